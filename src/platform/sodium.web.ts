@@ -1,0 +1,16 @@
+import { loadOnce } from './loadOnce';
+import type { Sodium } from './sodium';
+
+export type { Sodium };
+
+export const getSodium = loadOnce(async (): Promise<Sodium> => {
+  const { default: sodium } = await import('libsodium-wrappers-sumo');
+  await sodium.ready;
+  return Object.assign(sodium, {
+    async crypto_pwhash_async(...args: Parameters<Sodium['crypto_pwhash']>) {
+      // Lets the screen show that it waits, before the page stands still.
+      await new Promise((resolve) => setTimeout(resolve));
+      return sodium.crypto_pwhash(...args);
+    },
+  });
+});
