@@ -1,0 +1,22 @@
+import type en from './texts/en.json';
+import { fill, ownText, type TextParams, type Texts, useLanguageStore } from './translate';
+
+type PhraseOf<K> = K extends `phrase.${infer P}` ? P : never;
+/** An English sentence that is its own key. */
+export type Phrase = PhraseOf<keyof typeof en>;
+
+/** For screens: they are drawn again when the language changes. */
+export function useTx() {
+  const texts = useLanguageStore((state) => state.texts);
+  return (phrase: Phrase, params?: TextParams) => say(texts, phrase, params);
+}
+
+/** For code outside screens. */
+export function tx(phrase: Phrase, params?: TextParams): string {
+  return say(useLanguageStore.getState().texts, phrase, params);
+}
+
+function say(texts: Texts, phrase: string, params?: TextParams): string {
+  const text = ownText(texts, `phrase.${phrase}`) ?? phrase;
+  return params ? fill(text, params) : text;
+}

@@ -1,0 +1,110 @@
+import dayjs from 'dayjs';
+import 'dayjs/locale/bn';
+import 'dayjs/locale/hi';
+import 'dayjs/locale/mr';
+import 'dayjs/locale/ta';
+import 'dayjs/locale/te';
+import { create } from 'zustand';
+import en from './texts/en.json';
+
+export type Texts = Readonly<Record<string, string>>;
+export type TextParams = Readonly<Record<string, string | number | boolean | null | undefined>>;
+
+type Key = keyof typeof en;
+type PluralOf<K> = K extends `${infer Base}_one` ? Base : never;
+/** Has a `_one` and an `_other` text; `count` chooses. */
+export type PluralKey = PluralOf<Key>;
+export type TextKey = Exclude<Key, `${PluralKey}_${'one' | 'other'}` | `phrase.${string}`>;
+
+export interface Translate {
+  (key: TextKey, params?: TextParams): string;
+  (key: PluralKey, params: TextParams & { count: number }): string;
+  /** For a key made from a value that may have no text. */
+  (key: string, params: TextParams & { defaultValue: string }): string;
+}
+
+interface LanguageState {
+  language: string;
+  texts: Texts;
+  /** A new function for each language, so that what was drawn with the old one is drawn again. */
+  t: Translate;
+}
+
+export const useLanguageStore = create<LanguageState>()(() => speaking('en', en));
+
+/** For screens: they are drawn again when the language changes. */
+export const useT = (): Translate => useLanguageStore((state) => state.t);
+
+/** For code outside screens. */
+export const t: Translate = (key: string, params?: TextParams) => {
+  const { language, texts } = useLanguageStore.getState();
+  return translate(language, texts, key, params);
+};
+
+// Only English, which fills every gap, is loaded at start.
+const loadTexts = new Map<string, () => Promise<{ default: Texts }>>([
+  ['hi', () => import('./texts/hi.json')],
+  ['bn', () => import('./texts/bn.json')],
+  ['ta', () => import('./texts/ta.json')],
+  ['te', () => import('./texts/te.json')],
+  ['mr', () => import('./texts/mr.json')],
+]);
+
+let wanted = 'en';
+
+/** Texts and dates speak `code` from the moment its texts are there. */
+export async function applyLanguage(code: string): Promise<void> {
+  wanted = code;
+  if (useLanguageStore.getState().language !== code) {
+    const texts = await textsOf(code);
+    if (wanted !== code) return;
+    useLanguageStore.setState(speaking(code, texts));
+  }
+  dayjs.locale(code);
+}
+
+async function textsOf(code: string): Promise<Texts> {
+  try {
+    return (await loadTexts.get(baseOf(code))?.())?.default ?? en;
+  } catch (error) {
+    console.warn('[i18n] could not load texts for', code, error);
+    return en;
+  }
+}
+
+function speaking(language: string, texts: Texts): LanguageState {
+  const t: Translate = (key: string, params?: TextParams) =>
+    translate(language, texts, key, params);
+  return { language, texts, t };
+}
+
+function translate(language: string, texts: Texts, key: string, params?: TextParams): string {
+  const count = params?.count;
+  const text =
+    find(texts, language, key, count) ??
+    find(en, 'en', key, count) ??
+    String(params?.defaultValue ?? key);
+  return params ? fill(text, params) : text;
+}
+
+function find(texts: Texts, language: string, key: string, count: unknown): string | undefined {
+  const plural = typeof count === 'number' && ownText(texts, `${key}_${pluralOf(language, count)}`);
+  return plural || ownText(texts, key);
+}
+
+/** Keys can be made from received values: "constructor" must not find one. */
+export const ownText = (texts: Texts, key: string) =>
+  Object.hasOwn(texts, key) ? texts[key] : undefined;
+
+/** The rules of Unicode CLDR for our six languages; Hermes has no Intl.PluralRules. */
+function pluralOf(language: string, count: number): 'one' | 'other' {
+  const size = Math.abs(count);
+  const isOne = ['hi', 'bn'].includes(baseOf(language)) ? size <= 1 : size === 1;
+  return isOne ? 'one' : 'other';
+}
+
+/** "hi" of "hi-IN". */
+const baseOf = (language: string) => language.split('-', 1).join();
+
+export const fill = (text: string, params: TextParams) =>
+  text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => String(params[name] ?? ''));
