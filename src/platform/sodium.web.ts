@@ -1,8 +1,6 @@
 import { loadOnce } from './loadOnce';
 import type { Sodium } from './sodium';
 
-export type { Sodium };
-
 export const getSodium = loadOnce(async (): Promise<Sodium> => {
   const { default: sodium } = await import('libsodium-wrappers-sumo');
   await sodium.ready;

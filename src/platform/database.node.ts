@@ -1,0 +1,34 @@
+import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { type Database, openQueued, type Value } from './databaseQueue';
+
+export const openDatabase = (name: string): Promise<Database> =>
+  openQueued(name, async () => {
+    const native = await thisDevice.step(() => {
+      const opened = new DatabaseSync(path.join(thisDevice.folder, name));
+      // A dying app closes the file, which undoes an open transaction.
+      thisDevice.over.addEventListener('abort', () => opened.isOpen && opened.close());
+      return opened;
+    });
+    return {
+      execute: (script) => thisDevice.step(() => native.exec(script)),
+      all: (sql, values) =>
+        thisDevice.step(() =>
+          native
+            .prepare(sql)
+            .all(...values.map(bound))
+            .map((row) => ({ ...row })),
+        ),
+      run: (sql, values) =>
+        thisDevice.step(() => Number(native.prepare(sql).run(...values.map(bound)).changes)),
+      runMany: (sql, rows) =>
+        thisDevice.step(() => {
+          const statement = native.prepare(sql);
+          for (const row of rows) statement.run(...row.map(bound));
+        }),
+      close: () => thisDevice.step(() => native.close()),
+    };
+  });
+
+/** Node stores a plain 5 as 5.0, phone and browser as 5. */
+const bound = (value: Value) => (Number.isSafeInteger(value) ? BigInt(value as number) : value);

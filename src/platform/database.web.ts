@@ -1,0 +1,30 @@
+import { type Database, openQueued } from './databaseQueue';
+import type { Answer, Task } from './databaseWorker';
+
+export const openDatabase = (name: string): Promise<Database> =>
+  openQueued(name, async () => {
+    const worker = new Worker(new URL('./databaseWorker', window.location.href));
+
+    // Only one question is open at any time, so the next answer belongs to it.
+    const ask = <T>(task: Task, ...values: unknown[]) =>
+      new Promise<T>((resolve, reject) => {
+        worker.onerror = (event) => reject(new Error(event.message));
+        worker.onmessage = ({ data }: MessageEvent<Answer>) =>
+          'failure' in data ? reject(new Error(data.failure)) : resolve(data.result as T);
+        worker.postMessage([task, ...values]);
+      });
+
+    try {
+      await ask('open', name);
+    } catch (error) {
+      worker.terminate();
+      throw error;
+    }
+    return {
+      execute: (script) => ask('execute', script),
+      all: (sql, values) => ask('all', sql, values),
+      run: (sql, values) => ask('run', sql, values),
+      runMany: (sql, rows) => ask('runMany', sql, rows),
+      close: () => ask<void>('close').finally(() => worker.terminate()),
+    };
+  });

@@ -1,0 +1,67 @@
+import init, { type Database, type SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
+import wasm from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
+import type { Value } from './databaseQueue';
+
+/** One worker holds one database; its files have a folder of their own in private storage. */
+let files: SAHPoolUtil;
+let database: Database;
+
+const tasks = {
+  async open(name: string) {
+    const sqlite = await startSqlite({ locateFile: () => wasm });
+    files = await sqlite.installOpfsSAHPoolVfs({
+      name,
+      // Another tab may have the files open: without this, failing here would delete them.
+      preserveOnInitFailure: true,
+    });
+    database = new files.OpfsSAHPoolDb(`/${name}`);
+    // Has to come first, or a file in WAL mode does not open: there is no memory to share.
+    database.exec('PRAGMA locking_mode = exclusive');
+  },
+
+  execute(script: string) {
+    database.exec(script);
+  },
+
+  all: (sql: string, values: Value[]) =>
+    database.exec({ sql, bind: bound(values), rowMode: 'object', returnValue: 'resultRows' }),
+
+  run(sql: string, values: Value[]) {
+    database.exec({ sql, bind: bound(values) });
+    return database.changes();
+  },
+
+  runMany(sql: string, rows: Value[][]) {
+    const statement = database.prepare(sql);
+    try {
+      for (const row of rows) statement.bind(row).stepReset();
+    } finally {
+      statement.finalize();
+    }
+  },
+
+  close() {
+    database.close();
+    files.pauseVfs();
+  },
+};
+
+export type Task = keyof typeof tasks;
+export type Answer = { result: unknown } | { failure: string };
+
+self.onmessage = async ({ data: [task, ...values] }: MessageEvent<[Task, ...unknown[]]>) => {
+  try {
+    const work = tasks[task] as (...values: unknown[]) => unknown;
+    self.postMessage({ result: await work(...values) } satisfies Answer);
+  } catch (error) {
+    self.postMessage({ failure: String(error) } satisfies Answer);
+  }
+};
+
+/** An empty list for a statement without parameters is refused. */
+const bound = (values: Value[]) => (values.length > 0 ? values : undefined);
+
+const startSqlite: (options: { locateFile(): string }) => ReturnType<typeof init> = init;
+
+// The bundler sets this up on pages but not in workers.
+Object.assign(globalThis, { __ExpoImportMetaRegistry: { url: self.location.href } });
