@@ -37,14 +37,10 @@ export function ThemeGradient({
       <Svg style={StyleSheet.absoluteFill} width="100%" height="100%" preserveAspectRatio="none">
         <Defs>
           <LinearGradient id={id} x1={0} y1={0} {...END[direction]}>
-            {stops.map((color, i) => (
-              <Stop
-                key={`${i}${color}`}
-                offset={i / Math.max(1, stops.length - 1)}
-                stopColor={color}
-                stopOpacity={opacity}
-              />
-            ))}
+            {stops.map((color, i) => {
+              const offset = i / Math.max(1, stops.length - 1);
+              return <Stop key={offset} offset={offset} stopColor={color} stopOpacity={opacity} />;
+            })}
           </LinearGradient>
         </Defs>
         <Rect width="100%" height="100%" fill={`url(#${id})`} />

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { initialsOf, toneFor } from './avatars';
+
+test.each([
+  ['', '#9C5B43'],
+  ['abc', '#5E6B3A'],
+  ['random', '#2F5F5F'],
+  ['polygenelubricants', '#9C5B43'], // its hash is the smallest 32-bit integer
+])('the colour of "%s" is the same everywhere', (text, tone) => {
+  expect(toneFor(text)).toBe(tone);
+});
+
+test.each([
+  ['', '?'],
+  ['-- !!', '?'],
+  ['design.team', 'DT'],
+  ['x', 'X'],
+  ['@handle', 'HA'],
+  ['😀 smile', '😀S'],
+  ['Asha (work) Rao', 'AW'],
+])('the initials of "%s" are %s', (name, initials) => {
+  expect(initialsOf(name)).toBe(initials);
+});
