@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest';
+import { deviceLanguages } from '@/platform/locale';
+import { resolveLanguage, scriptFor } from './languages';
+
+vi.mock('@/platform/locale', () => ({ deviceLanguages: vi.fn() }));
+
+test.each([
+  [['fr', 'hi'], 'hi'],
+  [['fr', 'constructor'], 'en'],
+  [[], 'en'],
+])('a device that speaks %j gets "%s"', (languages, code) => {
+  vi.mocked(deviceLanguages).mockReturnValueOnce(languages);
+  expect(resolveLanguage('system')).toBe(code);
+});
+
+test('a device that cannot tell its language gets English', () => {
+  vi.mocked(deviceLanguages).mockImplementationOnce(() => {
+    throw new Error('not available');
+  });
+  expect(resolveLanguage('system')).toBe('en');
+});
+
+test('Hindi and Marathi share a script', () => {
+  expect(['hi', 'mr', 'xx'].map(scriptFor)).toEqual(['deva', 'deva', 'latin']);
+});

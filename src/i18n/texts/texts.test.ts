@@ -1,0 +1,118 @@
+import { globSync, readFileSync } from 'node:fs';
+import { describe, expect, test } from 'vitest';
+import bn from './bn.json';
+import en from './en.json';
+import hi from './hi.json';
+import mr from './mr.json';
+import notes from './notes.json';
+import ta from './ta.json';
+import te from './te.json';
+
+/**
+ * Areas with texts that no screen shows yet. The list only gets shorter: an area leaves it with
+ * the last of its screens, and from then on a text without use is an error.
+ */
+const AREAS_TO_COME = `
+  common tabs brand auth time timer preview thread chats calls call contacts settings profile
+  newGroup messages archived starred search forward mute presence attach media voice gifs stickers
+  groups channels communities join groupCall stories payments bots discovery verify qr scan ulink
+  transfer approve qrLogin devices updates apps themes spaces spaces.chan spaces.chset
+  spaces.composer spaces.create spaces.discover spaces.dm spaces.emoji spaces.empty spaces.files
+  spaces.forum spaces.header spaces.media spaces.member spaces.menu spaces.msg spaces.perm
+  spaces.pref spaces.profile spaces.rail spaces.set spaces.setup spaces.side spaces.stage
+  spaces.tpl spaces.ui spaces.voice phrase
+`
+  .trim()
+  .split(/\s+/);
+
+/** The same in every language. */
+const NAMES = [
+  'common.copyright',
+  'auth.emailPlaceholder',
+  'auth.usernamePlaceholder',
+  'profile.cipherHint',
+  'spaces.composer.gif',
+  'spaces.media.tab_gifs',
+  'phrase.Google Drive',
+];
+
+const english = Object.entries(en);
+
+test('every text is shown somewhere', () => {
+  const code = globSync('src/**/*.{ts,tsx}')
+    .filter((file) => !/\.test\.|^src\/i18n/.test(file))
+    .map((file) => readFileSync(file, 'utf8'))
+    .join('\n');
+  const keys = new Set(code.match(/(?<=['"`])[a-z]\w*(\.\w+)+(?=['"`])/gi));
+  // `auth.strength${score}` shows every text that it can name.
+  const patterns = Array.from(code.matchAll(/`([a-z]\w*\.[\w.]*\$\{[^`]+)`/gi), ([, template]) =>
+    (template ?? '').replaceAll('.', '\\.').replace(/\$\{[^}]*\}/g, '\\w+'),
+  );
+  const built = new RegExp(`^(${patterns.join('|')})$`);
+
+  const isShown = (key: string) => {
+    const phrase = /^phrase\.(.*)/.exec(key)?.[1];
+    if (phrase) return code.includes(`'${phrase}'`) || code.includes(`"${phrase}"`);
+    const plain = key.replace(/_(one|other)$/, '');
+    return keys.has(key) || keys.has(plain) || built.test(key) || built.test(plain);
+  };
+  const areaOf = (key: string) => /^(spaces\.\w+(?=\.)|\w+)/.exec(key)?.[0] ?? key;
+  const unused = Object.keys(en).filter((key) => !isShown(key));
+
+  const toCome = new Set(unused.map(areaOf));
+  expect(
+    unused.filter((key) => !AREAS_TO_COME.includes(areaOf(key))),
+    'no screen shows these: delete them in all six tables',
+  ).toEqual([]);
+  expect(
+    AREAS_TO_COME.filter((area) => !toCome.has(area)),
+    'all of these are shown now: take them off the list',
+  ).toEqual([]);
+});
+
+test('both forms of a number are there, and notes belong to texts', () => {
+  const keys = new Set(Object.keys(en));
+  const halves = [...keys].filter(
+    (key) => /_one$/.test(key) && !keys.has(key.replace(/one$/, 'other')),
+  );
+  expect(halves).toEqual([]);
+  expect(Object.keys(notes).filter((key) => !keys.has(key))).toEqual([]);
+});
+
+describe.each([
+  ['hi', hi, /\p{Script=Devanagari}/u],
+  ['mr', mr, /\p{Script=Devanagari}/u],
+  ['bn', bn, /\p{Script=Bengali}/u],
+  ['ta', ta, /\p{Script=Tamil}/u],
+  ['te', te, /\p{Script=Telugu}/u],
+] as const)('%s', (code, table, ownScript) => {
+  const texts: Record<string, string> = table;
+
+  test('has the texts of the English table', () => {
+    expect(Object.keys(texts)).toEqual(Object.keys(en));
+  });
+
+  test('has their placeholders', () => {
+    // Where "one" is exactly 1, a word can stand for it; in Hindi and Bengali it is 0 as well.
+    const mayBeWord = (key: string) => key.endsWith('_one') && !['hi', 'bn'].includes(code);
+    const differing = english.filter(([key, text]) => {
+      const [needed, given] = [placeholders(text), placeholders(texts[key])];
+      if (mayBeWord(key)) needed.delete('count');
+      if (key.endsWith('_one')) needed.has('count') || given.delete('count');
+      return needed.symmetricDifference(given).size > 0;
+    });
+    expect(differing.map(([key]) => key)).toEqual([]);
+  });
+
+  test('has no English left in it', () => {
+    const left = Object.entries(texts).filter(([key, text]) => {
+      const words = text.replace(/\{\{\w+\}\}/g, '…');
+      const isEnglish = /[a-z]/i.test(words) && !ownScript.test(words);
+      return (isEnglish && !NAMES.includes(key)) || /([a-z’']+ ){2}[a-z]+/i.test(words);
+    });
+    expect(left.map(([key]) => key)).toEqual([]);
+  });
+});
+
+const placeholders = (text = '') =>
+  new Set(text.match(/\{\{\w+\}\}/g)?.map((name) => name.slice(2, -2)));
