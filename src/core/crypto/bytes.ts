@@ -1,0 +1,65 @@
+import type { Sodium } from '@/platform/sodium';
+import { DecryptionError } from './decryptionErrors';
+
+/** Length of every X25519, root, chain, message and content key. */
+export const KEY_LEN = 32;
+
+const MAX_KEY_TEXT = 128;
+const encoder = new TextEncoder();
+const decoder = new TextDecoder('utf-8', { fatal: true });
+
+export const utf8 = (text: string): Uint8Array => encoder.encode(text);
+
+/** Throws when the bytes are no UTF-8. */
+export const fromUtf8 = (bytes: Uint8Array): string => decoder.decode(bytes);
+
+export function concat(...parts: Uint8Array[]): Uint8Array {
+  const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    whole.set(part, at);
+    at += part.length;
+  }
+  return whole;
+}
+
+/** Unsigned, 32 bits, big-endian: the form of every number in our byte formats. */
+export function u32(value: number): Uint8Array {
+  if (!Number.isInteger(value) || value < 0 || value > 0xffffffff)
+    throw new RangeError('u32 out of range');
+  return Uint8Array.of(value >>> 24, value >>> 16, value >>> 8, value);
+}
+
+export function readU32(bytes: Uint8Array, offset: number): number {
+  return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength).getUint32(offset);
+}
+
+/** Length prefix: without it "ab" + "c" and "a" + "bc" would give the same bytes. */
+export const lp = (bytes: Uint8Array): Uint8Array => concat(u32(bytes.length), bytes);
+
+/** For keys from outside or from storage: whatever is wrong with them is a DecryptionError. */
+export function unb64(sodium: Sodium, text: unknown, length?: number): Uint8Array {
+  const bytes = decode(sodium, text);
+  if (!bytes) throw new DecryptionError('Malformed key material');
+  if (length !== undefined && bytes.length !== length)
+    throw new DecryptionError('Key material has the wrong length');
+  return bytes;
+}
+
+export function isB64Key(sodium: Sodium, text: unknown, length = KEY_LEN): text is string {
+  return (
+    typeof text === 'string' &&
+    text.length <= MAX_KEY_TEXT &&
+    decode(sodium, text)?.length === length
+  );
+}
+
+function decode(sodium: Sodium, text: unknown): Uint8Array | undefined {
+  if (typeof text !== 'string') return undefined;
+  try {
+    return sodium.from_base64(text);
+  } catch {
+    // Whatever is wrong with the text, the callers have their own word for it.
+    return undefined;
+  }
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import {
+  DecryptionError,
+  DuplicateMessageError,
+  isSessionBroken,
+  NotAddressedToDeviceError,
+  OwnMessageUnavailableError,
+  PreKeyNotFoundError,
+  SessionMismatchError,
+  SessionNotFoundError,
+  TooManySkippedMessagesError,
+  UntrustedIdentityError,
+} from './decryptionErrors';
+
+test('only a lost session, prekey or place in the chain asks for a new session', () => {
+  const broken = [
+    new SessionNotFoundError(),
+    new SessionMismatchError(),
+    new PreKeyNotFoundError('one-time prekey 7'),
+  ];
+  const others = [
+    new DecryptionError(),
+    new DuplicateMessageError(),
+    new TooManySkippedMessagesError(),
+    new UntrustedIdentityError(),
+    new NotAddressedToDeviceError(),
+    new Error(),
+  ];
+  expect([...broken, ...others].filter(isSessionBroken)).toEqual(broken);
+});
+
+test('an own message without its copy was not addressed here, but is no decryption failure', () => {
+  const error = new OwnMessageUnavailableError();
+  expect(error).toBeInstanceOf(NotAddressedToDeviceError);
+  expect(error).not.toBeInstanceOf(DecryptionError);
+  expect(String(error)).toBe(
+    'OwnMessageUnavailableError: Sent from this device; the local copy is no longer stored',
+  );
+});

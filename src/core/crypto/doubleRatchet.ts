@@ -1,0 +1,299 @@
+import type { Sodium } from '@/platform/sodium';
+import { concat, KEY_LEN, lp, readU32, u32, unb64, utf8 } from './bytes';
+import {
+  DecryptionError,
+  DuplicateMessageError,
+  TooManySkippedMessagesError,
+} from './decryptionErrors';
+import { hkdfSha512, hmacSha512 } from './hkdf';
+import { generateX25519KeyPair, type KeyPair } from './identityKeys';
+import { MESSAGE_KEYS_INFO, RATCHET_INFO } from './labels';
+
+/** A message that claims to be further ahead is refused: each skipped one costs time and memory. */
+export const MAX_SKIP = 1000;
+export const MAX_STORED_SKIPPED_KEYS = 1000;
+export const SKIPPED_KEY_MAX_AGE_MS = 30 * 24 * 60 * 60_000;
+
+/** Ratchet key, length of the previous chain, message number. */
+export const HEADER_LEN = KEY_LEN + 4 + 4;
+
+const MAX_OLD_KEYS = 50;
+const NONCE_LEN = 24;
+const RATCHET = utf8(RATCHET_INFO);
+const MESSAGE_KEYS = utf8(MESSAGE_KEYS_INFO);
+
+/** What the chain key is hashed with: the double ratchet names these two bytes. */
+const FOR_MESSAGE = Uint8Array.of(1);
+const FOR_CHAIN = Uint8Array.of(2);
+
+/** The short names are those of the double ratchet; keys are base64 text. */
+export interface RatchetState {
+  /** Root key. */
+  rk: string;
+  /** Own ratchet key pair. */
+  dhs: KeyPair;
+  /** The other device's ratchet key; null until it has written. */
+  dhr: string | null;
+  /** Sending chain; null while this side cannot send. */
+  cks: string | null;
+  /** Receiving chain. */
+  ckr: string | null;
+  /** Messages sent and received on the current chains, and sent on the previous one. */
+  ns: number;
+  nr: number;
+  pn: number;
+  /** Keys of messages that are still on their way, oldest first. */
+  skipped: SkippedKey[];
+  /** Earlier ratchet keys of the other device: its messages under them are repeats. */
+  old?: string[];
+}
+
+interface SkippedKey {
+  dh: string;
+  n: number;
+  mk: string;
+  /** When it was stored. */
+  t: number;
+}
+
+export interface RatchetHeader {
+  dh: string;
+  pn: number;
+  n: number;
+}
+
+/** The side that opened the session; it can send at once. */
+export function initAlice(sodium: Sodium, sk: Uint8Array, remotePreKey: string): RatchetState {
+  const dhs = generateX25519KeyPair(sodium);
+  const { rk, chainKey } = stepRoot(sodium, sodium.to_base64(sk), dhs, remotePreKey);
+  return {
+    rk,
+    dhs,
+    dhr: remotePreKey,
+    cks: chainKey,
+    ckr: null,
+    ns: 0,
+    nr: 0,
+    pn: 0,
+    skipped: [],
+  };
+}
+
+/** The side that answers; it can send once it has read a message. */
+export function initBob(sodium: Sodium, sk: Uint8Array, signedPreKey: KeyPair): RatchetState {
+  return {
+    rk: sodium.to_base64(sk),
+    dhs: { pub: signedPreKey.pub, priv: signedPreKey.priv },
+    dhr: null,
+    cks: null,
+    ckr: null,
+    ns: 0,
+    nr: 0,
+    pn: 0,
+    skipped: [],
+  };
+}
+
+export const canSend = (state: RatchetState): boolean => state.cks !== null;
+
+export const encodeHeader = (sodium: Sodium, { dh, pn, n }: RatchetHeader): Uint8Array =>
+  concat(unb64(sodium, dh, KEY_LEN), u32(pn), u32(n));
+
+export function decodeHeader(sodium: Sodium, header: Uint8Array): RatchetHeader {
+  if (header.length !== HEADER_LEN) throw new DecryptionError('Malformed ratchet header');
+  return {
+    dh: sodium.to_base64(header.subarray(0, KEY_LEN)),
+    pn: readU32(header, KEY_LEN),
+    n: readU32(header, KEY_LEN + 4),
+  };
+}
+
+export function ratchetEncrypt(
+  sodium: Sodium,
+  state: RatchetState,
+  plaintext: Uint8Array,
+  associatedData: Uint8Array,
+): { state: RatchetState; header: Uint8Array; ciphertext: Uint8Array } {
+  if (state.cks === null) throw new Error('Session cannot send yet (no sending chain)');
+
+  const header = encodeHeader(sodium, { dh: state.dhs.pub, pn: state.pn, n: state.ns });
+  const { messageKey, chainKey } = stepChain(sodium, unb64(sodium, state.cks, KEY_LEN));
+  const ciphertext = seal(sodium, messageKey, plaintext, messageData(associatedData, header));
+  const next = { ...state, cks: toText(sodium, chainKey), ns: state.ns + 1 };
+  return { state: next, header, ciphertext };
+}
+
+export function ratchetDecrypt(
+  sodium: Sodium,
+  state: RatchetState,
+  header: Uint8Array,
+  ciphertext: Uint8Array,
+  associatedData: Uint8Array,
+  now = Date.now(),
+): { state: RatchetState; plaintext: Uint8Array } {
+  const { dh, pn, n } = decodeHeader(sodium, header);
+  const data = messageData(associatedData, header);
+  const skipped = pruneSkipped(state.skipped, now);
+
+  const late = skipped.find((key) => key.dh === dh && key.n === n);
+  if (late) {
+    const plaintext = open(sodium, unb64(sodium, late.mk, KEY_LEN), ciphertext, data);
+    return { state: { ...state, skipped: skipped.filter((key) => key !== late) }, plaintext };
+  }
+  if (dh === state.dhr ? n < state.nr : state.old?.includes(dh)) throw new DuplicateMessageError();
+
+  let next: RatchetState = { ...state, skipped };
+  if (dh !== state.dhr) next = turnRatchet(sodium, skipMessageKeys(sodium, next, pn, now), dh);
+  next = skipMessageKeys(sodium, next, n, now);
+  const { messageKey, chainKey } = stepChain(sodium, unb64(sodium, next.ckr, KEY_LEN));
+  const plaintext = open(sodium, messageKey, ciphertext, data);
+  return { state: { ...next, ckr: toText(sodium, chainKey), nr: n + 1 }, plaintext };
+}
+
+/** The other device has a new ratchet key: both chains begin anew from the root. */
+function turnRatchet(sodium: Sodium, state: RatchetState, dhr: string): RatchetState {
+  const receiving = stepRoot(sodium, state.rk, state.dhs, dhr);
+  const dhs = generateX25519KeyPair(sodium);
+  const sending = stepRoot(sodium, receiving.rk, dhs, dhr);
+  const old = [...(state.old ?? []), ...(state.dhr === null ? [] : [state.dhr])];
+  return {
+    ...state,
+    rk: sending.rk,
+    dhs,
+    dhr,
+    cks: sending.chainKey,
+    ckr: receiving.chainKey,
+    ns: 0,
+    nr: 0,
+    pn: state.ns,
+    old: old.slice(-MAX_OLD_KEYS),
+  };
+}
+
+/** Keeps the keys of the messages before number `until`, which may still arrive. */
+function skipMessageKeys(
+  sodium: Sodium,
+  state: RatchetState,
+  until: number,
+  now: number,
+): RatchetState {
+  const { dhr, ckr, nr } = state;
+  if (nr + MAX_SKIP < until) throw new TooManySkippedMessagesError();
+  if (dhr === null || ckr === null || nr >= until) return state;
+
+  const skipped = [...state.skipped];
+  let chainKey = unb64(sodium, ckr, KEY_LEN);
+  for (let n = nr; n < until; n++) {
+    const step = stepChain(sodium, chainKey);
+    skipped.push({ dh: dhr, n, mk: toText(sodium, step.messageKey), t: now });
+    chainKey = step.chainKey;
+  }
+  return {
+    ...state,
+    ckr: toText(sodium, chainKey),
+    nr: until,
+    skipped: pruneSkipped(skipped, now),
+  };
+}
+
+const pruneSkipped = (skipped: SkippedKey[], now: number): SkippedKey[] =>
+  skipped.filter((key) => now - key.t <= SKIPPED_KEY_MAX_AGE_MS).slice(-MAX_STORED_SKIPPED_KEYS);
+
+function stepRoot(
+  sodium: Sodium,
+  rk: string,
+  own: KeyPair,
+  remoteKey: string,
+): { rk: string; chainKey: string } {
+  const shared = exchange(sodium, own, remoteKey);
+  const rootKey = unb64(sodium, rk, KEY_LEN);
+  const keys = hkdfSha512(sodium, rootKey, shared, RATCHET, 2 * KEY_LEN);
+  sodium.memzero(shared);
+  sodium.memzero(rootKey);
+  return {
+    rk: toText(sodium, keys.subarray(0, KEY_LEN)),
+    chainKey: toText(sodium, keys.subarray(KEY_LEN)),
+  };
+}
+
+function exchange(sodium: Sodium, own: KeyPair, remoteKey: string): Uint8Array {
+  let secret: Uint8Array | undefined;
+  try {
+    secret = unb64(sodium, own.priv, KEY_LEN);
+    return sodium.crypto_scalarmult(secret, unb64(sodium, remoteKey, KEY_LEN));
+  } catch {
+    throw new DecryptionError('Invalid ratchet public key');
+  } finally {
+    if (secret) sodium.memzero(secret);
+  }
+}
+
+/** Uses the chain key up: from its successor nobody gets back to it. */
+function stepChain(
+  sodium: Sodium,
+  chainKey: Uint8Array,
+): { messageKey: Uint8Array; chainKey: Uint8Array } {
+  const messageKey = hmacSha512(sodium, chainKey, FOR_MESSAGE).subarray(0, KEY_LEN);
+  const next = hmacSha512(sodium, chainKey, FOR_CHAIN).subarray(0, KEY_LEN);
+  sodium.memzero(chainKey);
+  return { messageKey, chainKey: next };
+}
+
+function seal(
+  sodium: Sodium,
+  messageKey: Uint8Array,
+  plaintext: Uint8Array,
+  data: Uint8Array,
+): Uint8Array {
+  const keys = expandMessageKey(sodium, messageKey);
+  try {
+    return sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(
+      plaintext,
+      data,
+      null,
+      keys.subarray(KEY_LEN),
+      keys.subarray(0, KEY_LEN),
+    );
+  } finally {
+    sodium.memzero(keys);
+  }
+}
+
+function open(
+  sodium: Sodium,
+  messageKey: Uint8Array,
+  ciphertext: Uint8Array,
+  data: Uint8Array,
+): Uint8Array {
+  const keys = expandMessageKey(sodium, messageKey);
+  try {
+    return sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(
+      null,
+      ciphertext,
+      data,
+      keys.subarray(KEY_LEN),
+      keys.subarray(0, KEY_LEN),
+    );
+  } catch {
+    throw new DecryptionError();
+  } finally {
+    sodium.memzero(keys);
+  }
+}
+
+/** Cipher key and nonce. A message key serves once, so the nonce need not be random. */
+function expandMessageKey(sodium: Sodium, messageKey: Uint8Array): Uint8Array {
+  const keys = hkdfSha512(sodium, null, messageKey, MESSAGE_KEYS, KEY_LEN + NONCE_LEN);
+  sodium.memzero(messageKey);
+  return keys;
+}
+
+const messageData = (associatedData: Uint8Array, header: Uint8Array): Uint8Array =>
+  concat(lp(associatedData), header);
+
+/** The state holds text; the bytes are not needed after that. */
+function toText(sodium: Sodium, secret: Uint8Array): string {
+  const text = sodium.to_base64(secret);
+  sodium.memzero(secret);
+  return text;
+}

@@ -1,0 +1,89 @@
+import type { Sodium } from '@/platform/sodium';
+import { concat, isB64Key, KEY_LEN, unb64, utf8 } from './bytes';
+import { IDENTITY_BINDING_CONTEXT } from './labels';
+
+/** Both halves as base64 text. */
+export interface KeyPair {
+  pub: string;
+  priv: string;
+}
+
+const SIGNATURE_LEN = 64;
+const SIGNING_SECRET_LEN = 64;
+
+/** The X25519 pair that is the device towards all others, in every envelope and session. */
+export function generateIdentityKeyPair(sodium: Sodium): { publicKey: string; secretKey: string } {
+  const { pub, priv } = generateX25519KeyPair(sodium);
+  return { publicKey: pub, secretKey: priv };
+}
+
+export function generateX25519KeyPair(sodium: Sodium): KeyPair {
+  return toText(sodium, sodium.crypto_box_keypair());
+}
+
+/** The Ed25519 pair with which a device vouches for the other keys it publishes. */
+export function generateSigningKeyPair(sodium: Sodium): KeyPair {
+  return toText(sodium, sodium.crypto_sign_keypair());
+}
+
+/** The identity binding: proof that both of the device's keys belong together. */
+export function signIdentityKey(
+  sodium: Sodium,
+  identityKey: string,
+  signingSecretKey: string,
+): string {
+  return sign(sodium, bindingMessage(sodium, identityKey), signingSecretKey);
+}
+
+export function verifyIdentityBinding(
+  sodium: Sodium,
+  identityKey: string,
+  signingKey: string,
+  binding: string,
+): boolean {
+  return (
+    isB64Key(sodium, identityKey) &&
+    isSignedBy(sodium, signingKey, bindingMessage(sodium, identityKey), binding)
+  );
+}
+
+export function sign(sodium: Sodium, message: Uint8Array, signingSecretKey: string): string {
+  const secretKey = unb64(sodium, signingSecretKey, SIGNING_SECRET_LEN);
+  try {
+    return sodium.to_base64(sodium.crypto_sign_detached(message, secretKey));
+  } finally {
+    sodium.memzero(secretKey);
+  }
+}
+
+/** Never throws: keys and signatures come from other devices. */
+export function isSignedBy(
+  sodium: Sodium,
+  signingKey: string,
+  message: Uint8Array,
+  signature: string,
+): boolean {
+  if (!isB64Key(sodium, signingKey) || !isB64Key(sodium, signature, SIGNATURE_LEN)) return false;
+  try {
+    return sodium.crypto_sign_verify_detached(
+      sodium.from_base64(signature),
+      message,
+      sodium.from_base64(signingKey),
+    );
+  } catch {
+    // libsodium refuses some points as keys.
+    return false;
+  }
+}
+
+const bindingMessage = (sodium: Sodium, identityKey: string): Uint8Array =>
+  concat(utf8(IDENTITY_BINDING_CONTEXT), unb64(sodium, identityKey, KEY_LEN));
+
+function toText(
+  sodium: Sodium,
+  { publicKey, privateKey }: { publicKey: Uint8Array; privateKey: Uint8Array },
+): KeyPair {
+  const pair = { pub: sodium.to_base64(publicKey), priv: sodium.to_base64(privateKey) };
+  sodium.memzero(privateKey);
+  return pair;
+}

@@ -1,0 +1,29 @@
+/**
+ * Texts that keep one use of a key apart from every other. Each is mixed into what devices
+ * exchange, sign or store, so a changed label makes the old data unreadable: add a new one instead.
+ * The number at the end is the version of the format that the label belongs to.
+ */
+
+/** Opens the associated data of static envelopes. */
+export const ENVELOPE_V2_LABEL = 'Halu-v2';
+
+/** Opens the associated data of ratchet envelopes. */
+export const ENVELOPE_V3_LABEL = 'Halu-v3';
+
+/** Signed together with a device's identity key. */
+export const IDENTITY_BINDING_CONTEXT = 'Halu-IdentityBinding-1';
+
+/** Signed together with the id and the public key of a signed prekey. */
+export const SIGNED_PREKEY_CONTEXT = 'Halu-SignedPreKey-1';
+
+/** HKDF info of the secret that opens a session. */
+export const X3DH_INFO = 'Halu-X3DH-1';
+
+/** HKDF info of the root chain. */
+export const RATCHET_INFO = 'Halu-Ratchet-1';
+
+/** HKDF info of the cipher key and nonce of one ratchet message. */
+export const MESSAGE_KEYS_INFO = 'Halu-MessageKeys-1';
+
+/** Opens the associated data of every row in the sealed session store. */
+export const STORE_LABEL = 'Halu-Sealed-1';

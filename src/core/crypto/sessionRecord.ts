@@ -1,0 +1,253 @@
+import type { Sodium } from '@/platform/sodium';
+import { concat, unb64 } from './bytes';
+import {
+  DecryptionError,
+  DuplicateMessageError,
+  PreKeyNotFoundError,
+  SessionMismatchError,
+  SessionNotFoundError,
+  TooManySkippedMessagesError,
+  UntrustedIdentityError,
+} from './decryptionErrors';
+import {
+  canSend,
+  decodeHeader,
+  initAlice,
+  initBob,
+  type RatchetState,
+  ratchetDecrypt,
+  ratchetEncrypt,
+} from './doubleRatchet';
+import type { KeySlot } from './keySlot';
+import type { OneTimePreKeyRecord, PinnedKeys, PreKeyBundle, SignedPreKeyRecord } from './preKeys';
+import {
+  type Agreement,
+  type LocalDevice,
+  type X3dhHeader,
+  x3dhInitiate,
+  x3dhRespond,
+} from './x3dh';
+
+/** Messages on an older session may still be on their way when a new one takes its place. */
+export const MAX_PREVIOUS_SESSIONS = 5;
+
+export interface SessionState {
+  v: 1;
+  ratchet: RatchetState;
+  /** Associated data of the agreement that opened the session. */
+  ad: string;
+  /** The initiator's ephemeral key: names the session on both devices. */
+  baseKey: string;
+  remoteIdentityKey: string;
+  /** Goes into every slot until the other device has answered. */
+  pendingPreKey: X3dhHeader | null;
+  createdAt: number;
+}
+
+/** All sessions with one remote device. */
+export interface SessionRecord {
+  /** The one to send with. */
+  active: SessionState | null;
+  /** Newest first. */
+  previous: SessionState[];
+}
+
+export interface SlotReader {
+  local: LocalDevice;
+  remoteDeviceId: string;
+  /** The key this device trusts for the remote one. */
+  remoteIdentityKey: string;
+  loadSignedPreKey(id: number): Promise<SignedPreKeyRecord | null>;
+  loadOneTimePreKey(id: number): Promise<OneTimePreKeyRecord | null>;
+  now?: number;
+}
+
+export interface OpenedSlot {
+  /** The content key. The caller wipes it. */
+  payload: Uint8Array;
+  record: SessionRecord;
+  /** To be deleted together with storing the record. */
+  consumedOneTimePreKey?: number;
+}
+
+export const emptyRecord = (): SessionRecord => ({ active: null, previous: [] });
+
+/** Makes the session the one to send with. */
+export function installSession(record: SessionRecord | null, session: SessionState): SessionRecord {
+  const others = heldSessions(record).filter(({ baseKey }) => baseKey !== session.baseKey);
+  return { active: session, previous: others.slice(0, MAX_PREVIOUS_SESSIONS) };
+}
+
+export function archiveActive(record: SessionRecord | null): SessionRecord {
+  return { active: null, previous: heldSessions(record).slice(0, MAX_PREVIOUS_SESSIONS) };
+}
+
+export function initiateSession(
+  sodium: Sodium,
+  local: LocalDevice,
+  bundle: PreKeyBundle,
+  pinned: PinnedKeys,
+  createdAt = Date.now(),
+): SessionState {
+  const { sk, ad, header } = x3dhInitiate(sodium, local, bundle, pinned);
+  try {
+    return {
+      v: 1,
+      ratchet: initAlice(sodium, sk, bundle.signedPreKey),
+      ad: sodium.to_base64(ad),
+      baseKey: header.ek,
+      remoteIdentityKey: bundle.identityKey,
+      pendingPreKey: header,
+      createdAt,
+    };
+  } finally {
+    sodium.memzero(sk);
+  }
+}
+
+export function encryptSlot(
+  sodium: Sodium,
+  record: SessionRecord,
+  contentKey: Uint8Array,
+  binding: Uint8Array,
+): { slot: KeySlot; record: SessionRecord } {
+  const { active } = record;
+  if (!active || !canSend(active.ratchet)) throw new SessionNotFoundError();
+
+  const data = slotData(sodium, active, binding);
+  const { state, header, ciphertext } = ratchetEncrypt(sodium, active.ratchet, contentKey, data);
+  const slot: KeySlot = { h: header, c: ciphertext };
+  if (active.pendingPreKey) slot.p = active.pendingPreKey;
+  return { slot, record: { ...record, active: { ...active, ratchet: state } } };
+}
+
+/** Waits only for prekeys from the store. Whatever fails, the given record stays good. */
+export function decryptSlot(
+  sodium: Sodium,
+  record: SessionRecord | null,
+  slot: KeySlot,
+  binding: Uint8Array,
+  reader: SlotReader,
+): Promise<OpenedSlot> {
+  return slot.p
+    ? decryptPreKeySlot(sodium, record, slot, slot.p, binding, reader)
+    : decryptPlainSlot(sodium, record, slot, binding, reader);
+}
+
+async function decryptPreKeySlot(
+  sodium: Sodium,
+  record: SessionRecord | null,
+  slot: KeySlot,
+  header: X3dhHeader,
+  binding: Uint8Array,
+  reader: SlotReader,
+): Promise<OpenedSlot> {
+  if (header.ik !== reader.remoteIdentityKey) throw new UntrustedIdentityError();
+
+  const known = heldSessions(record).find(
+    ({ baseKey, remoteIdentityKey }) => baseKey === header.ek && remoteIdentityKey === header.ik,
+  );
+  if (known) return decryptWith(sodium, record, known, slot, binding, reader);
+
+  const session = await answerSession(sodium, header, reader);
+  const opened = decryptWith(sodium, record, session, slot, binding, reader);
+  return header.o === undefined ? opened : { ...opened, consumedOneTimePreKey: header.o };
+}
+
+/** The responder's side of a session that the slot opens. */
+async function answerSession(
+  sodium: Sodium,
+  header: X3dhHeader,
+  reader: SlotReader,
+): Promise<SessionState> {
+  const signedPreKey = await reader.loadSignedPreKey(header.s);
+  if (!signedPreKey) throw new PreKeyNotFoundError(`signed prekey ${header.s}`);
+  const oneTimePreKey = header.o === undefined ? null : await reader.loadOneTimePreKey(header.o);
+  if (header.o !== undefined && !oneTimePreKey)
+    throw new PreKeyNotFoundError(`one-time prekey ${header.o}`);
+
+  const { local, remoteDeviceId, now = Date.now() } = reader;
+  let agreement: Agreement;
+  try {
+    agreement = x3dhRespond(sodium, local, remoteDeviceId, header, signedPreKey, oneTimePreKey);
+  } catch {
+    throw new DecryptionError('Invalid X3DH header');
+  }
+  const ratchet = initBob(sodium, agreement.sk, signedPreKey);
+  sodium.memzero(agreement.sk);
+  return {
+    v: 1,
+    ratchet,
+    ad: sodium.to_base64(agreement.ad),
+    baseKey: header.ek,
+    remoteIdentityKey: header.ik,
+    pendingPreKey: null,
+    createdAt: now,
+  };
+}
+
+async function decryptPlainSlot(
+  sodium: Sodium,
+  record: SessionRecord | null,
+  slot: KeySlot,
+  binding: Uint8Array,
+  reader: SlotReader,
+): Promise<OpenedSlot> {
+  const held = heldSessions(record);
+  if (held.length === 0) throw new SessionNotFoundError();
+
+  const { dh } = decodeHeader(sodium, slot.h);
+  const candidates = held.filter(
+    ({ remoteIdentityKey }) => remoteIdentityKey === reader.remoteIdentityKey,
+  );
+  const knowing = candidates.filter(({ ratchet }) => knowsRatchetKey(ratchet, dh));
+  const others = candidates.filter((session) => !knowing.includes(session));
+  const failures: { error: DecryptionError; knew: boolean }[] = [];
+  for (const session of [...knowing, ...others]) {
+    try {
+      // The answer proves that the other device has the session.
+      const confirmed = { ...session, pendingPreKey: null };
+      return decryptWith(sodium, record, confirmed, slot, binding, reader);
+    } catch (error) {
+      if (!(error instanceof DecryptionError)) throw error;
+      failures.push({ error, knew: knowing.includes(session) });
+    }
+  }
+  throw worstOf(failures);
+}
+
+const knowsRatchetKey = ({ dhr, skipped, old = [] }: RatchetState, dh: string): boolean =>
+  dhr === dh || skipped.some((key) => key.dh === dh) || old.includes(dh);
+
+/** What the failures of all sessions together say about the message. */
+function worstOf(failures: { error: DecryptionError; knew: boolean }[]): DecryptionError {
+  const isTooFar = (error: DecryptionError) => error instanceof TooManySkippedMessagesError;
+
+  if (failures.some(({ error }) => error instanceof DuplicateMessageError))
+    return new DuplicateMessageError();
+  if (failures.some(({ error, knew }) => knew && !isTooFar(error)))
+    return new DecryptionError('Message failed authentication (tampered or corrupted)');
+  if (failures.some(({ error }) => isTooFar(error))) return new TooManySkippedMessagesError();
+  return new SessionMismatchError();
+}
+
+/** The session that opened a message is the one to answer with. */
+function decryptWith(
+  sodium: Sodium,
+  record: SessionRecord | null,
+  session: SessionState,
+  slot: KeySlot,
+  binding: Uint8Array,
+  { now }: SlotReader,
+): OpenedSlot {
+  const data = slotData(sodium, session, binding);
+  const { state, plaintext } = ratchetDecrypt(sodium, session.ratchet, slot.h, slot.c, data, now);
+  return { payload: plaintext, record: installSession(record, { ...session, ratchet: state }) };
+}
+
+/** Ties the slot to both devices and to one message. */
+const slotData = (sodium: Sodium, session: SessionState, binding: Uint8Array): Uint8Array =>
+  concat(unb64(sodium, session.ad), binding);
+
+const heldSessions = (record: SessionRecord | null): SessionState[] =>
+  record ? [...(record.active ? [record.active] : []), ...record.previous] : [];

@@ -1,0 +1,147 @@
+import type { Sodium } from '@/platform/sodium';
+import { concat, KEY_LEN, lp, unb64, utf8 } from './bytes';
+import { InvalidBundleError } from './decryptionErrors';
+import { hkdfSha512 } from './hkdf';
+import type { KeyPair } from './identityKeys';
+import { X3DH_INFO } from './labels';
+import {
+  type OneTimePreKeyRecord,
+  type PinnedKeys,
+  type PreKeyBundle,
+  type SignedPreKeyRecord,
+  verifyBundle,
+} from './preKeys';
+
+/** What the initiator sends along until the responder answers. */
+export interface X3dhHeader {
+  /** Identity key of the initiator. */
+  ik: string;
+  /** Ephemeral key of the initiator, made for this session. */
+  ek: string;
+  /** Id of the responder's signed prekey. */
+  s: number;
+  /** Id of the responder's one-time prekey, when there was one. */
+  o?: number;
+}
+
+export interface LocalDevice {
+  deviceId: string;
+  identity: KeyPair;
+}
+
+export interface Agreement {
+  /** The shared secret. Whoever starts the session with it wipes it. */
+  sk: Uint8Array;
+  /** Names both devices and their keys; goes into every message of the session. */
+  ad: Uint8Array;
+}
+
+/**
+ * X3DH lets a device open a session with another one that is offline: its own keys are combined
+ * with those that the other one has published.
+ */
+export function x3dhInitiate(
+  sodium: Sodium,
+  local: LocalDevice,
+  bundle: PreKeyBundle,
+  pinned: PinnedKeys,
+): Agreement & { header: X3dhHeader } {
+  verifyBundle(sodium, bundle, pinned);
+
+  const ad = x3dhAssociatedData(
+    sodium,
+    local.identity.pub,
+    bundle.identityKey,
+    local.deviceId,
+    bundle.deviceId,
+  );
+  const identityKey = unb64(sodium, bundle.identityKey, KEY_LEN);
+  const signedPreKey = unb64(sodium, bundle.signedPreKey, KEY_LEN);
+  const identitySecret = unb64(sodium, local.identity.priv, KEY_LEN);
+  const ephemeral = sodium.crypto_box_keypair();
+  const exchanges: Exchange[] = [
+    [identitySecret, signedPreKey],
+    [ephemeral.privateKey, identityKey],
+    [ephemeral.privateKey, signedPreKey],
+  ];
+  const header: X3dhHeader = {
+    ik: local.identity.pub,
+    ek: sodium.to_base64(ephemeral.publicKey),
+    s: bundle.signedPreKeyId,
+  };
+  if (bundle.oneTimePreKey !== null && bundle.oneTimePreKeyId !== null) {
+    exchanges.push([ephemeral.privateKey, unb64(sodium, bundle.oneTimePreKey, KEY_LEN)]);
+    header.o = bundle.oneTimePreKeyId;
+  }
+
+  try {
+    return { sk: deriveSecret(sodium, exchanges), ad, header };
+  } catch {
+    throw new InvalidBundleError('bundle contains an invalid public key');
+  } finally {
+    wipeSecrets(sodium, exchanges);
+  }
+}
+
+/** The caller has compared `header.ik` with the key it trusts for the remote device. */
+export function x3dhRespond(
+  sodium: Sodium,
+  local: LocalDevice,
+  remoteDeviceId: string,
+  header: X3dhHeader,
+  signedPreKey: SignedPreKeyRecord,
+  oneTimePreKey: OneTimePreKeyRecord | null,
+): Agreement {
+  const identityKey = unb64(sodium, header.ik, KEY_LEN);
+  const ephemeralKey = unb64(sodium, header.ek, KEY_LEN);
+  const exchanges: Exchange[] = [];
+  try {
+    exchanges.push([unb64(sodium, signedPreKey.priv, KEY_LEN), identityKey]);
+    exchanges.push([unb64(sodium, local.identity.priv, KEY_LEN), ephemeralKey]);
+    exchanges.push([unb64(sodium, signedPreKey.priv, KEY_LEN), ephemeralKey]);
+    if (oneTimePreKey) exchanges.push([unb64(sodium, oneTimePreKey.priv, KEY_LEN), ephemeralKey]);
+    return {
+      sk: deriveSecret(sodium, exchanges),
+      ad: x3dhAssociatedData(sodium, header.ik, local.identity.pub, remoteDeviceId, local.deviceId),
+    };
+  } finally {
+    wipeSecrets(sodium, exchanges);
+  }
+}
+
+export function x3dhAssociatedData(
+  sodium: Sodium,
+  initiatorKey: string,
+  responderKey: string,
+  initiatorDeviceId: string,
+  responderDeviceId: string,
+): Uint8Array {
+  return concat(
+    unb64(sodium, initiatorKey, KEY_LEN),
+    unb64(sodium, responderKey, KEY_LEN),
+    lp(utf8(initiatorDeviceId)),
+    lp(utf8(responderDeviceId)),
+  );
+}
+
+/** Own secret key, other side's public key. */
+type Exchange = [secret: Uint8Array, publicKey: Uint8Array];
+
+/** The leading 0xff bytes are part of X3DH: no X25519 key begins like that. */
+function deriveSecret(sodium: Sodium, exchanges: Exchange[]): Uint8Array {
+  const input = new Uint8Array(KEY_LEN * (1 + exchanges.length)).fill(0xff, 0, KEY_LEN);
+  try {
+    exchanges.forEach(([secret, publicKey], i) => {
+      const shared = sodium.crypto_scalarmult(secret, publicKey);
+      input.set(shared, KEY_LEN * (1 + i));
+      sodium.memzero(shared);
+    });
+    return hkdfSha512(sodium, null, input, utf8(X3DH_INFO), KEY_LEN);
+  } finally {
+    sodium.memzero(input);
+  }
+}
+
+function wipeSecrets(sodium: Sodium, exchanges: Exchange[]): void {
+  for (const [secret] of exchanges) sodium.memzero(secret);
+}
