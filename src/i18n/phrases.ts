@@ -5,13 +5,13 @@ type PhraseOf<K> = K extends `phrase.${infer P}` ? P : never;
 /** An English sentence that is its own key. */
 export type Phrase = PhraseOf<keyof typeof en>;
 
-/** For screens: they are drawn again when the language changes. */
+/** For everything that is drawn, as `useT` is. */
 export function useTx() {
   const texts = useLanguageStore((state) => state.texts);
   return (phrase: Phrase, params?: TextParams) => say(texts, phrase, params);
 }
 
-/** For code outside screens. */
+/** For texts made on an event, as `t` is. */
 export function tx(phrase: Phrase, params?: TextParams): string {
   return say(useLanguageStore.getState().texts, phrase, params);
 }

@@ -28,6 +28,14 @@ test('texts, phrases and dates speak the language that was chosen last', async (
   expect(t('common.cancel')).toBe('रद्द करें');
 });
 
+test('a new language comes with a new function, or compiled screens would not be redrawn', async () => {
+  const before = useLanguageStore.getState().t;
+  await applyLanguage('en');
+  expect(useLanguageStore.getState().t).toBe(before);
+  await applyLanguage('mr');
+  expect(useLanguageStore.getState().t).not.toBe(before);
+});
+
 test('a language without texts speaks English', async () => {
   await applyLanguage('__proto__');
   expect(t('common.cancel')).toBe('Cancel');

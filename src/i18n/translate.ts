@@ -32,10 +32,13 @@ interface LanguageState {
 
 export const useLanguageStore = create<LanguageState>()(() => speaking('en', en));
 
-/** For screens: they are drawn again when the language changes. */
+/**
+ * For everything that is drawn. A component that called `t` itself would keep its first answer:
+ * the React compiler remembers calls whose arguments stay the same.
+ */
 export const useT = (): Translate => useLanguageStore((state) => state.t);
 
-/** For code outside screens. */
+/** For texts made on an event: dialogs, menus, alerts. */
 export const t: Translate = (key: string, params?: TextParams) => {
   const { language, texts } = useLanguageStore.getState();
   return translate(language, texts, key, params);
@@ -55,12 +58,11 @@ let wanted = 'en';
 /** Texts and dates speak `code` from the moment its texts are there. */
 export async function applyLanguage(code: string): Promise<void> {
   wanted = code;
-  if (useLanguageStore.getState().language !== code) {
-    const texts = await textsOf(code);
-    if (wanted !== code) return;
-    useLanguageStore.setState(speaking(code, texts));
-  }
+  const isSpoken = useLanguageStore.getState().language === code;
+  const texts = isSpoken ? null : await textsOf(code);
+  if (wanted !== code) return;
   dayjs.locale(code);
+  if (texts) useLanguageStore.setState(speaking(code, texts));
 }
 
 async function textsOf(code: string): Promise<Texts> {
@@ -88,8 +90,8 @@ function translate(language: string, texts: Texts, key: string, params?: TextPar
 }
 
 function find(texts: Texts, language: string, key: string, count: unknown): string | undefined {
-  const plural = typeof count === 'number' && ownText(texts, `${key}_${pluralOf(language, count)}`);
-  return plural || ownText(texts, key);
+  if (typeof count !== 'number') return ownText(texts, key);
+  return ownText(texts, `${key}_${pluralOf(language, count)}`) ?? ownText(texts, key);
 }
 
 /** Keys can be made from received values: "constructor" must not find one. */
@@ -104,7 +106,7 @@ function pluralOf(language: string, count: number): 'one' | 'other' {
 }
 
 /** "hi" of "hi-IN". */
-const baseOf = (language: string) => language.split('-', 1).join();
+const baseOf = (language: string) => language.replace(/-.*/, '');
 
 export const fill = (text: string, params: TextParams) =>
   text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => String(params[name] ?? ''));

@@ -1,0 +1,23 @@
+// @vitest-environment jsdom
+import { cleanup, render } from '@testing-library/react';
+import { Text } from 'react-native';
+import { afterEach, expect, test } from 'vitest';
+import { ThemeGradient } from './ThemeGradient';
+
+afterEach(cleanup);
+
+test('colours are spread evenly from edge to edge', () => {
+  const { container } = render(<ThemeGradient colors={['#111111', '#222222', '#333333']} />);
+  const stops = [...container.querySelectorAll('stop')];
+  expect(stops.map((stop) => stop.getAttribute('offset'))).toEqual(['0', '0.5', '1']);
+});
+
+test('a theme without a gradient draws only what stands on it', () => {
+  const { container } = render(
+    <ThemeGradient>
+      <Text>Halu</Text>
+    </ThemeGradient>,
+  );
+  expect(container.textContent).toBe('Halu');
+  expect(container.querySelector('svg')).toBeNull();
+});
