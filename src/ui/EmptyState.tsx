@@ -1,0 +1,87 @@
+import { lazy, type ReactNode, Suspense } from 'react';
+import { Text, View } from 'react-native';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import type { EmptyArtKind } from './art/EmptyArt';
+import { Icon, type IconName } from './icons/Icon';
+import { spring } from './motion/curves';
+import { animation, MotionView } from './motion/Motion';
+import { Rise } from './motion/Rise';
+
+interface EmptyStateProps {
+  icon: IconName;
+  title: string;
+  body: string;
+  /** What can be done about it, for example a button. */
+  action?: ReactNode;
+}
+
+/** Says why there is nothing here. */
+export function EmptyState({ icon, title, body, action }: EmptyStateProps) {
+  const { c } = useTheme();
+  const styles = useStyles();
+  const kind = KIND_BY_ICON[icon];
+  return (
+    <Rise style={styles.column}>
+      <MotionView style={springIn}>
+        {kind ? (
+          <Suspense fallback={<View style={styles.art} />}>
+            <EmptyArt kind={kind} size={ART_SIZE} />
+          </Suspense>
+        ) : (
+          <View style={styles.tile}>
+            <Icon name={icon} size={30} color={c.accentText} />
+          </View>
+        )}
+      </MotionView>
+      <Text role="heading" style={styles.title}>
+        {title}
+      </Text>
+      <Text style={styles.body}>{body}</Text>
+      {action}
+    </Rise>
+  );
+}
+
+// The pictures weigh more than the rest of the kit, and most starts show none.
+const EmptyArt = lazy(async () => ({ default: (await import('./art/EmptyArt')).EmptyArt }));
+
+const ART_SIZE = 132;
+
+const KIND_BY_ICON: Partial<Record<IconName, EmptyArtKind>> = {
+  chat: 'chat',
+  phone: 'calls',
+  search: 'search',
+  users: 'contacts',
+  archive: 'archive',
+  bot: 'bot',
+  megaphone: 'channels',
+  grid: 'spaces',
+  wallet: 'wallet',
+  star: 'star',
+  cloud: 'cloud',
+  lock: 'lock',
+};
+
+const springIn = animation(
+  { from: { transform: [{ scale: 0 }] }, to: { transform: [{ scale: 1 }] } },
+  spring({ damping: 14, stiffness: 150 }),
+);
+
+const useStyles = makeStyles((c, type) => ({
+  column: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 10, padding: 32 },
+  art: { width: ART_SIZE, height: ART_SIZE },
+  tile: {
+    width: 92,
+    height: 92,
+    marginBottom: 8,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 32,
+    borderWidth: 1,
+    borderColor: c.accentTint2,
+    backgroundColor: c.accentTint,
+    transform: [{ rotate: '-3deg' }],
+  },
+  title: { ...type.h3, textAlign: 'center' },
+  body: { ...type.bodyMuted, textAlign: 'center', maxWidth: 320 },
+}));

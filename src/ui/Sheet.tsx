@@ -1,0 +1,128 @@
+import { type ReactNode, use } from 'react';
+import { KeyboardAvoidingView, Modal, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { useT } from '@/i18n/translate';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { Motion } from '@/theme/tokens';
+import { cubicOut } from './motion/curves';
+import { modalAnimation } from './motion/engine';
+import { fadeIn, riseIn, zoomIn } from './motion/entering';
+import { animation, lasting, MotionPressable, MotionView } from './motion/Motion';
+import { ScrollArea } from './ScrollArea';
+import { useLayout } from './useLayout';
+
+interface SheetProps {
+  /** The sheet never hides itself: its owner does, in `onClose` or after a choice. */
+  visible: boolean;
+  /** After a press outside, the back key or Escape. */
+  onClose: () => void;
+  title?: string;
+  children: ReactNode;
+  /** For content that may be taller than the window. */
+  scroll?: boolean;
+  /** Makes the sheet a popover at this place, where the window is wide. */
+  anchor?: Anchor;
+}
+
+/** Width and distances from the edges of the window. */
+interface Anchor {
+  width: number;
+  top?: number;
+  bottom?: number;
+  left?: number;
+  right?: number;
+}
+
+/** Comes up from below on a phone; on a wide window it is a dialog or a popover. */
+export function Sheet({ visible, onClose, title, children, scroll = false, anchor }: SheetProps) {
+  const t = useT();
+  const styles = useStyles();
+  const { isWide, height } = useLayout();
+  const insetBelow = use(SafeAreaInsetsContext)?.bottom ?? 0;
+
+  const popover = isWide ? anchor : undefined;
+  const dialog = isWide && !anchor;
+  const panelStyle = popover
+    ? [styles.popover, popover, { maxHeight: roomFor(popover, height) }, fadesIn(popover)]
+    : dialog
+      ? [styles.dialog, zoomIn, lasting(Motion.normal)]
+      : [styles.bottom, { paddingBottom: Math.max(34, insetBelow + 12) }, slideUp];
+
+  return (
+    <Modal
+      visible={visible}
+      onRequestClose={onClose}
+      aria-label={title}
+      transparent
+      animationType={popover ? 'none' : modalAnimation}
+      statusBarTranslucent={!popover}
+      navigationBarTranslucent={!popover}
+    >
+      <KeyboardAvoidingView behavior="padding" style={[styles.frame, dialog && styles.dialogFrame]}>
+        <MotionView aria-modal style={[styles.panel, panelStyle]}>
+          {!isWide && <View style={styles.handle} />}
+          {title && (
+            <Text role="heading" style={[styles.title, popover && styles.popoverTitle]}>
+              {title}
+            </Text>
+          )}
+          {scroll || popover ? (
+            <ScrollArea
+              style={!popover && { maxHeight: height * (isWide ? 0.7 : 0.72) }}
+              contentContainerStyle={{ gap: popover ? 10 : 14 }}
+            >
+              {children}
+            </ScrollArea>
+          ) : (
+            children
+          )}
+        </MotionView>
+      </KeyboardAvoidingView>
+      {/* After the panel, so that the keyboard reaches the panel first. */}
+      <MotionPressable
+        role="button"
+        aria-label={t('common.close')}
+        onPress={onClose}
+        style={[styles.outside, !popover && [styles.dimmed, fadeIn]]}
+      />
+    </Modal>
+  );
+}
+
+const roomFor = ({ top = 0, bottom = 0 }: Anchor, windowHeight: number) =>
+  Math.max(220, windowHeight - top - bottom - 24);
+
+const fadesIn = ({ bottom }: Anchor) => [bottom === undefined ? fadeIn : riseIn, lasting(160)];
+
+const slideUp = animation(
+  { from: { transform: [{ translateY: '100%' }] }, to: { transform: [{ translateY: '0%' }] } },
+  { duration: Motion.normal, curve: cubicOut },
+);
+
+const useStyles = makeStyles((c, type) => ({
+  frame: { flex: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },
+  dialogFrame: { justifyContent: 'center', alignItems: 'center', padding: 24 },
+  panel: { borderWidth: 1, borderColor: c.line, backgroundColor: c.panel, gap: 14 },
+  bottom: { padding: 22, borderTopLeftRadius: 28, borderTopRightRadius: 28 },
+  dialog: {
+    width: '100%',
+    maxWidth: 460,
+    padding: 22,
+    borderRadius: 28,
+    borderBottomLeftRadius: 26,
+    borderBottomRightRadius: 26,
+  },
+  popover: { position: 'absolute', padding: 12, gap: 10, borderRadius: 16, borderColor: c.line2 },
+  handle: {
+    width: 40,
+    height: 4,
+    marginBottom: 4,
+    alignSelf: 'center',
+    borderRadius: 2,
+    backgroundColor: c.line3,
+  },
+  title: type.h3,
+  popoverTitle: { fontSize: 16, paddingHorizontal: 6 },
+  outside: { ...StyleSheet.absoluteFill, zIndex: -1 },
+  dimmed: { backgroundColor: c.overlay },
+}));

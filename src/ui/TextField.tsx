@@ -1,0 +1,91 @@
+import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type StyleProp, Text, TextInput, View, type ViewStyle } from 'react-native';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Icon, type IconName } from './icons/Icon';
+import { fadeIn } from './motion/entering';
+import { MotionView } from './motion/Motion';
+
+interface TextFieldProps extends ComponentProps<typeof TextInput> {
+  label?: string;
+  icon?: IconName;
+  /** What is wrong with the entry. */
+  error?: string;
+  /** Stands at the end of the field. */
+  right?: ReactNode;
+  containerStyle?: StyleProp<ViewStyle>;
+}
+
+export function TextField({
+  label,
+  icon,
+  error,
+  right,
+  containerStyle,
+  style,
+  ...props
+}: TextFieldProps) {
+  const { c } = useTheme();
+  const styles = useStyles();
+  const [isFocused, setFocused] = useState(false);
+
+  return (
+    <View style={[styles.container, containerStyle]}>
+      {label && <Text style={styles.label}>{label}</Text>}
+      <View style={[styles.field, isFocused && styles.focused, !!error && styles.wrong]}>
+        {icon && <Icon name={icon} size={19} color={isFocused ? c.accentText : c.faint} />}
+        <TextInput
+          aria-label={label}
+          placeholderTextColor={c.placeholder}
+          selectionColor={c.accent}
+          {...props}
+          onFocus={(event) => {
+            setFocused(true);
+            props.onFocus?.(event);
+          }}
+          onBlur={(event) => {
+            setFocused(false);
+            props.onBlur?.(event);
+          }}
+          style={[styles.input, style]}
+        />
+        {right}
+      </View>
+      {!!error && (
+        <MotionView style={fadeIn}>
+          <Text role="alert" style={styles.error}>
+            {error}
+          </Text>
+        </MotionView>
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((c, type, f) => ({
+  container: { gap: 8 },
+  label: type.label,
+  field: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    minHeight: 54,
+    paddingHorizontal: 16,
+    borderRadius: 16,
+    borderWidth: 1,
+    borderColor: c.line2,
+    backgroundColor: c.raised,
+  },
+  // The thicker border takes its half point from the padding, so that the text stands still.
+  focused: { borderWidth: 1.5, paddingHorizontal: 15.5, borderColor: c.accent },
+  wrong: { borderWidth: 1.5, paddingHorizontal: 15.5, borderColor: c.danger },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    alignSelf: 'stretch',
+    fontFamily: f.body,
+    fontSize: 16,
+    color: c.text,
+    outlineWidth: 0,
+  },
+  error: { ...type.caption, color: c.danger },
+}));

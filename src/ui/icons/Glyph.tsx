@@ -1,0 +1,29 @@
+import { type ComponentType, lazy, Suspense } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { glyphToIcon } from './glyphToIcon';
+import { Icon, isIconName } from './Icon';
+
+interface GlyphProps {
+  /** A name of the icon font or of the own set. */
+  name: string;
+  size?: number;
+  color?: string;
+  strokeWidth?: number;
+  style?: StyleProp<ViewStyle>;
+}
+
+export function Glyph({ name, size = 20, ...look }: GlyphProps) {
+  const icon = glyphToIcon(name) ?? name;
+  if (isIconName(icon)) return <Icon name={icon} size={size} {...look} />;
+  return (
+    <Suspense fallback={<View style={{ width: size, height: size }} />}>
+      <FontIcon name={name} size={size} color={look.color} style={look.style} />
+    </Suspense>
+  );
+}
+
+// The font weighs 400 KB and draws only what the own set lacks.
+const FontIcon = lazy(async () => {
+  const { default: Ionicons } = await import('@expo/vector-icons/Ionicons');
+  return { default: Ionicons as ComponentType<GlyphProps> };
+});

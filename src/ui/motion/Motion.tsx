@@ -1,0 +1,93 @@
+import type { ComponentProps } from 'react';
+import { type Pressable, StyleSheet, type View, type ViewStyle } from 'react-native';
+import type { Curve } from './curves';
+import {
+  EnginePressable,
+  EngineView,
+  type Keyframes,
+  keyframeStyle,
+  propertyList,
+  timingFunction,
+  useReducedMotion,
+} from './engine';
+
+interface Timing {
+  /** Milliseconds. */
+  duration: number;
+  curve: Curve;
+}
+
+interface AnimationTiming extends Timing {
+  forever?: boolean;
+  /** Every second round runs backwards. */
+  alternate?: boolean;
+}
+
+/**
+ * A style that runs through `frames` as soon as it is drawn. Made once, beside the component, for
+ * a `MotionView`.
+ */
+export function animation(
+  frames: Keyframes,
+  { duration, curve, forever, alternate }: AnimationTiming,
+): ViewStyle {
+  return motionStyle({
+    ...keyframeStyle(frames),
+    animationDuration: `${duration}ms`,
+    animationTimingFunction: timingOf(curve),
+    animationFillMode: 'backwards',
+    animationIterationCount: forever ? 'infinite' : 1,
+    animationDirection: alternate ? 'alternate' : 'normal',
+  });
+}
+
+/** A style that makes later changes of `properties` gradual. */
+export function transition(
+  properties: (keyof ViewStyle)[],
+  { duration, curve }: Timing,
+): ViewStyle {
+  return motionStyle({
+    transitionProperty: propertyList(properties),
+    transitionDuration: `${duration}ms`,
+    transitionTimingFunction: timingOf(curve),
+  });
+}
+
+/** Laid over an `animation`, lets it begin later. */
+export const startingAfter = (delayMs: number) => ({ animationDelay: `${delayMs}ms` }) as ViewStyle;
+
+/** Laid over an `animation`, gives it another length. */
+export const lasting = (durationMs: number) =>
+  ({ animationDuration: `${durationMs}ms` }) as ViewStyle;
+
+/** Stands still for people who asked their device for less motion. */
+export function MotionView({ style, ...props }: ComponentProps<typeof View>) {
+  const isStill = useReducedMotion();
+  return <EngineView {...props} style={isStill ? [style, STILL] : style} />;
+}
+
+type MotionPressableProps = Omit<ComponentProps<typeof Pressable>, 'style'> &
+  Pick<ComponentProps<typeof View>, 'style'>;
+
+export function MotionPressable({ style, ...props }: MotionPressableProps) {
+  const isStill = useReducedMotion();
+  return <EnginePressable {...props} style={isStill ? [style, STILL] : style} />;
+}
+
+const STILL = motionStyle({
+  animationDuration: '0ms',
+  animationDelay: '0ms',
+  animationIterationCount: 1,
+  transitionDuration: '0ms',
+});
+
+function timingOf(curve: Curve) {
+  const steps = 24;
+  const points = Array.from({ length: steps + 1 }, (_, i) => +curve(i / steps).toFixed(4));
+  return timingFunction(points);
+}
+
+/** React Native's own types know nothing of motion. */
+function motionStyle(style: object): ViewStyle {
+  return StyleSheet.create({ style }).style as ViewStyle;
+}

@@ -1,0 +1,29 @@
+/** The way of a motion: share of the time in, share of the distance out. */
+export type Curve = (time: number) => number;
+
+export const quadOut: Curve = (time) => 1 - (1 - time) ** 2;
+export const cubicOut: Curve = (time) => 1 - (1 - time) ** 3;
+export const quadInOut: Curve = (time) => (time < 0.5 ? 2 * time ** 2 : 1 - 2 * (1 - time) ** 2);
+
+interface Spring {
+  damping: number;
+  stiffness: number;
+  mass?: number;
+  /** Stops when it first arrives. */
+  overshootClamping?: boolean;
+}
+
+/** How long a spring takes, and its way. For springs that swing, which all of ours would. */
+export function spring({ damping, stiffness, mass = 1, overshootClamping }: Spring) {
+  const decay = damping / (2 * mass);
+  const swing = Math.sqrt(stiffness / mass - decay ** 2);
+  const seconds = overshootClamping
+    ? (Math.PI - Math.atan(swing / decay)) / swing
+    : Math.log(100) / decay;
+  const curve: Curve = (time) => {
+    const at = time * seconds;
+    const rest = Math.cos(swing * at) + (decay / swing) * Math.sin(swing * at);
+    return 1 - Math.exp(-decay * at) * rest;
+  };
+  return { duration: Math.round(seconds * 1000), curve };
+}

@@ -1,0 +1,20 @@
+import { Pressable, type ViewStyle } from 'react-native';
+import Animated, {
+  type CSSAnimationKeyframes,
+  createAnimatedComponent,
+  linear,
+} from 'react-native-reanimated';
+
+export { useReducedMotion } from 'react-native-reanimated';
+
+/** Who runs the motions: here reanimated, off the thread that draws screens. */
+export const EngineView = Animated.View;
+export const EnginePressable = createAnimatedComponent(Pressable);
+
+export type Keyframes = CSSAnimationKeyframes<ViewStyle>;
+export const keyframeStyle = (frames: Keyframes) => ({ animationName: frames });
+export const timingFunction = (points: number[]) => linear(...points);
+export const propertyList = (properties: (keyof ViewStyle)[]) => properties;
+
+/** How a modal layer comes and goes. */
+export const modalAnimation: 'fade' | 'none' = 'fade';

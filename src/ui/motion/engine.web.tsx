@@ -1,0 +1,43 @@
+import { type KeyboardEvent, useSyncExternalStore } from 'react';
+import { Pressable, type PressableProps, View, type ViewStyle } from 'react-native';
+import type { Keyframes } from './engine';
+
+/** The browser runs the motions itself: reanimated would add half of the start-up size again. */
+export const EngineView = View;
+
+/** React Native's buttons are plain boxes here, which leave these keys to us. */
+export function EnginePressable(props: PressableProps) {
+  const isSwitch = props.role === 'switch' || props.role === 'radio';
+
+  const onKeyDownCapture: PressableProps['onKeyDownCapture'] = (event) => {
+    const { key, repeat, currentTarget } = event as unknown as KeyboardEvent<HTMLElement>;
+    // A key that is still down from elsewhere, as after sending a form, presses nothing.
+    const isHeld = repeat && (key === 'Enter' || key === ' ');
+    const flips = isSwitch && key === ' ';
+    if (!flips && !isHeld) return;
+    event.stopPropagation();
+    event.preventDefault();
+    if (!isHeld) currentTarget.click();
+  };
+
+  return <Pressable {...props} onKeyDownCapture={onKeyDownCapture} />;
+}
+
+export const keyframeStyle = (frames: Keyframes) => ({ animationKeyframes: frames });
+export const timingFunction = (points: number[]) => `linear(${points.join()})`;
+export const propertyList = (properties: (keyof ViewStyle)[]) =>
+  properties.join().replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+
+/** Fading would keep focus and the Escape key out of the layer for a quarter of a second. */
+export const modalAnimation = 'none';
+
+const reduced = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)');
+
+export function useReducedMotion(): boolean {
+  return useSyncExternalStore(subscribe, () => reduced?.matches ?? false);
+}
+
+function subscribe(onChange: () => void) {
+  reduced?.addEventListener('change', onChange);
+  return () => reduced?.removeEventListener('change', onChange);
+}

@@ -1,0 +1,25 @@
+import { cubicOut } from './curves';
+import { animation } from './Motion';
+
+/** How things appear. `startingAfter` and `lasting` change the timing. */
+
+export const fadeIn = animation(
+  { from: { opacity: 0 }, to: { opacity: 1 } },
+  { duration: 200, curve: cubicOut },
+);
+
+export const riseIn = animation(
+  {
+    from: { opacity: 0, transform: [{ translateY: 16 }] },
+    to: { opacity: 1, transform: [{ translateY: 0 }] },
+  },
+  { duration: 260, curve: cubicOut },
+);
+
+export const zoomIn = animation(
+  {
+    from: { opacity: 0, transform: [{ scale: 0.6 }] },
+    to: { opacity: 1, transform: [{ scale: 1 }] },
+  },
+  { duration: 200, curve: cubicOut },
+);

@@ -1,0 +1,30 @@
+import { useState } from 'react';
+import { quadInOut } from './curves';
+import { animation } from './Motion';
+
+/** `shake()` moves the `MotionView` that wears `style`: what was entered is refused. */
+export function useShake() {
+  const [count, setCount] = useState(0);
+  const style = count === 0 ? undefined : SHAKES[count % SHAKES.length];
+  return { style, shake: () => setCount((before) => before + 1) };
+}
+
+/** Four quick moves, then a spring swings out. */
+const shakeFrom = (start: number) =>
+  animation(
+    {
+      '0%': { transform: [{ translateX: start }] },
+      '5%': { transform: [{ translateX: 10 }] },
+      '10%': { transform: [{ translateX: -10 }] },
+      '15%': { transform: [{ translateX: 8 }] },
+      '20%': { transform: [{ translateX: -8 }] },
+      '39%': { transform: [{ translateX: 3.8 }] },
+      '57%': { transform: [{ translateX: -1.8 }] },
+      '76%': { transform: [{ translateX: 0.9 }] },
+      '100%': { transform: [{ translateX: 0 }] },
+    },
+    { duration: 1000, curve: quadInOut },
+  );
+
+// An animation starts anew only when it differs from the last one.
+const SHAKES = [shakeFrom(0), shakeFrom(0.01)];
