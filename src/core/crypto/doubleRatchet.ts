@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat, KEY_LEN, lp, readU32, u32, unb64, utf8 } from './bytes';
+import { concat, KEY_LEN, readU32, u32, unb64, utf8 } from './bytes';
 import {
   DecryptionError,
   DuplicateMessageError,
@@ -233,8 +233,8 @@ function stepChain(
   sodium: Sodium,
   chainKey: Uint8Array,
 ): { messageKey: Uint8Array; chainKey: Uint8Array } {
-  const messageKey = hmacSha512(sodium, chainKey, FOR_MESSAGE).subarray(0, KEY_LEN);
-  const next = hmacSha512(sodium, chainKey, FOR_CHAIN).subarray(0, KEY_LEN);
+  const messageKey = firstKey(sodium, hmacSha512(sodium, chainKey, FOR_MESSAGE));
+  const next = firstKey(sodium, hmacSha512(sodium, chainKey, FOR_CHAIN));
   sodium.memzero(chainKey);
   return { messageKey, chainKey: next };
 }
@@ -245,17 +245,11 @@ function seal(
   plaintext: Uint8Array,
   data: Uint8Array,
 ): Uint8Array {
-  const keys = expandMessageKey(sodium, messageKey);
+  const { key, nonce } = cipherKeys(sodium, messageKey);
   try {
-    return sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(
-      plaintext,
-      data,
-      null,
-      keys.subarray(KEY_LEN),
-      keys.subarray(0, KEY_LEN),
-    );
+    return sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(plaintext, data, null, nonce, key);
   } finally {
-    sodium.memzero(keys);
+    sodium.memzero(key);
   }
 }
 
@@ -265,31 +259,36 @@ function open(
   ciphertext: Uint8Array,
   data: Uint8Array,
 ): Uint8Array {
-  const keys = expandMessageKey(sodium, messageKey);
+  const { key, nonce } = cipherKeys(sodium, messageKey);
   try {
-    return sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(
-      null,
-      ciphertext,
-      data,
-      keys.subarray(KEY_LEN),
-      keys.subarray(0, KEY_LEN),
-    );
+    return sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(null, ciphertext, data, nonce, key);
   } catch {
     throw new DecryptionError();
   } finally {
-    sodium.memzero(keys);
+    sodium.memzero(key);
   }
 }
 
-/** Cipher key and nonce. A message key serves once, so the nonce need not be random. */
-function expandMessageKey(sodium: Sodium, messageKey: Uint8Array): Uint8Array {
+/** A message key serves once, so the nonce need not be random. */
+function cipherKeys(
+  sodium: Sodium,
+  messageKey: Uint8Array,
+): { key: Uint8Array; nonce: Uint8Array } {
   const keys = hkdfSha512(sodium, null, messageKey, MESSAGE_KEYS, KEY_LEN + NONCE_LEN);
   sodium.memzero(messageKey);
-  return keys;
+  const nonce = keys.slice(KEY_LEN);
+  return { key: firstKey(sodium, keys), nonce };
+}
+
+/** Copies, because views of small arrays are slow, and wipes what it was given. */
+function firstKey(sodium: Sodium, secret: Uint8Array): Uint8Array {
+  const key = secret.slice(0, KEY_LEN);
+  sodium.memzero(secret);
+  return key;
 }
 
 const messageData = (associatedData: Uint8Array, header: Uint8Array): Uint8Array =>
-  concat(lp(associatedData), header);
+  concat(u32(associatedData.length), associatedData, header);
 
 /** The state holds text; the bytes are not needed after that. */
 function toText(sodium: Sodium, secret: Uint8Array): string {

@@ -5,14 +5,15 @@ import { concat } from './bytes';
 const HASH_LEN = 64;
 const BLOCK_LEN = 128;
 
+/** Filled anew for each hash: in most engines a new array costs more than the hashing. */
+const scratch = new Uint8Array(4 * BLOCK_LEN);
+
 /** RFC 2104 over SHA-512; libsodium's own HMAC is missing on the phone. */
 export function hmacSha512(sodium: Sodium, key: Uint8Array, message: Uint8Array): Uint8Array {
   const blockKey = key.length > BLOCK_LEN ? sodium.crypto_hash(key) : key;
-  const inner = padded(blockKey, 0x36, message);
-  const innerHash = sodium.crypto_hash(inner);
-  const outer = padded(blockKey, 0x5c, innerHash);
-  const result = sodium.crypto_hash(outer);
-  for (const secret of [inner, innerHash, outer]) sodium.memzero(secret);
+  const inner = hashPadded(sodium, blockKey, 0x36, message);
+  const result = hashPadded(sodium, blockKey, 0x5c, inner);
+  sodium.memzero(inner);
   if (blockKey !== key) sodium.memzero(blockKey);
   return result;
 }
@@ -29,25 +30,27 @@ export function hkdfSha512(
     throw new RangeError('HKDF length out of range');
 
   const key = hmacSha512(sodium, salt?.length ? salt : new Uint8Array(HASH_LEN), input);
-  const output = new Uint8Array(length);
+  const blocks = new Uint8Array(Math.ceil(length / HASH_LEN) * HASH_LEN);
   let block: Uint8Array = new Uint8Array(0);
   for (let at = 0, count = 1; at < length; at += HASH_LEN, count++) {
     const message = concat(block, info, Uint8Array.of(count));
     sodium.memzero(block);
     block = hmacSha512(sodium, key, message);
     sodium.memzero(message);
-    output.set(block.subarray(0, length - at), at);
+    blocks.set(block, at);
   }
-  sodium.memzero(block);
-  sodium.memzero(key);
+  const output = blocks.slice(0, length);
+  for (const secret of [key, block, blocks]) sodium.memzero(secret);
   return output;
 }
 
-function padded(key: Uint8Array, pad: number, message: Uint8Array): Uint8Array {
-  const bytes = new Uint8Array(BLOCK_LEN + message.length).fill(pad, 0, BLOCK_LEN);
-  key.forEach((byte, i) => {
-    bytes[i] = byte ^ pad;
-  });
+function hashPadded(sodium: Sodium, key: Uint8Array, pad: number, message: Uint8Array): Uint8Array {
+  const length = BLOCK_LEN + message.length;
+  const bytes = length > scratch.length ? new Uint8Array(length) : scratch.subarray(0, length);
+  bytes.fill(pad, 0, BLOCK_LEN);
+  for (let i = 0; i < key.length; i++) bytes[i] = (key[i] ?? 0) ^ pad;
   bytes.set(message, BLOCK_LEN);
-  return bytes;
+  const hash = sodium.crypto_hash(bytes);
+  sodium.memzero(bytes);
+  return hash;
 }
