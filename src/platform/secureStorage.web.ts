@@ -1,5 +1,10 @@
+import { browserTables } from './browserTables';
 import { loadOnce } from './loadOnce';
 import type { SecureStorage } from './secureStorage';
+
+type Sealed = { nonce: Uint8Array<ArrayBuffer>; text: ArrayBuffer };
+
+const { read, change } = browserTables('halu-secure-storage', ['keys', 'values']);
 
 /**
  * A browser has no key store. Values are sealed under a key that it keeps and uses for us but
@@ -7,34 +12,24 @@ import type { SecureStorage } from './secureStorage';
  */
 export const secureStorage: SecureStorage = {
   async get(key) {
-    const sealed = await access<Sealed | undefined>('values', 'readonly', (store) =>
-      store.get(key),
-    );
+    const sealed: Sealed | undefined = await read('values', (values) => values.get(key));
     if (!sealed) return null;
-    const bytes = await crypto.subtle.decrypt(
-      cipher(key, sealed.nonce),
-      await sealingKey(),
-      sealed.text,
-    );
-    return new TextDecoder().decode(bytes);
+    const algorithm = cipher(key, sealed.nonce);
+    const text = await crypto.subtle.decrypt(algorithm, await sealingKey(), sealed.text);
+    return new TextDecoder().decode(text);
   },
 
   async set(key, value) {
     const nonce = crypto.getRandomValues(new Uint8Array(12));
-    const text = await crypto.subtle.encrypt(
-      cipher(key, nonce),
-      await sealingKey(),
-      new TextEncoder().encode(value),
-    );
-    await access('values', 'readwrite', (store) => store.put({ nonce, text }, key));
+    const bytes = new TextEncoder().encode(value);
+    const text = await crypto.subtle.encrypt(cipher(key, nonce), await sealingKey(), bytes);
+    await change('values', (values) => values.put({ nonce, text } satisfies Sealed, key));
   },
 
   async remove(key) {
-    await access('values', 'readwrite', (store) => store.delete(key));
+    await change('values', (values) => values.delete(key));
   },
 };
-
-type Sealed = { nonce: Uint8Array<ArrayBuffer>; text: ArrayBuffer };
 
 /** The name is authenticated too: a value moved to another name does not open. */
 const cipher = (name: string, nonce: Uint8Array<ArrayBuffer>) => ({
@@ -44,42 +39,11 @@ const cipher = (name: string, nonce: Uint8Array<ArrayBuffer>) => ({
 });
 
 const sealingKey = loadOnce(async () => {
-  const kept = await access<CryptoKey | undefined>('keys', 'readonly', (store) =>
-    store.get('sealing'),
-  );
+  const kept: CryptoKey | undefined = await read('keys', (keys) => keys.get('sealing'));
   if (kept) return kept;
-  const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
-    'encrypt',
-    'decrypt',
-  ]);
+  const algorithm = { name: 'AES-GCM', length: 256 };
+  const key = await crypto.subtle.generateKey(algorithm, false, ['encrypt', 'decrypt']);
   // Adding fails where another tab was faster, so no key that is in use is ever replaced.
-  await access('keys', 'readwrite', (store) => store.add(key, 'sealing'));
+  await change('keys', (keys) => keys.add(key, 'sealing'));
   return key;
 });
-
-async function access<T>(
-  name: 'keys' | 'values',
-  mode: IDBTransactionMode,
-  ask: (store: IDBObjectStore) => IDBRequest,
-): Promise<T> {
-  // Strict: a key that was said to be stored survives a power cut.
-  const transaction = (await openStores()).transaction(name, mode, { durability: 'strict' });
-  const request = ask(transaction.objectStore(name));
-  return new Promise((resolve, reject) => {
-    transaction.oncomplete = () => resolve(request.result);
-    transaction.onabort = () => reject(transaction.error);
-  });
-}
-
-const openStores = loadOnce(
-  () =>
-    new Promise<IDBDatabase>((resolve, reject) => {
-      const request = indexedDB.open('halu-secure-storage', 1);
-      request.onupgradeneeded = () => {
-        request.result.createObjectStore('keys');
-        request.result.createObjectStore('values');
-      };
-      request.onsuccess = () => resolve(request.result);
-      request.onerror = () => reject(request.error);
-    }),
-);

@@ -1,0 +1,9 @@
+import { nativeApplicationVersion } from 'expo-application';
+import { deviceName, modelName } from 'expo-device';
+
+/** What people recognise this device by, such as "Pixel 9"; null where the system does not tell. */
+export const deviceModel: string | null = modelName ?? deviceName;
+
+export const systemName: string = 'Android';
+
+export const appVersion: string = nativeApplicationVersion ?? '';

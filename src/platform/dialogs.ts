@@ -1,0 +1,32 @@
+import { Alert } from 'react-native';
+
+export interface DialogButton {
+  label: string;
+  style?: 'cancel' | 'destructive';
+}
+
+export interface Dialog {
+  title: string;
+  message?: string;
+  /** At most three. Without any there is one to acknowledge the message. */
+  buttons?: DialogButton[];
+}
+
+/** Gives the button that was pressed, or null when the person left the dialog in another way. */
+export const showDialog = ({
+  title,
+  message,
+  buttons = [{ label: 'OK' }],
+}: Dialog): Promise<DialogButton | null> =>
+  new Promise((resolve) =>
+    Alert.alert(
+      title,
+      message,
+      buttons.map((button) => ({
+        text: button.label,
+        style: button.style,
+        onPress: () => resolve(button),
+      })),
+      { cancelable: true, onDismiss: () => resolve(null) },
+    ),
+  );
