@@ -63,7 +63,7 @@ const KIND_BY_ICON: Partial<Record<IconName, EmptyArtKind>> = {
 };
 
 const springIn = animation(
-  { from: { transform: [{ scale: 0 }] }, to: { transform: [{ scale: 1 }] } },
+  { from: { transform: 'scale(0)' }, to: { transform: 'scale(1)' } },
   spring({ damping: 14, stiffness: 150 }),
 );
 

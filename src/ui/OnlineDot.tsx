@@ -25,8 +25,8 @@ export function OnlineDot({ size = 12, cutout, style }: OnlineDotProps) {
 
 const pulse = animation(
   {
-    from: { opacity: 0.5, transform: [{ scale: 1 }] },
-    to: { opacity: 0, transform: [{ scale: 2.2 }] },
+    from: { opacity: 0.5, transform: 'scale(1)' },
+    to: { opacity: 0, transform: 'scale(2.2)' },
   },
   { duration: 2200, curve: quadOut, forever: true },
 );

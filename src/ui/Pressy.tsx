@@ -1,5 +1,6 @@
 import { type ComponentProps, useState } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
+import { useTheme } from '@/theme/ThemeProvider';
 import { Motion } from '@/theme/tokens';
 import { spring } from './motion/curves';
 import { MotionPressable, transition } from './motion/Motion';
@@ -13,6 +14,7 @@ export interface PressyProps extends ComponentProps<typeof MotionPressable> {
 
 /** What can be pressed gives way under the finger. */
 export function Pressy({ scaleTo = Motion.press, style, hoverStyle, ...props }: PressyProps) {
+  const { c } = useTheme();
   const [isPressed, setPressed] = useState(false);
   const [isHovered, setHovered] = useState(false);
 
@@ -37,6 +39,7 @@ export function Pressy({ scaleTo = Motion.press, style, hoverStyle, ...props }: 
         props.onHoverOut?.(event);
       }}
       style={[
+        { outlineColor: c.accentText, outlineOffset: 2 },
         style,
         isHovered && hoverStyle,
         isPressed ? pressIn : pressOut,

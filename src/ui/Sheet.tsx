@@ -95,7 +95,7 @@ const roomFor = ({ top = 0, bottom = 0 }: Anchor, windowHeight: number) =>
 const fadesIn = ({ bottom }: Anchor) => [bottom === undefined ? fadeIn : riseIn, lasting(160)];
 
 const slideUp = animation(
-  { from: { transform: [{ translateY: '100%' }] }, to: { transform: [{ translateY: '0%' }] } },
+  { from: { transform: 'translateY(100%)' }, to: { transform: 'translateY(0%)' } },
   { duration: Motion.normal, curve: cubicOut },
 );
 

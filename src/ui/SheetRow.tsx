@@ -51,6 +51,8 @@ const useStyles = makeStyles((c, type, f) => ({
     gap: 14,
     paddingHorizontal: 6,
     borderRadius: 14,
+    // Inside, where no scroller cuts it off.
+    outlineOffset: -2,
   },
   hovered: { backgroundColor: c.tint },
   tile: {

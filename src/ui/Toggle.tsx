@@ -28,7 +28,7 @@ export function Toggle({ value, onValueChange, label, disabled = false }: Toggle
       disabled={disabled}
       onPress={() => onValueChange?.(!value)}
       hitSlop={8}
-      style={[styles.track, track, disabled && styles.off]}
+      style={[styles.track, track, { outlineColor: c.accentText }, disabled && styles.off]}
     >
       <MotionView style={[styles.knob, knob]} />
     </MotionPressable>
@@ -45,6 +45,7 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     paddingHorizontal: 3,
     justifyContent: 'center',
+    outlineOffset: 2,
     ...transition(['backgroundColor', 'borderColor'], flip),
   },
   knob: {

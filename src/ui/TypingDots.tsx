@@ -23,10 +23,10 @@ export function TypingDots({ compact = false }: { compact?: boolean }) {
 // 320 up, 320 down, 560 at rest.
 const bounce = animation(
   {
-    '0%': { opacity: 0.4, transform: [{ translateY: 0 }] },
-    '26.67%': { opacity: 1, transform: [{ translateY: -4 }] },
-    '53.33%': { opacity: 0.4, transform: [{ translateY: 0 }] },
-    '100%': { opacity: 0.4, transform: [{ translateY: 0 }] },
+    '0%': { opacity: 0.4, transform: 'translateY(0)' },
+    '26.67%': { opacity: 1, transform: 'translateY(-4px)' },
+    '53.33%': { opacity: 0.4, transform: 'translateY(0)' },
+    '100%': { opacity: 0.4, transform: 'translateY(0)' },
   },
   { duration: 1200, curve: quadInOut, forever: true },
 );

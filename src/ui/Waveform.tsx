@@ -48,9 +48,9 @@ const DEFAULT_BARS = [
 
 const dance = animation(
   {
-    '0%': { transform: [{ scaleY: 1 }] },
-    '50%': { transform: [{ scaleY: 0.4 }] },
-    '100%': { transform: [{ scaleY: 1.1 }] },
+    '0%': { transform: 'scaleY(1)' },
+    '50%': { transform: 'scaleY(0.4)' },
+    '100%': { transform: 'scaleY(1.1)' },
   },
   { duration: 840, curve: quadInOut, forever: true, alternate: true },
 );

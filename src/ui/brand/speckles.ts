@@ -25,4 +25,6 @@ function scatter(count: number): Speckle[] {
   }));
 }
 
-const round = (value: number, parts: number) => Math.round(value * parts) / parts;
+function round(value: number, parts: number): number {
+  return Math.round(value * parts) / parts;
+}

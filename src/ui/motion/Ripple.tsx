@@ -37,8 +37,8 @@ export function Ripple({
 
 const spread = animation(
   {
-    from: { opacity: 0.6, transform: [{ scale: 1 }] },
-    to: { opacity: 0, transform: [{ scale: 1.9 }] },
+    from: { opacity: 0.6, transform: 'scale(1)' },
+    to: { opacity: 0, transform: 'scale(1.9)' },
   },
   { duration: 2600, curve: quadOut, forever: true },
 );

@@ -10,16 +10,16 @@ export const fadeIn = animation(
 
 export const riseIn = animation(
   {
-    from: { opacity: 0, transform: [{ translateY: 16 }] },
-    to: { opacity: 1, transform: [{ translateY: 0 }] },
+    from: { opacity: 0, transform: 'translateY(16px)' },
+    to: { opacity: 1, transform: 'translateY(0)' },
   },
   { duration: 260, curve: cubicOut },
 );
 
 export const zoomIn = animation(
   {
-    from: { opacity: 0, transform: [{ scale: 0.6 }] },
-    to: { opacity: 1, transform: [{ scale: 1 }] },
+    from: { opacity: 0, transform: 'scale(0.6)' },
+    to: { opacity: 1, transform: 'scale(1)' },
   },
   { duration: 200, curve: cubicOut },
 );

@@ -13,15 +13,15 @@ export function useShake() {
 const shakeFrom = (start: number) =>
   animation(
     {
-      '0%': { transform: [{ translateX: start }] },
-      '5%': { transform: [{ translateX: 10 }] },
-      '10%': { transform: [{ translateX: -10 }] },
-      '15%': { transform: [{ translateX: 8 }] },
-      '20%': { transform: [{ translateX: -8 }] },
-      '39%': { transform: [{ translateX: 3.8 }] },
-      '57%': { transform: [{ translateX: -1.8 }] },
-      '76%': { transform: [{ translateX: 0.9 }] },
-      '100%': { transform: [{ translateX: 0 }] },
+      '0%': { transform: `translateX(${start}px)` },
+      '5%': { transform: 'translateX(10px)' },
+      '10%': { transform: 'translateX(-10px)' },
+      '15%': { transform: 'translateX(8px)' },
+      '20%': { transform: 'translateX(-8px)' },
+      '39%': { transform: 'translateX(3.8px)' },
+      '57%': { transform: 'translateX(-1.8px)' },
+      '76%': { transform: 'translateX(0.9px)' },
+      '100%': { transform: 'translateX(0)' },
     },
     { duration: 1000, curve: quadInOut },
   );

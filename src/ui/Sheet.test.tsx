@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Sheet } from './Sheet';
+import { SheetRow } from './SheetRow';
+
+afterEach(cleanup);
+
+test('a sheet starts at its first choice; Escape and a press outside ask to close it', async () => {
+  const [onClose, onReply] = [vi.fn(), vi.fn()];
+  render(
+    <Sheet visible onClose={onClose} title="Message">
+      <SheetRow icon="reply" label="Reply" onPress={onReply} />
+    </Sheet>,
+  );
+  const reply = screen.getByRole('button', { name: 'Reply' });
+  await waitFor(() => expect(document.activeElement).toBe(reply));
+  fireEvent.click(reply);
+  expect(onReply).toHaveBeenCalledOnce();
+  expect(onClose).not.toHaveBeenCalled();
+
+  fireEvent.keyUp(document, { key: 'Escape' });
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
+  expect(onClose).toHaveBeenCalledTimes(2);
+});
