@@ -1,0 +1,147 @@
+import { type Connection, type Database, openDatabase } from '@/platform/database';
+import { createSearchIndex } from './searchIndex';
+
+export interface AccountDatabase extends Database {
+  /** False where SQLite comes without full-text search. */
+  isFtsAvailable: boolean;
+}
+
+const SETTINGS = `
+  PRAGMA journal_mode = WAL;
+  -- A session state lost in a power cut would use the same key for two messages.
+  PRAGMA synchronous = FULL;
+  -- Deleted texts are overwritten in the file.
+  PRAGMA secure_delete = ON;
+  -- Replacing a row counts as deleting it, also for the search index.
+  PRAGMA recursive_triggers = ON;
+`;
+
+/**
+ * Each step takes the database from one version to the next. Device links and backups copy rows
+ * under the names of these tables and columns, so they cannot change.
+ */
+const STEPS = [
+  `
+  CREATE TABLE IF NOT EXISTS messages (
+    id TEXT PRIMARY KEY,
+    conversation_id TEXT NOT NULL,
+    sender_device_id TEXT NOT NULL,
+    sender_user_id TEXT NOT NULL,
+    sender_name TEXT,
+    content TEXT,
+    message_type TEXT NOT NULL,
+    media_json TEXT,
+    reply_to_id TEXT,
+    reply_preview TEXT,
+    reactions_json TEXT,
+    status TEXT NOT NULL,
+    is_own INTEGER NOT NULL DEFAULT 0,
+    is_read INTEGER NOT NULL DEFAULT 0,
+    created_at TEXT NOT NULL,
+    expires_at TEXT,
+    deleted_at TEXT
+  );
+  CREATE INDEX IF NOT EXISTS idx_messages_conv_created
+    ON messages (conversation_id, created_at DESC);
+  CREATE INDEX IF NOT EXISTS idx_messages_expires
+    ON messages (expires_at) WHERE expires_at IS NOT NULL;
+
+  CREATE TABLE IF NOT EXISTS conversations_cache (
+    id TEXT PRIMARY KEY,
+    json TEXT NOT NULL,
+    updated_at TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS device_keys (
+    device_id TEXT PRIMARY KEY,
+    user_id TEXT NOT NULL,
+    public_key TEXT NOT NULL,
+    revoked_at TEXT
+  );
+  CREATE TABLE IF NOT EXISTS safety_numbers (
+    user_id TEXT PRIMARY KEY,
+    verified_number TEXT NOT NULL,
+    verified_at TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS conversation_settings (
+    conversation_id TEXT PRIMARY KEY,
+    timer_seconds INTEGER NOT NULL DEFAULT 0
+  );
+
+  CREATE TABLE IF NOT EXISTS call_logs (
+    id TEXT PRIMARY KEY,
+    peer_id TEXT NOT NULL,
+    peer_name TEXT NOT NULL,
+    call_type TEXT NOT NULL,
+    direction TEXT NOT NULL,
+    duration INTEGER NOT NULL DEFAULT 0,
+    created_at TEXT NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS idx_call_logs_created ON call_logs (created_at DESC);
+  `,
+];
+
+/** Columns of `messages` that older databases of version 1 lack. */
+const LATER_COLUMNS = {
+  ext_json: 'TEXT',
+  edited_at: 'TEXT',
+  revoked_at: 'TEXT',
+  forward_count: 'INTEGER',
+};
+
+const MESSAGING_TABLES = `
+  CREATE INDEX IF NOT EXISTS idx_messages_unread
+    ON messages (conversation_id, created_at) WHERE is_read = 0;
+
+  CREATE TABLE IF NOT EXISTS message_edits (
+    id TEXT PRIMARY KEY,
+    target_id TEXT NOT NULL,
+    conversation_id TEXT NOT NULL,
+    sender_user_id TEXT NOT NULL,
+    previous_text TEXT,
+    new_text TEXT NOT NULL,
+    edited_at TEXT NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS idx_message_edits_target ON message_edits (target_id);
+
+  CREATE TABLE IF NOT EXISTS message_stars (
+    message_id TEXT PRIMARY KEY,
+    conversation_id TEXT NOT NULL,
+    starred INTEGER NOT NULL,
+    updated_at TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS sync_state (
+    key TEXT PRIMARY KEY,
+    value TEXT
+  );
+`;
+
+export async function openAccountDatabase(userId: string): Promise<AccountDatabase> {
+  const database = await openDatabase(`halu_${userId.replace(/[^a-zA-Z0-9-]/g, '')}.db`);
+  try {
+    await database.execute(SETTINGS);
+    const isFtsAvailable = await database.transaction(bringUpToDate);
+    return { ...database, isFtsAvailable };
+  } catch (error) {
+    await database.close();
+    throw error;
+  }
+}
+
+async function bringUpToDate(connection: Connection): Promise<boolean> {
+  const row = await connection.first<{ user_version: number }>('PRAGMA user_version');
+  for (const [version, step] of STEPS.entries()) {
+    if (version < (row?.user_version ?? 0)) continue;
+    await connection.execute(`${step}; PRAGMA user_version = ${version + 1};`);
+  }
+  await ensureMessagingSchema(connection);
+  return createSearchIndex(connection);
+}
+
+async function ensureMessagingSchema(connection: Connection): Promise<void> {
+  const columns = await connection.all<{ name: string }>('PRAGMA table_info(messages)');
+  for (const [name, type] of Object.entries(LATER_COLUMNS)) {
+    if (columns.some((column) => column.name === name)) continue;
+    await connection.execute(`ALTER TABLE messages ADD COLUMN ${name} ${type}`);
+  }
+  await connection.execute(MESSAGING_TABLES);
+}

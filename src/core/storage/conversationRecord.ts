@@ -1,0 +1,47 @@
+import type { MessageStatus, MessageType } from './messageRecord';
+
+/** A chat of this account. All times are ISO texts. */
+export interface ConversationRecord {
+  id: string;
+  conversationType: 'direct' | 'group';
+  groupName: string | null;
+  /** The other person of a direct chat. */
+  otherUser?: ConversationMember;
+  /** Without those who have left. */
+  members: ConversationMember[];
+  unreadCount: number;
+  createdAt: string;
+  updatedAt: string;
+  pinnedAt: string | null;
+  archivedAt: string | null;
+  /** A time, or "infinity". */
+  mutedUntil?: string | null;
+  lastMessage?: LastMessage;
+}
+
+export interface LastMessage {
+  content: string;
+  /** The line in the chat list, in groups with the sender. */
+  preview: string;
+  messageType: MessageType;
+  senderName?: string;
+  createdAt: string;
+  isOwn: boolean;
+  /** Of own messages. */
+  status?: MessageStatus;
+}
+
+export interface UserSummary {
+  id: string;
+  username: string;
+  displayName: string;
+  avatarReference: string | null;
+  about: string | null;
+}
+
+export interface ConversationMember extends UserSummary {
+  role: string;
+  /** Up to when the member has received and read the conversation. */
+  lastDeliveredAt: string | null;
+  lastReadAt: string | null;
+}

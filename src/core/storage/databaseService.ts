@@ -1,0 +1,423 @@
+import type { Connection, Value } from '@/platform/database';
+import { type AccountDatabase, openAccountDatabase } from './accountDatabase';
+import type { CallLogEntry } from './callLogEntry';
+import type { ConversationRecord } from './conversationRecord';
+import type { DeviceKey } from './deviceKey';
+import type { MessageExt } from './messageExt';
+import type { MessageRecord, MessageStatus, MessageType, Reaction } from './messageRecord';
+import {
+  MESSAGE_SELECT,
+  type MessageRow,
+  messageValues,
+  rowToMessage,
+  SAVE_MESSAGE,
+} from './messageRows';
+import { createSearchIndex, dropSearchIndex } from './searchIndex';
+
+/**
+ * The database of the signed-in account. Its questions never fail: what goes wrong is logged, and
+ * the answer is that of an empty database. `withConnection` and `clearAllData` do fail.
+ */
+export class DatabaseService {
+  #current: { userId: string; database: Promise<AccountDatabase> } | null = null;
+  #closed = Promise.resolve();
+
+  /** Nobody waits for it: what is asked meanwhile runs when the database is open. */
+  open(userId: string): void {
+    if (this.#current?.userId === userId) return;
+    const database = this.close().then(() => openAccountDatabase(userId));
+    const current = { userId, database };
+    this.#current = current;
+    database.catch((error) => {
+      console.warn('[DatabaseService] open failed:', error);
+      // The next sign-in tries again.
+      if (this.#current === current) this.#current = null;
+    });
+  }
+
+  /** From now on it counts as closed, although what was asked before is still answered. */
+  close(): Promise<void> {
+    const closing = this.#current?.database;
+    this.#current = null;
+    // One that did not open need not be closed.
+    if (closing) this.#closed = closing.then((database) => database.close()).catch(() => {});
+    return this.#closed;
+  }
+
+  get isOpen(): boolean {
+    return this.#current !== null;
+  }
+
+  db(): Promise<AccountDatabase> {
+    return this.#current?.database ?? Promise.reject(new Error('[DatabaseService] not opened'));
+  }
+
+  /** For own statements. Failures rise. */
+  async withConnection<T>(work: (database: AccountDatabase) => Promise<T>): Promise<T> {
+    return work(await this.db());
+  }
+
+  async safe<T>(
+    operation: string,
+    fallback: T,
+    work: (database: AccountDatabase) => Promise<T>,
+  ): Promise<T> {
+    try {
+      return await this.withConnection(work);
+    } catch (error) {
+      console.warn(`[DatabaseService] ${operation} failed:`, error);
+      return fallback;
+    }
+  }
+
+  /** Stores a message, or replaces the one with its id. */
+  saveMessage(message: MessageRecord): Promise<void> {
+    return this.#run('saveMessage', SAVE_MESSAGE, messageValues(message));
+  }
+
+  /** Many at once; all of them or none. */
+  saveMessages(messages: MessageRecord[]): Promise<void> {
+    return this.#transaction('saveMessages', undefined, (connection) =>
+      connection.runMany(SAVE_MESSAGE, messages.map(messageValues)),
+    );
+  }
+
+  /** Also finds messages that are deleted or have expired. */
+  getMessage(id: string): Promise<MessageRecord | null> {
+    return this.safe('getMessage', null, async (database) => {
+      const row = await database.first<MessageRow>(`${MESSAGE_SELECT} WHERE m.id = ?`, [id]);
+      return row && rowToMessage(row);
+    });
+  }
+
+  /** The newest messages, or the newest before a time; oldest first. */
+  getMessages(conversationId: string, limit = 50, before = END_OF_TIME): Promise<MessageRecord[]> {
+    return this.safe('getMessages', [], async (database) => {
+      const rows = await database.all<MessageRow>(
+        `${MESSAGE_SELECT}
+        WHERE m.conversation_id = ? AND m.created_at < ?
+          AND m.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)
+        ORDER BY m.created_at DESC
+        LIMIT ?`,
+        [conversationId, before, now(), limit],
+      );
+      return rows.map(rowToMessage).reverse();
+    });
+  }
+
+  /** Of all conversations, newest first. */
+  getMessagesByType(type: MessageType, limit = 200): Promise<MessageRecord[]> {
+    return this.safe('getMessagesByType', [], async (database) => {
+      const rows = await database.all<MessageRow>(
+        `SELECT * FROM messages
+        WHERE message_type = ?
+          AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)
+        ORDER BY created_at DESC
+        LIMIT ?`,
+        [type, now(), limit],
+      );
+      return rows.map(rowToMessage);
+    });
+  }
+
+  /** Messages that could not be read, newest first, of one conversation or of all. */
+  getUnavailableMessages(conversationId?: string, limit = 1000): Promise<MessageRecord[]> {
+    return this.safe('getUnavailableMessages', [], async (database) => {
+      const rows = await database.all<MessageRow>(
+        `${MESSAGE_SELECT}
+        WHERE m.message_type = 'unavailable' AND m.deleted_at IS NULL AND m.revoked_at IS NULL
+          ${conversationId ? 'AND m.conversation_id = ?' : ''}
+        ORDER BY m.created_at DESC
+        LIMIT ?`,
+        conversationId ? [conversationId, limit] : [limit],
+      );
+      return rows.map(rowToMessage);
+    });
+  }
+
+  /** The newest message of each conversation, by conversation id. */
+  getLastMessages(): Promise<Map<string, MessageRecord>> {
+    return this.safe('getLastMessages', new Map(), async (database) => {
+      // Goes from conversation to conversation along the index instead of reading every message.
+      const rows = await database.all<MessageRow>(
+        `WITH RECURSIVE conversations (id) AS (
+          SELECT min(conversation_id) FROM messages
+          UNION ALL
+          SELECT (SELECT min(conversation_id) FROM messages WHERE conversation_id > c.id)
+          FROM conversations c WHERE c.id IS NOT NULL
+        )
+        SELECT m.* FROM conversations c JOIN messages m ON m.rowid = (
+          SELECT rowid FROM messages
+          WHERE conversation_id = c.id
+            AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)
+          ORDER BY created_at DESC
+          LIMIT 1
+        )`,
+        [now()],
+      );
+      return new Map(rows.map((row) => [row.conversation_id, rowToMessage(row)]));
+    });
+  }
+
+  /** Messages from others that were not read, by conversation id. */
+  getUnreadCounts(): Promise<Map<string, number>> {
+    return this.safe('getUnreadCounts', new Map(), async (database) => {
+      const rows = await database.all<{ id: string; unread: number }>(
+        `SELECT conversation_id AS id, count(*) AS unread FROM messages
+        WHERE is_read = 0 AND is_own = 0
+          AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)
+        GROUP BY conversation_id`,
+        [now()],
+      );
+      return new Map(rows.map(({ id, unread }) => [id, unread]));
+    });
+  }
+
+  /** Up to where the backend has been asked: messages that it has not confirmed do not count. */
+  getNewestMessageTime(conversationId: string): Promise<string | null> {
+    return this.safe('getNewestMessageTime', null, async (database) => {
+      const row = await database.first<{ created_at: string }>(
+        `SELECT created_at FROM messages
+        WHERE conversation_id = ? AND status NOT IN ('sending', 'failed')
+        ORDER BY created_at DESC
+        LIMIT 1`,
+        [conversationId],
+      );
+      return row?.created_at ?? null;
+    });
+  }
+
+  /** Null means "not known": a cache must not be cleared because of it. */
+  getLiveMediaIds(): Promise<Set<string> | null> {
+    return this.safe<Set<string> | null>('getLiveMediaIds', null, async (database) => {
+      const rows = await database.all<{ id: unknown }>(
+        `SELECT DISTINCT iif(json_valid(media_json), media_json ->> '$.mediaId', NULL) AS id
+        FROM messages WHERE media_json IS NOT NULL AND deleted_at IS NULL`,
+      );
+      return new Set(rows.map(({ id }) => id).filter((id) => typeof id === 'string'));
+    });
+  }
+
+  updateMessageStatus(id: string, status: MessageStatus): Promise<void> {
+    const sql = 'UPDATE messages SET status = ? WHERE id = ?';
+    return this.#run('updateMessageStatus', sql, [status, id]);
+  }
+
+  updateMessageMedia(id: string, media: NonNullable<MessageRecord['media']>): Promise<void> {
+    const sql = 'UPDATE messages SET media_json = ? WHERE id = ?';
+    return this.#run('updateMessageMedia', sql, [JSON.stringify(media), id]);
+  }
+
+  updateMessageExt(id: string, ext: MessageExt): Promise<void> {
+    const sql = 'UPDATE messages SET ext_json = ? WHERE id = ?';
+    return this.#run('updateMessageExt', sql, [JSON.stringify(ext), id]);
+  }
+
+  setReactions(id: string, reactions: Reaction[]): Promise<void> {
+    const sql = 'UPDATE messages SET reactions_json = ? WHERE id = ?';
+    const json = reactions.length > 0 ? JSON.stringify(reactions) : null;
+    return this.#run('setReactions', sql, [json, id]);
+  }
+
+  /** Gives the time of the newest message, up to which the conversation is now read. */
+  markConversationRead(conversationId: string): Promise<string | null> {
+    return this.#transaction('markConversationRead', null, async (connection) => {
+      await connection.run(
+        'UPDATE messages SET is_read = 1 WHERE conversation_id = ? AND is_read = 0',
+        [conversationId],
+      );
+      const newest = await connection.first<{ at: string | null }>(
+        'SELECT max(created_at) AS at FROM messages WHERE conversation_id = ?',
+        [conversationId],
+      );
+      return newest?.at ?? null;
+    });
+  }
+
+  /** Deletes a message on this device only; its row stays, so that it is not fetched again. */
+  markMessageDeleted(id: string): Promise<void> {
+    return this.#transaction('markMessageDeleted', undefined, async (connection) => {
+      await connection.run(
+        `UPDATE messages
+        SET deleted_at = ?, content = NULL, media_json = NULL, reply_preview = NULL, ext_json = NULL
+        WHERE id = ?`,
+        [now(), id],
+      );
+      await connection.run('DELETE FROM message_edits WHERE target_id = ?', [id]);
+    });
+  }
+
+  clearConversation(conversationId: string): Promise<void> {
+    return this.#transaction('clearConversation', undefined, async (connection) => {
+      for (const table of ['messages', 'message_edits', 'message_stars'])
+        await connection.run(`DELETE FROM ${table} WHERE conversation_id = ?`, [conversationId]);
+    });
+  }
+
+  /** Gives the number of messages that had expired. */
+  purgeExpired(): Promise<number> {
+    return this.#transaction('purgeExpired', 0, async (connection) => {
+      const at = now();
+      // Edits hold the message's text, too.
+      await connection.run(
+        `DELETE FROM message_edits
+        WHERE target_id IN (SELECT id FROM messages WHERE expires_at <= ?)`,
+        [at],
+      );
+      return connection.run('DELETE FROM messages WHERE expires_at <= ?', [at]);
+    });
+  }
+
+  /** Replaces the whole cache. What only this device knows is worked out anew when it is read. */
+  saveConversations(conversations: ConversationRecord[]): Promise<void> {
+    return this.#transaction('saveConversations', undefined, async (connection) => {
+      await connection.run('DELETE FROM conversations_cache');
+      await connection.runMany(
+        'INSERT INTO conversations_cache (id, json, updated_at) VALUES (?, ?, ?)',
+        conversations.map(({ lastMessage: _, ...conversation }) => [
+          conversation.id,
+          JSON.stringify({ ...conversation, unreadCount: 0 }),
+          conversation.updatedAt,
+        ]),
+      );
+    });
+  }
+
+  getCachedConversations(): Promise<ConversationRecord[]> {
+    return this.safe('getCachedConversations', [], async (database) => {
+      const rows = await database.all<{ json: string }>(
+        'SELECT json FROM conversations_cache ORDER BY updated_at DESC',
+      );
+      return rows.map(({ json }) => JSON.parse(json));
+    });
+  }
+
+  async getDeviceKeys(deviceIds: string[]): Promise<DeviceKey[]> {
+    if (deviceIds.length === 0) return [];
+    return this.safe('getDeviceKeys', [], (database) =>
+      database.all<DeviceKey>(
+        `SELECT device_id AS deviceId, user_id AS userId, public_key AS publicKey,
+          revoked_at AS revokedAt
+        FROM device_keys WHERE device_id IN (SELECT value FROM json_each(?))`,
+        [JSON.stringify(deviceIds)],
+      ),
+    );
+  }
+
+  /** The first key seen for a device stays; all that can be added is that it was revoked. */
+  saveDeviceKeys(keys: DeviceKey[]): Promise<void> {
+    return this.#transaction('saveDeviceKeys', undefined, (connection) =>
+      connection.runMany(
+        `INSERT INTO device_keys (device_id, user_id, public_key, revoked_at) VALUES (?, ?, ?, ?)
+        ON CONFLICT (device_id) DO UPDATE SET revoked_at = excluded.revoked_at
+        WHERE excluded.revoked_at IS NOT NULL`,
+        keys.map((key) => [key.deviceId, key.userId, key.publicKey, key.revokedAt ?? null]),
+      ),
+    );
+  }
+
+  getVerifiedSafetyNumber(userId: string): Promise<string | null> {
+    return this.safe('getVerifiedSafetyNumber', null, async (database) => {
+      const row = await database.first<{ verified_number: string }>(
+        'SELECT verified_number FROM safety_numbers WHERE user_id = ?',
+        [userId],
+      );
+      return row?.verified_number ?? null;
+    });
+  }
+
+  /** Null: no longer verified. */
+  setVerifiedSafetyNumber(userId: string, number: string | null): Promise<void> {
+    return number === null
+      ? this.#run('setVerifiedSafetyNumber', 'DELETE FROM safety_numbers WHERE user_id = ?', [
+          userId,
+        ])
+      : this.#run('setVerifiedSafetyNumber', 'REPLACE INTO safety_numbers VALUES (?, ?, ?)', [
+          userId,
+          number,
+          now(),
+        ]);
+  }
+
+  /** In seconds; 0 when messages stay. */
+  getDisappearingTimer(conversationId: string): Promise<number> {
+    return this.safe('getDisappearingTimer', 0, async (database) => {
+      const row = await database.first<{ timer_seconds: number }>(
+        'SELECT timer_seconds FROM conversation_settings WHERE conversation_id = ?',
+        [conversationId],
+      );
+      return row?.timer_seconds ?? 0;
+    });
+  }
+
+  setDisappearingTimer(conversationId: string, seconds: number): Promise<void> {
+    const sql = 'REPLACE INTO conversation_settings (conversation_id, timer_seconds) VALUES (?, ?)';
+    return this.#run('setDisappearingTimer', sql, [conversationId, seconds]);
+  }
+
+  addCallLog(entry: CallLogEntry): Promise<void> {
+    return this.#run(
+      'addCallLog',
+      `REPLACE INTO call_logs (id, peer_id, peer_name, call_type, direction, duration, created_at)
+      VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      [
+        entry.id,
+        entry.peerId,
+        entry.peerName,
+        entry.callType,
+        entry.direction,
+        entry.duration,
+        entry.createdAt,
+      ],
+    );
+  }
+
+  getCallLogs(limit = 50): Promise<CallLogEntry[]> {
+    return this.safe('getCallLogs', [], (database) =>
+      database.all<CallLogEntry>(
+        `SELECT id, peer_id AS peerId, peer_name AS peerName, call_type AS callType, direction,
+          duration, created_at AS createdAt
+        FROM call_logs ORDER BY created_at DESC LIMIT ?`,
+        [limit],
+      ),
+    );
+  }
+
+  /** Fails when anything is left: the person was promised that nothing is. */
+  clearAllData(): Promise<void> {
+    return this.withConnection(async (database) => {
+      await database.transaction(async (connection) => {
+        // Taking word by word out of the index would take minutes.
+        await dropSearchIndex(connection);
+        const tables = await connection.all<{ name: string }>(
+          "SELECT name FROM sqlite_master WHERE type = 'table'",
+        );
+        for (const { name } of tables) await connection.run(`DELETE FROM "${name}"`);
+        await createSearchIndex(connection);
+      });
+      // The log beside the database still has the old pages.
+      await database.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+    });
+  }
+
+  #run(operation: string, sql: string, values: Value[]): Promise<void> {
+    return this.safe(operation, undefined, async (database) => {
+      await database.run(sql, values);
+    });
+  }
+
+  #transaction<T>(
+    operation: string,
+    fallback: T,
+    work: (connection: Connection) => Promise<T>,
+  ): Promise<T> {
+    return this.safe(operation, fallback, (database) => database.transaction(work));
+  }
+}
+
+export const databaseService = new DatabaseService();
+
+/** Later than any time, as times are compared: as texts. */
+const END_OF_TIME = '9999';
+
+const now = () => new Date().toISOString();
