@@ -85,4 +85,6 @@ test('a database that is opened again waits until the old connection has finishe
   const again = await openDatabase(name);
   expect(await again.first('SELECT count(*) AS count FROM notes')).toEqual({ count: 2 });
   await expect(add(database, 'c')).rejects.toThrow('The database is closed');
+  await database.close();
+  await expect(openDatabase(name)).rejects.toThrow('already open');
 });

@@ -3,6 +3,8 @@ import type { Answer, Task } from './databaseWorker';
 
 export const openDatabase = (name: string): Promise<Database> =>
   openQueued(name, async () => {
+    // May be refused; otherwise the browser spares our data when space runs low.
+    void navigator.storage.persist();
     const worker = new Worker(new URL('./databaseWorker', window.location.href));
 
     // Only one question is open at any time, so the next answer belongs to it.

@@ -43,15 +43,15 @@ export async function openQueued(name: string, open: () => Promise<Driver>): Pro
     await earlier;
     const driver = await open();
     const queue = new Queue('The database is closed');
+    let closing: Promise<void> | undefined;
     return {
       ...connect(driver, queue),
       transaction: (work) => queue.add(() => runTransaction(driver, work)),
       close() {
-        const closing = queue.end().then(() => driver.close());
-        inUse.set(
-          name,
-          closing.catch(() => {}),
-        );
+        if (closing) return closing;
+        closing = queue.end().then(() => driver.close());
+        const closed = closing.catch(() => {});
+        inUse.set(name, closed);
         return closing;
       },
     };

@@ -47,9 +47,10 @@ function localFile(path: string): LocalFile {
   async function write(content: BlobPart) {
     const file: Stored = { path, content: new Blob([content]), modifiedAt: Date.now() };
     await change('files', (table) => table.put(file, path));
-    forget(path);
     // Read back, because the stored content lies on disk and the given one in memory.
-    files.set(path, await read('files', (table) => table.get(path)));
+    const stored: Stored | undefined = await read('files', (table) => table.get(path));
+    forget(path);
+    if (stored) files.set(path, stored);
   }
 
   return {

@@ -1,4 +1,4 @@
-import * as SecureStore from 'expo-secure-store';
+import { deleteItemAsync, getItemAsync, setItemAsync } from 'expo-secure-store';
 
 /** Texts that never leave this device. Keys consist of letters, digits, ".", "-" and "_". */
 export interface SecureStorage {
@@ -7,11 +7,8 @@ export interface SecureStorage {
   remove(key: string): Promise<void>;
 }
 
-// Other systems than Android keep items in a keychain, which asks when they may be read.
-const options = { keychainAccessible: SecureStore.WHEN_UNLOCKED_THIS_DEVICE_ONLY };
-
 export const secureStorage: SecureStorage = {
-  get: (key) => SecureStore.getItemAsync(key, options),
-  set: (key, value) => SecureStore.setItemAsync(key, value, options),
-  remove: (key) => SecureStore.deleteItemAsync(key, options),
+  get: (key) => getItemAsync(key),
+  set: (key, value) => setItemAsync(key, value),
+  remove: (key) => deleteItemAsync(key),
 };
