@@ -20,6 +20,7 @@ interface AvatarProps {
   style?: StyleProp<ViewStyle>;
 }
 
+/** Not read aloud: the name stands beside it or names the button around it. */
 export function Avatar({
   name,
   size = 48,
@@ -35,6 +36,8 @@ export function Avatar({
   const { c, f } = useTheme();
   const radius = square ? size * 0.32 : size / 2;
   const ringStyle = {
+    width: size + 6,
+    height: size + 6,
     padding: 3 - RING_WIDTH,
     borderWidth: RING_WIDTH,
     borderRadius: radius + 3,
@@ -44,7 +47,7 @@ export function Avatar({
   const dotInset = dot.inset + (ring ? 4.5 - RING_WIDTH : 0);
 
   return (
-    <View style={[styles.box, ring && ringStyle, style]}>
+    <View aria-hidden style={[ring ? ringStyle : { width: size, height: size }, style]}>
       <View
         style={[
           styles.disc,
@@ -89,6 +92,5 @@ function dotOf(avatarSize: number, square: boolean) {
 }
 
 const styles = StyleSheet.create({
-  box: { alignSelf: 'flex-start' },
   disc: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
 });

@@ -8,7 +8,7 @@ interface ChipProps {
   onPress?: () => void;
 }
 
-export function Chip({ label, active = false, onPress }: ChipProps) {
+export function Chip({ label, active, onPress }: ChipProps) {
   const styles = useStyles();
   return (
     <Pressy

@@ -28,7 +28,7 @@ export function IconButton({
   iconSize = Math.round(size * 0.46),
   variant = 'plain',
   color,
-  active = false,
+  active,
   disabled = false,
   style,
 }: IconButtonProps) {

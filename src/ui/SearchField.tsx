@@ -81,6 +81,8 @@ const useStyles = makeStyles((c, _type, f) => ({
     fontFamily: f.body,
     fontSize: 15,
     color: c.text,
+    // The field around it shows the focus.
+    outlineStyle: 'solid',
     outlineWidth: 0,
   },
   clear: { padding: 4 },

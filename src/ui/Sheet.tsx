@@ -41,12 +41,7 @@ export function Sheet({ visible, onClose, title, children, scroll = false, ancho
   const insetBelow = use(SafeAreaInsetsContext)?.bottom ?? 0;
 
   const popover = isWide ? anchor : undefined;
-  const dialog = isWide && !anchor;
-  const panelStyle = popover
-    ? [styles.popover, popover, { maxHeight: roomFor(popover, height) }, fadesIn(popover)]
-    : dialog
-      ? [styles.dialog, zoomIn, lasting(Motion.normal)]
-      : [styles.bottom, { paddingBottom: Math.max(34, insetBelow + 12) }, slideUp];
+  const isDialog = isWide && !anchor;
 
   return (
     <Modal
@@ -58,8 +53,19 @@ export function Sheet({ visible, onClose, title, children, scroll = false, ancho
       statusBarTranslucent={!popover}
       navigationBarTranslucent={!popover}
     >
-      <KeyboardAvoidingView behavior="padding" style={[styles.frame, dialog && styles.dialogFrame]}>
-        <MotionView aria-modal style={[styles.panel, panelStyle]}>
+      <KeyboardAvoidingView
+        behavior="padding"
+        style={[styles.frame, isDialog && styles.dialogFrame]}
+      >
+        <MotionView
+          aria-modal
+          style={[
+            styles.panel,
+            !isWide && [styles.bottom, { paddingBottom: Math.max(34, insetBelow + 12) }, slideUp],
+            isDialog && [styles.dialog, zoomIn, lasting(Motion.normal)],
+            popover && [styles.popover, popover, popoverStyle(popover, height)],
+          ]}
+        >
           {!isWide && <View style={styles.handle} />}
           {title && (
             <Text role="heading" style={[styles.title, popover && styles.popoverTitle]}>
@@ -89,10 +95,11 @@ export function Sheet({ visible, onClose, title, children, scroll = false, ancho
   );
 }
 
-const roomFor = ({ top = 0, bottom = 0 }: Anchor, windowHeight: number) =>
-  Math.max(220, windowHeight - top - bottom - 24);
-
-const fadesIn = ({ bottom }: Anchor) => [bottom === undefined ? fadeIn : riseIn, lasting(160)];
+const popoverStyle = ({ top = 0, bottom }: Anchor, windowHeight: number) => [
+  { maxHeight: Math.max(220, windowHeight - top - (bottom ?? 0) - 24) },
+  bottom === undefined ? fadeIn : riseIn,
+  lasting(160),
+];
 
 const slideUp = animation(
   { from: { transform: 'translateY(100%)' }, to: { transform: 'translateY(0%)' } },

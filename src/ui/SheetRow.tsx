@@ -19,7 +19,7 @@ export function SheetRow({
   onPress,
   tone = 'default',
   detail,
-  selected = false,
+  selected,
 }: SheetRowProps) {
   const { c } = useTheme();
   const styles = useStyles();

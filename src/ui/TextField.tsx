@@ -85,6 +85,8 @@ const useStyles = makeStyles((c, type, f) => ({
     fontFamily: f.body,
     fontSize: 16,
     color: c.text,
+    // The field around it shows the focus.
+    outlineStyle: 'solid',
     outlineWidth: 0,
   },
   error: { ...type.caption, color: c.danger },

@@ -27,9 +27,9 @@ export function Grain({ opacity, tone = 'auto', style }: GrainProps) {
 }
 
 /** Speckles of about one strength are one shape: 150 shapes on every screen slow a phone down. */
-const STRENGTHS = [0.4, 0.5, 0.6, 0.7, 0.8, 0.9, 1].map((strength) => ({
-  strength,
-  d: SPECKLES.filter(({ opacity }) => Math.max(4, Math.round(opacity * 10)) === strength * 10)
+const STRENGTHS = [4, 5, 6, 7, 8, 9, 10].map((tenths) => ({
+  strength: tenths / 10,
+  d: SPECKLES.filter(({ opacity }) => Math.round(opacity * 10) === tenths)
     .map(
       ({ x, y, radius: r }) =>
         `M${x - r} ${y}a${r} ${r} 0 1 0 ${2 * r} 0a${r} ${r} 0 1 0 ${-2 * r} 0z`,

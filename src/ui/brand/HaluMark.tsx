@@ -49,11 +49,11 @@ const ease = Easing.bezier(0.6, 0, 0.2, 1);
 /** How much of the tick is still to be drawn. */
 function useHiddenLength(animate: boolean): number {
   const isStill = useReducedMotion();
-  const [isDrawn] = useState(animate && !isStill);
-  const [hidden, setHidden] = useState(isDrawn ? TICK_LENGTH : 0);
+  const [draws] = useState(animate && !isStill);
+  const [hidden, setHidden] = useState(draws ? TICK_LENGTH : 0);
 
   useEffect(() => {
-    if (!isDrawn) return;
+    if (!draws) return;
     let start: number | undefined;
     const step = (now: number) => {
       start ??= now + 450;
@@ -63,7 +63,7 @@ function useHiddenLength(animate: boolean): number {
     };
     let frame = requestAnimationFrame(step);
     return () => cancelAnimationFrame(frame);
-  }, [isDrawn]);
+  }, [draws]);
 
   return hidden;
 }

@@ -54,11 +54,12 @@ export function transition(
 }
 
 /** Laid over an `animation`, lets it begin later. */
-export const startingAfter = (delayMs: number) => ({ animationDelay: `${delayMs}ms` }) as ViewStyle;
+export const startingAfter = (delayMs: number): ViewStyle => ({ animationDelay: `${delayMs}ms` });
 
 /** Laid over an `animation`, gives it another length. */
-export const lasting = (durationMs: number) =>
-  ({ animationDuration: `${durationMs}ms` }) as ViewStyle;
+export const lasting = (durationMs: number): ViewStyle => ({
+  animationDuration: `${durationMs}ms`,
+});
 
 /** Stands still for people who asked their device for less motion. */
 export function MotionView({ style, ...props }: ComponentProps<typeof View>) {
@@ -87,7 +88,7 @@ function timingOf(curve: Curve) {
   return timingFunction(points);
 }
 
-/** React Native's own types know nothing of motion. */
+/** React Native's types know only some of these properties. */
 function motionStyle(style: object): ViewStyle {
   return StyleSheet.create({ style }).style as ViewStyle;
 }

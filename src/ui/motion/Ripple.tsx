@@ -45,5 +45,6 @@ const spread = animation(
 
 const styles = StyleSheet.create({
   box: { alignItems: 'center', justifyContent: 'center' },
-  ring: { position: 'absolute', borderWidth: 2, pointerEvents: 'none' },
+  /** Unseen where motion is reduced. */
+  ring: { position: 'absolute', borderWidth: 2, opacity: 0, pointerEvents: 'none' },
 });

@@ -2,10 +2,10 @@ import { type KeyboardEvent, useSyncExternalStore } from 'react';
 import { Pressable, type PressableProps, View, type ViewStyle } from 'react-native';
 import type { Keyframes } from './engine';
 
-/** The browser runs the motions itself: reanimated would add half of the start-up size again. */
+/** The browser runs the motions itself: reanimated would make the start half as heavy again. */
 export const EngineView = View;
 
-/** React Native's buttons are plain boxes here, which leave these keys to us. */
+/** Adds what React Native's pressable lacks here: the space key on switches, deafness to held keys. */
 export function EnginePressable(props: PressableProps) {
   const isSwitch = props.role === 'switch' || props.role === 'radio';
 
