@@ -1,0 +1,52 @@
+import { createClient } from '@supabase/supabase-js';
+import { onForegroundChange } from '@/platform/appState';
+import { keyValueStore } from '@/platform/keyValueStore';
+
+/** The id of everything that this device names itself: messages, calls, stories. */
+export { randomUUID as generateUUID } from '@/platform/random';
+
+const address = process.env.EXPO_PUBLIC_SUPABASE_URL ?? '';
+const anonymousKey = process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY ?? '';
+
+/** "/" stands for the address from which the page came. */
+export const SUPABASE_URL: string = address === '/' ? window.location.origin : address;
+
+/** Without it, only the demo account works. */
+export const isSupabaseConfigured: boolean = anonymousKey !== '';
+
+if (!isSupabaseConfigured)
+  console.warn(
+    '[Halu] EXPO_PUBLIC_SUPABASE_URL and EXPO_PUBLIC_SUPABASE_ANON_KEY are not set: only the demo works.',
+  );
+
+/** The only client: a second one would fight with it for the session. */
+export const supabase = createClient(
+  SUPABASE_URL || 'https://not-configured.invalid',
+  anonymousKey || 'not-configured',
+  {
+    auth: {
+      storage: keyValueStore,
+      storageKey: 'halu.session',
+      flowType: 'pkce',
+      detectSessionInUrl: false,
+    },
+  },
+);
+
+// In the background, a phone may cut a refresh off and lose the new session with it.
+onForegroundChange((inForeground) =>
+  inForeground ? supabase.auth.startAutoRefresh() : supabase.auth.stopAutoRefresh(),
+);
+
+/** Each runtime has its own words for it. */
+const NO_CONNECTION =
+  /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request/i;
+
+/** What to tell the person about a failure. */
+export function friendlyError(error: unknown, fallback = 'Something went wrong'): string {
+  const message = (error as { message?: unknown } | null | undefined)?.message;
+  if (typeof message !== 'string' || message === '') return fallback;
+  return NO_CONNECTION.test(message)
+    ? 'No connection. Check your internet and try again.'
+    : message;
+}
