@@ -1,0 +1,34 @@
+-- The accounts that a hosted project has, with their rights. Every statement of this folder may
+-- run again on a database that has it already.
+do $$
+begin
+  if to_regrole('anon') is null then create role anon nologin noinherit; end if;
+  if to_regrole('authenticated') is null then create role authenticated nologin noinherit; end if;
+  if to_regrole('service_role') is null then create role service_role nologin noinherit bypassrls; end if;
+  -- Runs the migrations and owns what they make.
+  if to_regrole('postgres') is null then create role postgres login createrole createdb bypassrls; end if;
+  -- Brings the requests; can only become one of the first three.
+  if to_regrole('authenticator') is null then create role authenticator login noinherit; end if;
+end $$;
+grant anon, authenticated, service_role to authenticator;
+grant anon, authenticated, service_role to postgres with admin option;
+
+do $$
+begin
+  execute format('grant create, temporary on database %I to postgres', current_database());
+end $$;
+alter schema public owner to postgres;
+grant usage on schema public to anon, authenticated, service_role;
+
+-- Older hosted projects open every new table and function to everybody; our first migration
+-- takes that away again, and here it shows that it does.
+alter default privileges for role postgres in schema public
+  grant all on tables to anon, authenticated, service_role;
+alter default privileges for role postgres in schema public
+  grant all on sequences to anon, authenticated, service_role;
+alter default privileges for role postgres in schema public
+  grant all on functions to anon, authenticated, service_role;
+
+create schema if not exists extensions;
+grant usage on schema extensions to postgres, anon, authenticated, service_role;
+create extension if not exists pgcrypto with schema extensions;

@@ -1,0 +1,78 @@
+import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+/** What a service of the backend is asked. */
+export interface Call {
+  method: string;
+  /** The path below the service, decoded and without a slash in front. */
+  path: string;
+  query: URLSearchParams;
+  headers: IncomingMessage['headers'];
+  /** The address under which the caller reaches this server, such as http://localhost:8000. */
+  origin: string;
+  request: IncomingMessage;
+}
+
+export interface Answer {
+  status: number;
+  headers?: OutgoingHttpHeaders;
+  body?: string | Uint8Array | Readable;
+}
+
+export type Service = (call: Call) => Promise<Answer>;
+
+/** A request that cannot be served, in the words of HTTP; each service gives it its own form. */
+export class Refusal extends Error {
+  readonly status: number;
+  readonly code: string;
+
+  constructor(status: number, code: string, message: string) {
+    super(message);
+    this.status = status;
+    this.code = code;
+  }
+}
+
+const JSON_LIMIT_BYTES = 10 * 1024 * 1024;
+
+export const json = (status: number, value: unknown, headers?: OutgoingHttpHeaders): Answer => ({
+  status,
+  headers: { 'content-type': 'application/json; charset=utf-8', ...headers },
+  body: JSON.stringify(value),
+});
+
+export async function readBytes(call: Call, limit = JSON_LIMIT_BYTES): Promise<Buffer> {
+  const tooLarge = new Refusal(413, 'too_large', `The body is larger than ${limit} bytes.`);
+  if (Number(call.headers['content-length']) > limit) throw tooLarge;
+  const parts: Buffer[] = [];
+  let length = 0;
+  for await (const part of call.request as AsyncIterable<Buffer>) {
+    length += part.length;
+    if (length > limit) throw tooLarge;
+    parts.push(part);
+  }
+  return Buffer.concat(parts);
+}
+
+/** The body as JSON; an empty one is an empty object. */
+export async function readJson(call: Call): Promise<unknown> {
+  const text = (await readBytes(call)).toString();
+  if (!text) return {};
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Refusal(400, 'bad_json', 'The body is not valid JSON.');
+  }
+}
+
+export async function send(response: ServerResponse, { status, headers, body }: Answer) {
+  if (body instanceof Readable) {
+    response.writeHead(status, headers);
+    await pipeline(body, response);
+    return;
+  }
+  const length = body === undefined ? 0 : Buffer.byteLength(body);
+  response.writeHead(status, status === 204 ? headers : { ...headers, 'content-length': length });
+  response.end(body);
+}

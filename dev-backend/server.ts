@@ -1,0 +1,166 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { createAuth } from './auth.ts';
+import { Database } from './database.ts';
+import { createFunctions } from './functions.ts';
+import { type Answer, type Call, json, Refusal, type Service, send } from './http.ts';
+import { startJobs } from './jobs.ts';
+import { createMailbox, type Mailbox } from './mailbox.ts';
+import { createRealtime } from './realtime.ts';
+import { createRest } from './rest.ts';
+import { createStorage } from './storage.ts';
+import { Tokens } from './tokens.ts';
+import { createWebApp } from './webApp.ts';
+
+export interface BackendOptions {
+  /** A migrated database, for its superuser. */
+  databaseUrl: string;
+  /** Keeps files and the signing secret. */
+  folder: string;
+  /** Any free one when left out. */
+  port?: number;
+  /** The exported app, served at every path that is no service. */
+  webFolder?: string;
+}
+
+export interface Backend {
+  /** For people, as http://localhost:PORT. */
+  address: string;
+  database: Database;
+  tokens: Tokens;
+  /** What was sent by mail and text message. */
+  mailbox: Mailbox;
+  close(): Promise<void>;
+}
+
+/** Starts the stand-in for the hosted backend, for this machine only. */
+export async function startBackend(options: BackendOptions): Promise<Backend> {
+  const database = new Database(options.databaseUrl);
+  const tokens = new Tokens(readSecret(options.folder));
+  const mailbox = createMailbox();
+  const realtime = await createRealtime({ database, tokens });
+
+  const services: [string, Service][] = [
+    ['auth/v1/', createAuth({ database, tokens, mailbox })],
+    ['rest/v1/', createRest({ database, tokens })],
+    [
+      'storage/v1/',
+      createStorage({ database, tokens, folder: path.join(options.folder, 'files') }),
+    ],
+    ['functions/v1/', createFunctions({ database, tokens })],
+    ['realtime/v1/', realtime.serve],
+    ['mailbox', mailbox.serve],
+    ['', createWebApp(options.webFolder)],
+  ];
+
+  const server = createServer(async (request, response) => {
+    const headers = allowOrigin(request);
+    try {
+      const answer = headers
+        ? await answerTo(request, services)
+        : json(403, { message: 'This server answers only requests from this machine.' });
+      await send(response, { ...answer, headers: { ...headers, ...answer.headers } });
+    } catch (error) {
+      // The caller has gone away in the middle of the answer.
+      response.destroy(error as Error);
+    }
+    // What was not read of a refused body must not be taken for the next request.
+    if (!request.complete) request.destroy();
+  });
+  server.on('upgrade', (request, socket, head) => {
+    socket.on('error', () => {}); // A line that breaks while it is opened.
+    if (allowOrigin(request) && request.url?.startsWith('/realtime/v1/websocket'))
+      realtime.upgrade(request, socket, head);
+    else socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.on('error', reject);
+    server.listen(options.port ?? 0, '127.0.0.1', resolve);
+  });
+  const address = `http://localhost:${(server.address() as AddressInfo).port}`;
+  const stopJobs = startJobs({ database, address });
+
+  return {
+    address,
+    database,
+    tokens,
+    mailbox,
+    async close() {
+      stopJobs();
+      await realtime.close();
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+      await database.close();
+    },
+  };
+}
+
+async function answerTo(request: IncomingMessage, services: [string, Service][]): Promise<Answer> {
+  if (request.method === 'OPTIONS') return { status: 204 };
+  try {
+    const call = readCall(request);
+    for (const [prefix, service] of services) {
+      if (!call.path.startsWith(prefix)) continue;
+      return await service({ ...call, path: call.path.slice(prefix.length) });
+    }
+    return json(404, { message: 'Nothing is served here.' });
+  } catch (error) {
+    if (error instanceof Refusal)
+      return json(error.status, { code: error.code, message: error.message });
+    console.error('[Backend]', request.method, request.url?.split('?')[0], error);
+    return json(500, { message: 'The server has failed.' });
+  }
+}
+
+function readCall(request: IncomingMessage): Call {
+  const origin = `http://${request.headers.host}`;
+  // Not a URL: that would resolve "..", and each service looks at the path as it was sent.
+  const [rawPath = '/', query = ''] = (request.url ?? '/').split(/\?(.*)/s);
+  try {
+    return {
+      method: request.method ?? 'GET',
+      path: decodeURIComponent(rawPath).slice(1),
+      query: new URLSearchParams(query),
+      headers: request.headers,
+      origin,
+      request,
+    };
+  } catch {
+    throw new Refusal(400, 'bad_path', 'The path is not valid.');
+  }
+}
+
+const LOCAL = /^(localhost|127\.0\.0\.1|([\w-]+\.)+localhost)(:\d+)?$/;
+
+/**
+ * The headers that let a local page read the answer, or null for everyone else: without this
+ * check any web page that the person opens could read the backend.
+ */
+function allowOrigin({ headers }: IncomingMessage) {
+  const { host = '', origin } = headers;
+  if (!LOCAL.test(host)) return null;
+  if (!origin) return {};
+  if (!LOCAL.test(origin.replace(/^https?:\/\//, ''))) return null;
+  return {
+    'access-control-allow-origin': origin,
+    'access-control-allow-methods': 'GET, HEAD, POST, PUT, PATCH, DELETE',
+    'access-control-allow-headers':
+      'authorization, apikey, content-type, x-client-info, x-supabase-api-version, accept-profile, content-profile, prefer, x-upsert, cache-control, x-retry-count',
+    'access-control-expose-headers': 'content-range, content-length, x-supabase-api-version',
+    'access-control-max-age': '600',
+    vary: 'origin',
+  };
+}
+
+/** Random per data folder, so that a token of one machine is worth nothing on another. */
+function readSecret(folder: string) {
+  const file = path.join(folder, 'secret');
+  if (!existsSync(file)) {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(file, randomBytes(32), { mode: 0o600 });
+  }
+  return readFileSync(file);
+}

@@ -1,0 +1,54 @@
+import { createHmac, timingSafeEqual } from 'node:crypto';
+import type { IncomingHttpHeaders } from 'node:http';
+import type { Claims } from './database.ts';
+import { Refusal } from './http.ts';
+
+/** The fixed public key: one web build fits every data folder. It opens nothing by itself. */
+export const PUBLIC_KEY = 'sb_publishable_local';
+
+const HEADER = encode({ alg: 'HS256', typ: 'JWT' });
+
+/** Signs and checks access tokens with the secret of one data folder. */
+export class Tokens {
+  #secret: Buffer;
+
+  constructor(secret: Buffer) {
+    this.#secret = secret;
+  }
+
+  sign(claims: Claims): string {
+    const content = `${HEADER}.${encode(claims)}`;
+    return `${content}.${this.#signature(content).toString('base64url')}`;
+  }
+
+  /** The claims of a valid token; the public key alone is a signed-out caller. */
+  check(token: string): Claims {
+    if (token === PUBLIC_KEY) return { role: 'anon' };
+    const [header, body, signature] = token.split('.');
+    const given = Buffer.from(signature ?? '', 'base64url');
+    const right = this.#signature(`${header}.${body}`);
+    if (!body || given.length !== right.length || !timingSafeEqual(given, right))
+      throw new Refusal(401, 'bad_jwt', 'The access token is not valid.');
+    const claims: Claims = JSON.parse(Buffer.from(body, 'base64url').toString());
+    if (claims.exp !== undefined && claims.exp * 1000 <= Date.now())
+      throw new Refusal(401, 'expired_jwt', 'JWT expired');
+    return claims;
+  }
+
+  /** Who sent a request: its bearer token, else its public key. */
+  caller(headers: IncomingHttpHeaders): Claims {
+    const bearer = headers.authorization?.match(/^Bearer (.+)$/i)?.[1];
+    const key = headers.apikey;
+    const token = bearer ?? (typeof key === 'string' ? key : '');
+    if (!token) throw new Refusal(401, 'no_key', 'No API key found in request');
+    return this.check(token);
+  }
+
+  #signature(content: string) {
+    return createHmac('sha256', this.#secret).update(content).digest();
+  }
+}
+
+function encode(value: unknown) {
+  return Buffer.from(JSON.stringify(value)).toString('base64url');
+}

@@ -1,0 +1,26 @@
+-- What all other migrations rely on: nothing is open unless it is granted.
+--
+-- Each table says who may do what; each function says who may call it. A table that is not
+-- granted to signed-out callers answers them with an error instead of an empty list.
+alter default privileges in schema public
+  revoke all on tables from anon, authenticated;
+alter default privileges in schema public
+  revoke all on sequences from anon, authenticated;
+alter default privileges in schema public
+  revoke all on functions from anon, authenticated;
+alter default privileges revoke execute on functions from public;
+
+-- The id in the private topic that is being joined, such as "user:<id>"; null for a topic of
+-- another kind or with a malformed id, so that one rule never breaks the joining of other topics.
+create function public.topic_id(kind text) returns uuid
+language sql stable set search_path = '' as $$
+  select case
+    when realtime.topic() ~ ('^' || kind || ':[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$')
+    then split_part(realtime.topic(), ':', 2)::uuid
+  end
+$$;
+grant execute on function public.topic_id to authenticated;
+
+-- A person's own topic: everybody signed in hears their own, and only the server speaks there.
+create policy "own user topic" on realtime.messages for select to authenticated
+  using (extension = 'broadcast' and public.topic_id('user') = (select auth.uid()));
