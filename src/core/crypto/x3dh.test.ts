@@ -1,7 +1,7 @@
 import { createPrivateKey, createPublicKey, diffieHellman, hkdfSync } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { getSodium } from '@/platform/sodium';
-import { InvalidBundleError } from './decryptionErrors';
+import { DecryptionError, InvalidBundleError } from './decryptionErrors';
 import {
   generateSigningKeyPair,
   generateX25519KeyPair,
@@ -80,5 +80,15 @@ test('a key that makes every secret the same is refused, although it is signed',
   const weak = { ...bundle, signedPreKey: zero, signedPreKeySignature };
   expect(() => x3dhInitiate(sodium, phone, weak, pinned)).toThrow(
     new InvalidBundleError('bundle contains an invalid public key'),
+  );
+});
+
+test('a session cannot be opened under a second name', () => {
+  const { header } = x3dhInitiate(sodium, phone, bundle, pinned);
+  const key = Buffer.from(header.ek, 'base64url');
+  key.writeUInt8(key.readUInt8(31) | 128, 31);
+  const renamed = { ...header, ek: key.toString('base64url') };
+  expect(() => x3dhRespond(sodium, tablet, 'phone', renamed, signedPreKey, null)).toThrow(
+    DecryptionError,
   );
 });

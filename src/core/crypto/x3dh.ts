@@ -1,6 +1,6 @@
 import type { Sodium } from '@/platform/sodium';
 import { concat, KEY_LEN, lp, unb64, utf8 } from './bytes';
-import { InvalidBundleError } from './decryptionErrors';
+import { DecryptionError, InvalidBundleError } from './decryptionErrors';
 import { hkdfSha512 } from './hkdf';
 import type { KeyPair } from './identityKeys';
 import { X3DH_INFO } from './labels';
@@ -94,6 +94,8 @@ export function x3dhRespond(
 ): Agreement {
   const identityKey = unb64(sodium, header.ik, KEY_LEN);
   const ephemeralKey = unb64(sodium, header.ek, KEY_LEN);
+  // X25519 ignores the highest bit: with it changed, the same session would go by another name.
+  if ((ephemeralKey[KEY_LEN - 1] ?? 0) > 127) throw new DecryptionError('Malformed key material');
   const exchanges: Exchange[] = [];
   try {
     exchanges.push([unb64(sodium, signedPreKey.priv, KEY_LEN), identityKey]);

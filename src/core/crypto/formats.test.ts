@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { RATCHET_TABLE, SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
+import { openDatabase } from '@/platform/database';
+import { getSodium } from '@/platform/sodium';
+import written from './formats.fixture.json';
+import { generateSigningKeyPair } from './identityKeys';
+import { SessionManager } from './sessionManager';
+
+test('stored sessions and sent messages can be read by every later version', async () => {
+  const sodium = await getSodium();
+  const database = await openDatabase('formats.db');
+  const storeKey = sodium.from_base64(written.storeKey);
+  const store = new SqliteRatchetStore(sodium, async () => database, storeKey);
+  await store.wipe();
+  await database.runMany(
+    `INSERT INTO ${RATCHET_TABLE} (ns, k, v, created) VALUES (?, ?, ?, 0)`,
+    written.rows.map(({ ns, k, v }) => [ns, k, v]),
+  );
+  const { deviceId, identity, onSession, opening, fixed, ashaKey, chitraKey } = written;
+  const manager = new SessionManager({
+    sodium,
+    local: { userId: 'bela', deviceId, identity, signing: generateSigningKeyPair(sodium) },
+    store,
+    directory: { trusted: async () => null, pinSigningKey: async () => {} },
+    server: { claimBundles: async () => [] },
+  });
+  const read = ({ context, envelope }: typeof opening, senderKey: string) =>
+    manager.decrypt(context, envelope, senderKey);
+
+  expect(await read(onSession, ashaKey)).toBe('on a session that is there');
+  expect(await read(opening, chitraKey)).toBe('opens a session');
+  expect(await read(fixed, chitraKey)).toBe('without a session');
+});

@@ -1,0 +1,15 @@
+/** Work under one key runs one after another, in the order in which it was asked for. */
+export class KeyedMutex {
+  #last = new Map<string, Promise<unknown>>();
+
+  run<T>(key: string, work: () => Promise<T>): Promise<T> {
+    const result = (this.#last.get(key) ?? Promise.resolve()).then(work);
+    const last = result
+      .catch(() => {})
+      .then(() => {
+        if (this.#last.get(key) === last) this.#last.delete(key);
+      });
+    this.#last.set(key, last);
+    return result;
+  }
+}

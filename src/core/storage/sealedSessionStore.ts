@@ -1,0 +1,175 @@
+import { concat, fromUtf8 } from '@/core/crypto/bytes';
+import { DecryptionError } from '@/core/crypto/decryptionErrors';
+import { STORE_LABEL } from '@/core/crypto/labels';
+import type { Database } from '@/platform/database';
+import { loadOnce } from '@/platform/loadOnce';
+import type { Sodium } from '@/platform/sodium';
+
+export const RATCHET_TABLE = 'halu_ratchet_kv';
+
+/** How long a decrypted text may wait for its message to be stored. */
+const ORPHAN_AGE_MS = 10 * 60_000;
+
+const CREATE_TABLE = `
+  CREATE TABLE IF NOT EXISTS ${RATCHET_TABLE} (
+    ns TEXT NOT NULL,
+    k TEXT NOT NULL,
+    -- empty when deleted
+    v TEXT NOT NULL,
+    -- message that the value belongs to
+    ref TEXT,
+    -- milliseconds, as is created
+    exp INTEGER,
+    created INTEGER NOT NULL,
+    PRIMARY KEY (ns, k)
+  );
+  CREATE INDEX IF NOT EXISTS idx_halu_ratchet_kv_exp
+    ON ${RATCHET_TABLE} (exp) WHERE exp IS NOT NULL;
+`;
+
+export interface StoreWrite {
+  ns: string;
+  key: string;
+  /** Anything JSON can hold; null deletes the key. */
+  value: unknown;
+  /** Id of the message that the value belongs to. */
+  ref?: string;
+  /** Milliseconds since 1970. */
+  expiresAt?: number;
+}
+
+/** What the session engine keeps: every value is sealed before it reaches the database. */
+export class SqliteRatchetStore {
+  readonly #sodium: Sodium;
+  readonly #storeKey: Uint8Array;
+  readonly #clock: () => number;
+  readonly #startedAt: number;
+  readonly #connect: () => Promise<Database>;
+
+  constructor(
+    sodium: Sodium,
+    connection: () => Promise<Database>,
+    storeKey: Uint8Array,
+    clock = Date.now,
+  ) {
+    this.#sodium = sodium;
+    this.#storeKey = storeKey;
+    this.#clock = clock;
+    this.#startedAt = clock();
+    const createTable = loadOnce(async () => (await connection()).execute(CREATE_TABLE));
+    this.#connect = async () => {
+      await createTable();
+      return connection();
+    };
+  }
+
+  /** The caller knows what it has stored there. */
+  async get<T>(ns: string, key: string): Promise<T | null> {
+    const database = await this.#connect();
+    const row = await database.first<{ v: string }>(
+      `SELECT v FROM ${RATCHET_TABLE}
+      WHERE ns = ? AND k = ? AND v <> '' AND (exp IS NULL OR exp > ?)`,
+      [ns, key, this.#clock()],
+    );
+    return row && (openRow(this.#sodium, this.#storeKey, ns, key, row.v) as T);
+  }
+
+  async keys(ns: string): Promise<string[]> {
+    const database = await this.#connect();
+    const rows = await database.all<{ k: string }>(
+      `SELECT k FROM ${RATCHET_TABLE} WHERE ns = ? AND v <> '' AND (exp IS NULL OR exp > ?)`,
+      [ns, this.#clock()],
+    );
+    return rows.map(({ k }) => k);
+  }
+
+  /** All entries or none: a session, its plaintext and the used-up prekey belong together. */
+  async write(entries: StoreWrite[]): Promise<void> {
+    if (entries.length === 0) return;
+    const created = this.#clock();
+    const rows = entries.map(({ ns, key, value, ref = null, expiresAt = null }) =>
+      value === null
+        ? [ns, key, '', ref, null, created]
+        : [ns, key, sealRow(this.#sodium, this.#storeKey, ns, key, value), ref, expiresAt, created],
+    );
+    const database = await this.#connect();
+    // One statement for all rows is one trip to the database, and needs no transaction.
+    await database.run(
+      `REPLACE INTO ${RATCHET_TABLE} (ns, k, v, ref, exp, created)
+      SELECT value ->> 0, value ->> 1, value ->> 2, value ->> 3, value ->> 4, value ->> 5
+      FROM json_each(?)`,
+      [JSON.stringify(rows)],
+    );
+  }
+
+  /** Removes what is deleted or expired, and decrypted texts whose message is gone. */
+  async purge(at: number): Promise<void> {
+    const database = await this.#connect();
+    await database.run(`DELETE FROM ${RATCHET_TABLE} WHERE v = '' OR exp <= ?`, [at]);
+
+    // After a crash, these texts are all that is left of messages that were not stored in time.
+    if (this.#startedAt > at - ORPHAN_AGE_MS) return;
+    const messages = await database.first("SELECT 1 FROM sqlite_master WHERE name = 'messages'");
+    if (!messages) return;
+    await database.run(
+      `DELETE FROM ${RATCHET_TABLE}
+      WHERE ns = 'pt' AND ref IS NOT NULL AND k NOT GLOB 'story:*' AND created <= ?
+        AND NOT EXISTS (
+          SELECT 1 FROM messages
+          WHERE id = ref AND deleted_at IS NULL AND revoked_at IS NULL
+            AND (expires_at IS NULL OR expires_at > ?)
+        )`,
+      [at - ORPHAN_AGE_MS, new Date(at).toISOString()],
+    );
+  }
+
+  async wipe(): Promise<void> {
+    const database = await this.#connect();
+    await database.run(`DELETE FROM ${RATCHET_TABLE}`);
+  }
+}
+
+/** Base64 of nonce and ciphertext. */
+export function sealRow(
+  sodium: Sodium,
+  storeKey: Uint8Array,
+  ns: string,
+  key: string,
+  value: unknown,
+): string {
+  const nonce = sodium.randombytes_buf(sodium.crypto_aead_xchacha20poly1305_ietf_NPUBBYTES);
+  const ciphertext = sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(
+    JSON.stringify(value),
+    placeOf(ns, key),
+    null,
+    nonce,
+    storeKey,
+  );
+  return sodium.to_base64(concat(nonce, ciphertext));
+}
+
+export function openRow(
+  sodium: Sodium,
+  storeKey: Uint8Array,
+  ns: string,
+  key: string,
+  text: string,
+): unknown {
+  const nonceLength = sodium.crypto_aead_xchacha20poly1305_ietf_NPUBBYTES;
+  try {
+    const bytes = sodium.from_base64(text);
+    const value = sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(
+      null,
+      bytes.subarray(nonceLength),
+      placeOf(ns, key),
+      bytes.subarray(0, nonceLength),
+      storeKey,
+    );
+    return JSON.parse(fromUtf8(value));
+  } catch {
+    throw new DecryptionError('Local session store row could not be opened');
+  }
+}
+
+/** Bound to the value, so that a row cannot take the place of another. */
+const placeOf = (ns: string, key: string): string => [STORE_LABEL, ns, key].join('|');
