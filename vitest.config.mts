@@ -27,6 +27,7 @@ export default defineConfig({
   },
   test: {
     include: ['{src,dev-backend,supabase,test}/**/*.test.{ts,tsx}'],
+    globalSetup: ['./test/globalSetup.ts'],
     setupFiles: ['./test/setup.ts'],
     server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
   },

@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { createClient, type SupabaseClient } from '@supabase/supabase-js';
+import { afterAll } from 'vitest';
+import { type Backend, startBackend } from '../dev-backend/server.ts';
+import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
+import { askService } from './services.ts';
+
+/** The official client, signed in: `await asha.from('profiles').select()`. */
+export type Caller = SupabaseClient & { readonly id: string; readonly sessionId: string };
+
+export interface OwnBackend extends Backend {
+  /** A new person; the name only tells people apart and gets a random ending. */
+  signedIn(name: string): Promise<Caller>;
+  signedOut: SupabaseClient;
+}
+
+/**
+ * A backend with a migrated database of its own, for one test file:
+ * `const backend = await ownBackend();` at its top. It ends with the file.
+ */
+export async function ownBackend(): Promise<OwnBackend> {
+  const folder = mkdtempSync(path.join(tmpdir(), 'halu-backend-'));
+  const backend = await startBackend({ databaseUrl: await askService('database'), folder });
+  const clients: SupabaseClient[] = [];
+
+  const connect = (token?: string) => {
+    const client = createClient(backend.address, PUBLIC_KEY, {
+      accessToken: async () => token ?? null,
+    });
+    clients.push(client);
+    return client;
+  };
+
+  afterAll(async () => {
+    for (const client of clients) await client.realtime.disconnect();
+    await backend.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+
+  return {
+    ...backend,
+    signedOut: connect(),
+    async signedIn(name) {
+      const username = `${name}_${randomUUID().slice(0, 8)}`;
+      const [person] = await backend.database.asOwner((query) =>
+        query<{ id: string; sessionId: string }>(
+          `with person as (
+             insert into auth.users (email, email_confirmed_at, raw_user_meta_data)
+             values ($1, now(), $2) returning id)
+           insert into auth.sessions (user_id) select id from person
+           returning user_id as id, id as "sessionId"`,
+          [`${username}@test.invalid`, { username, display_name: name }],
+        ),
+      );
+      if (!person) throw new Error('The account was not made.');
+      const token = backend.tokens.sign({
+        sub: person.id,
+        role: 'authenticated',
+        aud: 'authenticated',
+        session_id: person.sessionId,
+        exp: Math.floor(Date.now() / 1000) + 3600,
+      });
+      return Object.assign(connect(token), person);
+    },
+  };
+}

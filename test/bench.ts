@@ -1,0 +1,33 @@
+/** One line of `npm run bench`: what we need, beside the least that it could take. */
+export interface BenchRow {
+  what: string;
+  floorMs: number;
+  ms: number;
+  /** Highest good ratio of the two. */
+  aim: number;
+}
+
+/** Measures both in turns, so that a busy machine slows them alike, and takes the middle of each. */
+export async function compare(
+  what: string,
+  aim: number,
+  floor: () => unknown,
+  work: () => unknown,
+  turns = 15,
+): Promise<BenchRow> {
+  const [floors, works]: [number[], number[]] = [[], []];
+  for (let turn = 0; turn < turns; turn++) {
+    floors.push(await time(floor));
+    works.push(await time(work));
+  }
+  return { what, aim, floorMs: middle(floors), ms: middle(works) };
+}
+
+async function time(work: () => unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+const middle = (times: number[]): number =>
+  times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;

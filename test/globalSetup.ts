@@ -1,0 +1,1 @@
+export { offerServices as setup } from './services.ts';
