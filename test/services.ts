@@ -1,12 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { cloneDatabase, createDatabase, migrate } from '../dev-backend/database.ts';
 import { startThrowawayPostgres } from '../dev-backend/postgres.ts';
 import { startBackend } from '../dev-backend/server.ts';
 import { loadOnce } from '../src/platform/loadOnce.ts';
+import { bundleApp, REPOSITORY } from './bundle.ts';
 
 /** What one run has only once. Test files run in processes of their own and ask by HTTP. */
 export interface Services {
@@ -14,6 +14,8 @@ export interface Services {
   database: string;
   /** The backend that all devices and browsers share. */
   backend: { address: string; databaseUrl: string };
+  /** The file with the app for devices. */
+  app: string;
 }
 
 const ADDRESS = 'HALU_TEST_SERVICES';
@@ -21,7 +23,10 @@ const TEMPLATE = 'migrated';
 
 /** Starts nothing yet: each service begins with the first question, so plain tests wait for none. */
 export async function offerServices(): Promise<() => Promise<void>> {
-  const folder = mkdtempSync(path.join(tmpdir(), 'halu-services-'));
+  // In the repository, so that the bundled app finds its packages.
+  const cache = path.join(REPOSITORY, '.cache');
+  mkdirSync(cache, { recursive: true });
+  const folder = mkdtempSync(path.join(cache, 'test-'));
   const endings: (() => unknown)[] = [() => rmSync(folder, { recursive: true, force: true })];
   let databases = 0;
 
@@ -39,9 +44,15 @@ export async function offerServices(): Promise<() => Promise<void>> {
     endings.push(close);
     return { address, databaseUrl };
   });
+  const app = loadOnce(async () => {
+    const file = path.join(folder, 'app.cjs');
+    await bundleApp(file);
+    return file;
+  });
   const services: { [name in keyof Services]: () => Promise<Services[name]> } = {
     database: cloneTemplate,
     backend,
+    app,
   };
 
   const server = createServer(async (request, response) => {

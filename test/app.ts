@@ -1,0 +1,7 @@
+/** What tests use of the app on a device. */
+export { supabase } from '@/core/backend';
+export { databaseService } from '@/core/storage/databaseService';
+export { openDatabase } from '@/platform/database';
+export { documentFolder } from '@/platform/files';
+export { keyValueStore } from '@/platform/keyValueStore';
+export { getSodium } from '@/platform/sodium';

@@ -1,0 +1,69 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { onTestFinished } from 'vitest';
+import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
+import { type Network, offline, online } from './network.ts';
+import { Run } from './run.ts';
+import { askService } from './services.ts';
+
+export type App = typeof import('./app.ts');
+
+const [backend, bundledApp] = await Promise.all([askService('backend'), askService('app')]);
+process.env.EXPO_PUBLIC_SUPABASE_URL = backend.address;
+process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY = PUBLIC_KEY;
+const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = createRequire(
+  import.meta.url,
+)(bundledApp);
+
+const RECONNECT_MS = 5000;
+
+/** A phone: what it keeps outlives the app, which can end at any step and start again. */
+export class Device {
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'halu-device-'));
+  readonly values = new Map<string, string>();
+  readonly secrets = new Map<string, string>();
+  network = online;
+  clockAheadMs = 0;
+  #run!: Run;
+  app!: App;
+
+  constructor() {
+    this.start();
+    onTestFinished(() => {
+      this.kill();
+      rmSync(this.folder, { recursive: true, force: true });
+    });
+  }
+
+  /** Ends the app, if it still runs, and starts it from what the phone has kept. */
+  start() {
+    this.#run?.end();
+    this.#run = new Run(this);
+    this.app = runApp(this.#run.globals(), {});
+  }
+
+  kill() {
+    this.#run.end();
+  }
+
+  /**
+   * Does the work with an app that dies after so many steps; false when the work was done before.
+   * A loop over the steps until then tries a death at each of them.
+   */
+  async diesAt(step: number, work: () => Promise<unknown>): Promise<boolean> {
+    const run = this.#run;
+    run.stepsLeft = step;
+    const death = new Promise((resolve) => run.over.addEventListener('abort', resolve));
+    await Promise.race([work(), death]);
+    run.stepsLeft = Number.POSITIVE_INFINITY;
+    return run.over.aborted;
+  }
+
+  setNetwork(network: Network) {
+    this.network = network;
+    if (network === offline) this.#run.closeSockets();
+    if (network === online) setTimeout(() => this.#run.fireTimersDueWithin(RECONNECT_MS), 20);
+  }
+}

@@ -1,0 +1,23 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
+/** What happens to a request of a device. */
+export type Network = (send: () => Promise<Response>) => Promise<Response>;
+
+export const online: Network = (send) => send();
+
+export const offline: Network = async () => {
+  throw new TypeError('fetch failed');
+};
+
+/** The server does what it is asked, and the device never hears of it. */
+export const losesAnswers: Network = (send) => send().then(() => offline(send));
+
+export const slow =
+  (ms: number): Network =>
+  (send) =>
+    sleep(ms).then(send);
+
+export const refuses =
+  (status: number): Network =>
+  async () =>
+    new Response('{}', { status });

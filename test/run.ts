@@ -1,0 +1,115 @@
+import type { OWN } from './bundle.ts';
+import type { Device } from './device.ts';
+import { offline } from './network.ts';
+
+type Work = (...values: unknown[]) => void;
+
+/** One run of the app on a device, from its start until it is ended at any step. */
+export class Run {
+  readonly folder: string;
+  readonly values: Map<string, string>;
+  readonly secrets: Map<string, string>;
+  /** How many more accesses to the device the app lives to see. */
+  stepsLeft = Number.POSITIVE_INFINITY;
+
+  readonly #device: Device;
+  readonly #end = new AbortController();
+  readonly #timers = new Map<NodeJS.Timeout, { due: number; fire: () => void }>();
+  readonly #sockets = new Set<WebSocket>();
+
+  constructor(device: Device) {
+    this.#device = device;
+    this.folder = device.folder;
+    this.values = device.values;
+    this.secrets = device.secrets;
+  }
+
+  get over(): AbortSignal {
+    return this.#end.signal;
+  }
+
+  async step<T>(work: () => T | Promise<T>): Promise<T> {
+    if (this.stepsLeft-- <= 0) this.end();
+    try {
+      return await (this.over.aborted ? never : work());
+    } finally {
+      // A dead app gets neither answer nor error, so none of its code goes on.
+      if (this.over.aborted) await never;
+    }
+  }
+
+  end() {
+    this.#end.abort();
+    for (const timer of this.#timers.keys()) clearTimeout(timer);
+    this.#timers.clear();
+    this.closeSockets();
+  }
+
+  closeSockets() {
+    for (const socket of this.#sockets) socket.close();
+    this.#sockets.clear();
+  }
+
+  /** Saves a test the seconds after which the app would try again by itself. */
+  fireTimersDueWithin(ms: number) {
+    for (const { due, fire } of [...this.#timers.values()]) if (due <= Date.now() + ms) fire();
+  }
+
+  /** What the bundled app finds in the place of the globals of the same names. */
+  globals(): Record<(typeof OWN)[number], unknown> {
+    const run = this;
+    const device = this.#device;
+    const timers = this.#timers;
+    const sockets = this.#sockets;
+    const now = () => Date.now() + device.clockAheadMs;
+
+    const clear = (timer: NodeJS.Timeout) => {
+      timers.delete(timer);
+      clearTimeout(timer);
+    };
+    const plan =
+      (start: (work: Work, ms: number) => NodeJS.Timeout, isOnce: boolean) =>
+      (work: Work, ms = 0, ...values: unknown[]) => {
+        const fire = () => {
+          if (isOnce) clear(timer);
+          work(...values);
+        };
+        const timer = start(fire, ms);
+        if (run.over.aborted) clearTimeout(timer);
+        else timers.set(timer, { due: Date.now() + ms, fire });
+        return timer;
+      };
+
+    return {
+      thisDevice: run,
+      setTimeout: plan(setTimeout, true),
+      setInterval: plan(setInterval, false),
+      clearTimeout: clear,
+      clearInterval: clear,
+      fetch: (...request: Parameters<typeof fetch>) =>
+        run.step(() => device.network(() => run.step(() => fetch(...request)))),
+      Date: class extends Date {
+        static override now = now;
+        constructor(...at: [number]) {
+          super(...(at.length > 0 ? at : ([now()] as [number])));
+        }
+      },
+      WebSocket: class extends WebSocket {
+        constructor(address: string, protocols?: string[]) {
+          super(device.network === offline ? 'ws://127.0.0.1:9' : address, protocols);
+          sockets.add(this);
+          this.addEventListener('close', () => sockets.delete(this));
+        }
+        override dispatchEvent(event: Event) {
+          return run.over.aborted || super.dispatchEvent(event);
+        }
+        // Node stays at "closing" when a line is cut while it opens; the client would wait 1.5 s.
+        override get readyState(): number {
+          return sockets.has(this) ? super.readyState : WebSocket.CLOSED;
+        }
+      },
+    };
+  }
+}
+
+const never = new Promise<never>(() => {});
