@@ -104,7 +104,7 @@ export class Run {
           return run.over.aborted || super.dispatchEvent(event);
         }
         // Node stays at "closing" when a line is cut while it opens; the client would wait 1.5 s.
-        override get readyState(): number {
+        override get readyState(): WebSocket['readyState'] {
           return sockets.has(this) ? super.readyState : WebSocket.CLOSED;
         }
       },
