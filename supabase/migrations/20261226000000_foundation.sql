@@ -2,13 +2,19 @@
 --
 -- Each table says who may do what; each function says who may call it. A table that is not
 -- granted to signed-out callers answers them with an error instead of an empty list.
-alter default privileges in schema public
-  revoke all on tables from anon, authenticated;
-alter default privileges in schema public
-  revoke all on sequences from anon, authenticated;
-alter default privileges in schema public
-  revoke all on functions from anon, authenticated;
+alter default privileges in schema public revoke all on tables from anon, authenticated;
+alter default privileges in schema public revoke all on sequences from anon, authenticated;
+alter default privileges in schema public revoke all on functions from anon, authenticated;
 alter default privileges revoke execute on functions from public;
+
+-- The signed-in person, or null once this sign-in has been ended on the server: the access token
+-- of a device that was logged out stays valid for up to an hour.
+create function public.my_id() returns uuid
+language sql stable security definer set search_path = '' as $$
+  select user_id from auth.sessions
+  where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
+$$;
+grant execute on function public.my_id to authenticated;
 
 -- The id in the private topic that is being joined, such as "user:<id>"; null for a topic of
 -- another kind or with a malformed id, so that one rule never breaks the joining of other topics.
@@ -23,4 +29,4 @@ grant execute on function public.topic_id to authenticated;
 
 -- A person's own topic: everybody signed in hears their own, and only the server speaks there.
 create policy "own user topic" on realtime.messages for select to authenticated
-  using (extension = 'broadcast' and public.topic_id('user') = (select auth.uid()));
+  using (extension = 'broadcast' and public.topic_id('user') = (select public.my_id()));

@@ -1,0 +1,64 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import {
+  existsSync,
+  globSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
+import path from 'node:path';
+import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
+
+const ROOT = path.resolve(import.meta.dirname, '..');
+const SOURCES = ['src/**', 'modules/*/src/**', 'app.json', 'metro.config.js', 'package-lock.json'];
+const DAY_MS = 24 * 3600_000;
+const SETTINGS = {
+  CI: '1',
+  EXPO_OFFLINE: '1',
+  EXPO_PUBLIC_SUPABASE_URL: '/',
+  EXPO_PUBLIC_SUPABASE_ANON_KEY: PUBLIC_KEY,
+};
+
+/**
+ * Exports the app for the browser as the stand-in backend serves it: with the backend at the
+ * page's own address. Gives its folder, at once when no source has changed.
+ */
+export function buildWeb(): string {
+  const builds = path.join(ROOT, '.cache/web');
+  const folder = path.join(builds, hashSources());
+  if (existsSync(folder)) return folder;
+
+  const unfinished = path.join(ROOT, `.cache/web-${process.pid}`);
+  const expo = path.join(ROOT, 'node_modules/.bin/expo');
+  const { status, stdout, stderr } = spawnSync(
+    expo,
+    ['export', '--platform', 'web', '--output-dir', unfinished],
+    { cwd: ROOT, encoding: 'utf8', env: { ...process.env, ...SETTINGS } },
+  );
+  if (status !== 0) throw new Error(`The app could not be built:\n${stdout}\n${stderr}`);
+  removeOldBuilds(builds);
+  mkdirSync(builds, { recursive: true });
+  renameSync(unfinished, folder);
+  return folder;
+}
+
+/** Not those of today: a running server may still read them. */
+function removeOldBuilds(folder: string) {
+  for (const name of existsSync(folder) ? readdirSync(folder) : []) {
+    const build = path.join(folder, name);
+    if (Date.now() - statSync(build).mtimeMs > DAY_MS) rmSync(build, { recursive: true });
+  }
+}
+
+function hashSources() {
+  const hash = createHash('sha256');
+  for (const file of SOURCES.flatMap((pattern) => globSync(pattern, { cwd: ROOT })).sort()) {
+    const place = path.join(ROOT, file);
+    if (statSync(place).isFile()) hash.update(file).update(readFileSync(place));
+  }
+  return hash.digest('hex').slice(0, 16);
+}

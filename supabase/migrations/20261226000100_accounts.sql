@@ -1,0 +1,84 @@
+-- Accounts: the public profile that every account has, and its privacy settings.
+
+create table public.profiles (
+  id uuid primary key references auth.users on delete cascade,
+  -- Null until someone who came through another sign-in service has chosen one.
+  username text unique check (username ~ '^[a-z0-9_]{3,30}$'),
+  display_name text check (char_length(display_name) <= 64),
+  avatar_reference text,
+  about text check (char_length(about) <= 280)
+);
+
+alter table public.profiles enable row level security;
+-- Names and pictures are public among people who are signed in; addresses are never in here.
+grant select, update (display_name, about) on public.profiles to authenticated;
+create policy "people read" on public.profiles for select to authenticated
+  using ((select public.my_id()) is not null);
+create policy "own changes" on public.profiles for update to authenticated
+  using (id = (select public.my_id()));
+
+-- Asked before anybody is signed in.
+create function public.username_available(p_username text) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select not exists (select from public.profiles where username = p_username)
+$$;
+grant execute on function public.username_available to anon, authenticated;
+
+create function public.create_profile() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  chosen jsonb := new.raw_user_meta_data;
+begin
+  insert into public.profiles (id, username, display_name)
+  values (
+    new.id,
+    nullif(lower(trim(chosen ->> 'username')), ''),
+    left(trim(coalesce(chosen ->> 'display_name', chosen ->> 'full_name')), 64)
+  );
+  return new;
+end $$;
+create trigger create_profile after insert on auth.users
+  for each row execute function public.create_profile();
+
+-- Refuses a sign-up in words that the person can read; what fails in the trigger above reaches the
+-- app only as a general database error. config.toml names this function.
+create function public.before_user_created(event jsonb) returns jsonb
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  wanted text := lower(trim(event -> 'user' -> 'user_metadata' ->> 'username'));
+  refusal text;
+begin
+  if wanted <> '' and wanted !~ '^[a-z0-9_]{3,30}$' then
+    refusal := 'Usernames have 3 to 30 letters, digits and underscores.';
+  elsif not public.username_available(wanted) then
+    refusal := 'That username is already taken.';
+  end if;
+  if refusal is null then return '{}'; end if;
+  return jsonb_build_object('error', jsonb_build_object('http_code', 400, 'message', refusal));
+end $$;
+do $$
+begin
+  -- The account under which the hosted sign-in service calls it.
+  if to_regrole('supabase_auth_admin') is not null then
+    grant usage on schema public to supabase_auth_admin;
+    grant execute on function public.before_user_created to supabase_auth_admin;
+  end if;
+end $$;
+
+-- The choices of the privacy screen, the same on all devices of the account. The first device
+-- makes the row from what is chosen there.
+create table public.user_settings (
+  user_id uuid primary key references public.profiles on delete cascade,
+  read_receipts boolean not null default true,
+  typing_indicators boolean not null default true,
+  last_seen text not null default 'everyone' check (last_seen in ('everyone', 'contacts', 'nobody')),
+  show_online boolean not null default true,
+  default_disappearing_seconds integer not null default 0
+    check (default_disappearing_seconds between 0 and 31536000),
+  notification_previews boolean not null default false
+);
+
+alter table public.user_settings enable row level security;
+grant select, insert, update on public.user_settings to authenticated;
+create policy "own settings" on public.user_settings to authenticated
+  using (user_id = (select public.my_id()));

@@ -1,0 +1,205 @@
+-- Devices of an account and the public keys with which others open encrypted sessions with them.
+
+create table public.devices (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null default public.my_id() references public.profiles on delete cascade,
+  -- The sign-in that the device used last: logging the device out ends it.
+  session_id uuid,
+  identity_public_key text not null check (identity_public_key ~ '^[A-Za-z0-9_-]{43}$'),
+  device_label text check (char_length(device_label) <= 64),
+  created_at timestamptz not null default now(),
+  last_seen_at timestamptz not null default now(),
+  revoked_at timestamptz,
+  unique (user_id, identity_public_key)
+);
+
+alter table public.devices enable row level security;
+grant select,
+  insert (identity_public_key, device_label),
+  update (last_seen_at, revoked_at) on public.devices to authenticated;
+create policy "own devices" on public.devices to authenticated
+  using (user_id = (select public.my_id()));
+
+create function public.keep_device() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'UPDATE' and old.revoked_at is not null then return old; end if;
+  if new.revoked_at is null then
+    new.session_id := (auth.jwt() ->> 'session_id')::uuid;
+  else
+    delete from auth.sessions where id = old.session_id and user_id = old.user_id;
+  end if;
+  return new;
+end $$;
+create trigger keep_device before insert or update on public.devices
+  for each row execute function public.keep_device();
+
+-- The asking person's devices that may still send and receive.
+create function public.my_device_ids() returns setof uuid
+language sql stable security definer set search_path = '' as $$
+  select id from public.devices where user_id = public.my_id() and revoked_at is null
+$$;
+grant execute on function public.my_device_ids to authenticated;
+
+-- Keys that a device publishes: its signing key, bound to the identity key by a signature, and the
+-- prekeys with which others open sessions while it is offline.
+create table public.device_keys (
+  device_id uuid primary key references public.devices on delete cascade,
+  signing_public_key text not null check (signing_public_key ~ '^[A-Za-z0-9_-]{43}$'),
+  identity_signature text not null check (identity_signature ~ '^[A-Za-z0-9_-]{86}$'),
+  signed_prekey_id integer check (signed_prekey_id >= 0),
+  signed_prekey text check (signed_prekey ~ '^[A-Za-z0-9_-]{43}$'),
+  signed_prekey_signature text check (signed_prekey_signature ~ '^[A-Za-z0-9_-]{86}$')
+);
+alter table public.device_keys enable row level security;
+
+-- Claimed ones stay for a while: an upload that is repeated must not bring them back.
+create table public.one_time_prekeys (
+  device_id uuid not null references public.devices on delete cascade,
+  id integer not null check (id >= 0),
+  public_key text not null check (public_key ~ '^[A-Za-z0-9_-]{43}$'),
+  claimed_at timestamptz,
+  primary key (device_id, id)
+);
+create index one_time_prekeys_unclaimed on public.one_time_prekeys (device_id, id)
+  where claimed_at is null;
+alter table public.one_time_prekeys enable row level security;
+
+create function public.require_own_device(p_device_id uuid) returns void
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  if p_device_id in (select public.my_device_ids()) then return; end if;
+  raise exception 'This device is not signed in to your account.' using errcode = '42501';
+end $$;
+
+-- Unclaimed one-time prekeys are dropped: a device publishes its signing key again only when it has
+-- lost its store, and with it the secret halves.
+create function public.publish_device_signing_key(
+  p_device_id uuid, p_signing_key text, p_identity_signature text
+) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.require_own_device(p_device_id);
+  insert into public.device_keys (device_id, signing_public_key, identity_signature)
+  values (p_device_id, p_signing_key, p_identity_signature)
+  on conflict (device_id) do update set
+    signing_public_key = excluded.signing_public_key,
+    identity_signature = excluded.identity_signature;
+  delete from public.one_time_prekeys where device_id = p_device_id and claimed_at is null;
+end $$;
+grant execute on function public.publish_device_signing_key to authenticated;
+
+create function public.count_one_time_prekeys(p_device_id uuid) returns integer
+language sql stable set search_path = '' as $$
+  select count(*)::integer from public.one_time_prekeys
+  where device_id = p_device_id and claimed_at is null
+$$;
+
+create function public.upload_prekeys(
+  p_device_id uuid, p_signed_prekey jsonb, p_one_time_prekeys jsonb
+) returns integer
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.require_own_device(p_device_id);
+  if jsonb_array_length(p_one_time_prekeys) > 100 then
+    raise exception 'At most 100 one-time prekeys can be uploaded at once.';
+  end if;
+  if jsonb_typeof(p_signed_prekey) = 'object' then
+    update public.device_keys set
+      signed_prekey_id = (p_signed_prekey ->> 'id')::integer,
+      signed_prekey = p_signed_prekey ->> 'public_key',
+      signed_prekey_signature = p_signed_prekey ->> 'signature'
+    where device_id = p_device_id;
+    if not found then raise exception 'Publish the signing key first.'; end if;
+  end if;
+  insert into public.one_time_prekeys (device_id, id, public_key)
+  select p_device_id, id, public_key
+  from jsonb_to_recordset(p_one_time_prekeys) as key (id integer, public_key text)
+  on conflict do nothing;
+  return public.count_one_time_prekeys(p_device_id);
+end $$;
+grant execute on function public.upload_prekeys to authenticated;
+
+create function public.get_prekey_status(p_device_id uuid)
+returns table (one_time_count integer, signed_prekey_id integer)
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform public.require_own_device(p_device_id);
+  return query select public.count_one_time_prekeys(p_device_id),
+    (select key.signed_prekey_id from public.device_keys key where key.device_id = p_device_id);
+end $$;
+grant execute on function public.get_prekey_status to authenticated;
+
+-- Everything needed to open a session with each of these devices. A one-time prekey goes to one
+-- caller only, however many ask at once; a device that has run out is opened without.
+create function public.claim_prekey_bundle(p_device_ids uuid[])
+returns table (
+  device_id uuid, user_id uuid, identity_public_key text,
+  signing_public_key text, identity_signature text,
+  signed_prekey_id integer, signed_prekey text, signed_prekey_signature text,
+  one_time_prekey_id integer, one_time_prekey text
+)
+language plpgsql security definer set search_path = '' as $$
+#variable_conflict use_column
+begin
+  if public.my_id() is null then
+    raise exception 'Not signed in' using errcode = '42501';
+  end if;
+  if cardinality(p_device_ids) > 200 then
+    raise exception 'At most 200 devices can be asked for at once.';
+  end if;
+  return query
+  with reachable as (
+    select device.id, device.user_id, device.identity_public_key, key.*
+    from public.devices device join public.device_keys key on key.device_id = device.id
+    where device.id = any (p_device_ids) and device.revoked_at is null
+      and key.signed_prekey is not null
+  ), free as materialized (
+    select prekey.* from reachable cross join lateral (
+      select device_id, id from public.one_time_prekeys
+      where device_id = reachable.device_id and claimed_at is null
+      order by id limit 1 for update skip locked
+    ) prekey
+  ), claimed as (
+    update public.one_time_prekeys prekey set claimed_at = now() from free
+    where prekey.device_id = free.device_id and prekey.id = free.id
+    returning prekey.*
+  )
+  select reachable.device_id, reachable.user_id, reachable.identity_public_key,
+    reachable.signing_public_key, reachable.identity_signature,
+    reachable.signed_prekey_id, reachable.signed_prekey, reachable.signed_prekey_signature,
+    claimed.id, claimed.public_key
+  from reachable left join claimed on claimed.device_id = reachable.device_id;
+end $$;
+grant execute on function public.claim_prekey_bundle to authenticated;
+
+-- Also for revoked devices, and for those of people who have left: their old messages can still be
+-- read.
+create function public.get_device_keys(p_device_ids uuid[])
+returns table (device_id uuid, user_id uuid, identity_public_key text, revoked_at timestamptz)
+language sql stable security definer set search_path = '' as $$
+  select id, user_id, identity_public_key, revoked_at from public.devices
+  where id = any (p_device_ids) and public.my_id() is not null
+$$;
+grant execute on function public.get_device_keys to authenticated;
+
+create function public.get_device_signing_keys(p_device_ids uuid[])
+returns table (
+  device_id uuid, identity_public_key text, signing_public_key text, identity_signature text
+)
+language sql stable security definer set search_path = '' as $$
+  select device.id, device.identity_public_key, key.signing_public_key, key.identity_signature
+  from public.devices device join public.device_keys key on key.device_id = device.id
+  where device.id = any (p_device_ids) and public.my_id() is not null
+$$;
+grant execute on function public.get_device_signing_keys to authenticated;
+
+-- The active devices of a person, the same for everybody who asks: both sides work out the safety
+-- number from them.
+create function public.get_user_device_keys(p_user_id uuid)
+returns table (device_id uuid, identity_public_key text)
+language sql stable security definer set search_path = '' as $$
+  select id, identity_public_key from public.devices
+  where user_id = p_user_id and revoked_at is null and public.my_id() is not null
+$$;
+grant execute on function public.get_user_device_keys to authenticated;

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { type Caller, ownBackend } from '../../test/backend.ts';
+
+const backend = await ownBackend();
+const key = (letter: string, length = 43) => letter.repeat(length);
+
+async function addDevice(owner: Caller, letter = 'a'): Promise<string> {
+  const { data } = await owner
+    .from('devices')
+    .insert({ identity_public_key: key(letter), device_label: 'Phone' })
+    .select('id')
+    .single()
+    .throwOnError();
+  return data.id;
+}
+
+async function publish(owner: Caller, device: string, prekeys: number) {
+  await owner
+    .rpc('publish_device_signing_key', {
+      p_device_id: device,
+      p_signing_key: key('s'),
+      p_identity_signature: key('i', 86),
+    })
+    .throwOnError();
+  const { data } = await owner
+    .rpc('upload_prekeys', {
+      p_device_id: device,
+      p_signed_prekey: { id: 7, public_key: key('p'), signature: key('g', 86) },
+      p_one_time_prekeys: Array.from({ length: prekeys }, (_, id) => ({
+        id,
+        public_key: key('o'),
+      })),
+    })
+    .throwOnError();
+  return data;
+}
+
+test('a device belongs to who registers it; others see its keys, never the row', async () => {
+  const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
+  const device = await addDevice(asha);
+
+  expect((await asha.from('devices').select('user_id')).data).toEqual([{ user_id: asha.id }]);
+  expect((await bela.from('devices').select()).data).toEqual([]);
+  await bela.from('devices').update({ revoked_at: new Date().toISOString() }).eq('id', device);
+  const { data } = await bela.rpc('get_device_keys', { p_device_ids: [device] });
+  expect(data).toEqual([
+    { device_id: device, user_id: asha.id, identity_public_key: key('a'), revoked_at: null },
+  ]);
+  expect((await bela.rpc('get_prekey_status', { p_device_id: device })).error?.code).toBe('42501');
+  expect((await backend.signedOut.rpc('get_device_keys', { p_device_ids: [] })).error).toBeTruthy();
+});
+
+test('one-time prekeys are handed out once, however many ask at the same time', async () => {
+  const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
+  const device = await addDevice(asha);
+  expect(await publish(asha, device, 10)).toBe(10);
+
+  const claims = await Promise.all(
+    Array.from({ length: 20 }, () =>
+      bela.rpc('claim_prekey_bundle', { p_device_ids: [device] }).throwOnError(),
+    ),
+  );
+  const ids = claims.map(({ data }) => data[0].one_time_prekey_id);
+  expect(ids.filter((id) => id === null)).toHaveLength(10);
+  expect(new Set(ids).size).toBe(11);
+
+  const { data } = await asha.rpc('get_prekey_status', { p_device_id: device });
+  expect(data).toEqual([{ one_time_count: 0, signed_prekey_id: 7 }]);
+});
+
+test('prekeys whose secrets are lost are dropped, claimed ones never come back', async () => {
+  const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
+  const device = await addDevice(asha);
+  await publish(asha, device, 3);
+  await bela.rpc('claim_prekey_bundle', { p_device_ids: [device] }).throwOnError();
+  expect(await publish(asha, device, 2)).toBe(1);
+});
+
+test('a device that was logged out can do nothing, and its sign-in registers no other', async () => {
+  const asha = await backend.signedIn('asha');
+  const device = await addDevice(asha);
+  await publish(asha, device, 1);
+  await asha
+    .from('devices')
+    .update({ revoked_at: new Date().toISOString() })
+    .eq('id', device)
+    .throwOnError();
+
+  expect((await asha.from('devices').select()).data).toEqual([]);
+  expect((await asha.from('profiles').select()).data).toEqual([]);
+  const second = await asha.from('devices').insert({ identity_public_key: key('b') });
+  expect(second.error).toBeTruthy();
+  const bela = await backend.signedIn('bela');
+  const { data } = await bela.rpc('claim_prekey_bundle', { p_device_ids: [device] });
+  expect(data).toEqual([]);
+});
