@@ -23,7 +23,7 @@ const backend = await startBackend({
   databaseUrl,
   folder: FOLDER,
   port: PORT,
-  webFolder: buildWeb(),
+  webFolder: await buildWeb(),
 });
 
 console.log(`

@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
   existsSync,
@@ -11,10 +11,12 @@ import {
   statSync,
 } from 'node:fs';
 import path from 'node:path';
+import { promisify } from 'node:util';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
 
 const ROOT = path.resolve(import.meta.dirname, '..');
 const SOURCES = ['src/**', 'modules/*/src/**', 'app.json', 'metro.config.js', 'package-lock.json'];
+const FOR_TESTS = /\.(test|bench|fixture|node)\.\w+$/;
 const DAY_MS = 24 * 3600_000;
 const SETTINGS = {
   CI: '1',
@@ -27,19 +29,20 @@ const SETTINGS = {
  * Exports the app for the browser as the stand-in backend serves it: with the backend at the
  * page's own address. Gives its folder, at once when no source has changed.
  */
-export function buildWeb(): string {
+export async function buildWeb(): Promise<string> {
   const builds = path.join(ROOT, '.cache/web');
   const folder = path.join(builds, hashSources());
   if (existsSync(folder)) return folder;
 
   const unfinished = path.join(ROOT, `.cache/web-${process.pid}`);
   const expo = path.join(ROOT, 'node_modules/.bin/expo');
-  const { status, stdout, stderr } = spawnSync(
-    expo,
-    ['export', '--platform', 'web', '--output-dir', unfinished],
-    { cwd: ROOT, encoding: 'utf8', env: { ...process.env, ...SETTINGS } },
-  );
-  if (status !== 0) throw new Error(`The app could not be built:\n${stdout}\n${stderr}`);
+  await promisify(execFile)(expo, ['export', '--platform', 'web', '--output-dir', unfinished], {
+    cwd: ROOT,
+    env: { ...process.env, ...SETTINGS },
+  }).catch(({ stdout, stderr }) => {
+    rmSync(unfinished, { recursive: true, force: true });
+    throw new Error(`The app could not be built:\n${stdout}\n${stderr}`);
+  });
   removeOldBuilds(builds);
   mkdirSync(builds, { recursive: true });
   renameSync(unfinished, folder);
@@ -58,7 +61,8 @@ function hashSources() {
   const hash = createHash('sha256');
   for (const file of SOURCES.flatMap((pattern) => globSync(pattern, { cwd: ROOT })).sort()) {
     const place = path.join(ROOT, file);
-    if (statSync(place).isFile()) hash.update(file).update(readFileSync(place));
+    if (statSync(place).isFile() && !FOR_TESTS.test(file))
+      hash.update(file).update(readFileSync(place));
   }
   return hash.digest('hex').slice(0, 16);
 }
