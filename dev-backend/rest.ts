@@ -1,5 +1,128 @@
-import type { Service } from './http.ts';
+import pg from 'pg';
+import type { Claims, Database, Statement } from './database.ts';
+import { type Answer, type Call, json, Refusal, readJson, type Service } from './http.ts';
+import { callProcedure, deleteRows, insertRows, selectRows, updateRows } from './restQuery.ts';
+import { type Schema, watchSchema } from './restSchema.ts';
+import type { Tokens } from './tokens.ts';
 
-export function createRest(_: object): Service {
-  return async () => ({ status: 501 });
+/** Tables and procedures of the schema "public", with the caller's rights. */
+export async function createRest({ database, tokens }: { database: Database; tokens: Tokens }) {
+  const schema = await watchSchema(database);
+
+  const serve: Service = async (call) => {
+    let role = 'anon';
+    try {
+      const claims = tokens.caller(call.headers);
+      role = claims.role;
+      const hasBody = call.method === 'POST' || call.method === 'PATCH';
+      const body = hasBody ? await readJson(call) : null;
+      const statement = await schema.ask((known) => translate(known, call, body));
+      return answer(call, await run(database, claims, statement, wantsObject(call)));
+    } catch (error) {
+      return refusal(error, role);
+    }
+  };
+  return { serve, close: schema.stop };
+}
+
+function translate(schema: Schema, call: Call, body: unknown): Statement {
+  const { method, path, query } = call;
+  const [, procedure] = path.match(/^rpc\/(.*)$/) ?? [];
+  if (procedure !== undefined && method === 'POST') {
+    if (query.size) throw new Refusal(400, 'PGRST100', 'A procedure’s answer is given whole.');
+    return callProcedure(schema, procedure, body);
+  }
+  switch (method) {
+    case 'GET':
+    case 'HEAD':
+      return selectRows(schema, path, query, prefers(call, 'count=exact'));
+    case 'POST': {
+      const replaces = prefers(call, 'resolution=merge-duplicates');
+      const keeps = prefers(call, 'resolution=ignore-duplicates');
+      return insertRows(
+        schema,
+        path,
+        query,
+        body,
+        replaces ? 'replace' : keeps ? 'keep' : 'refuse',
+      );
+    }
+    case 'PATCH':
+      return updateRows(schema, path, query, body);
+    case 'DELETE':
+      return deleteRows(schema, path, query);
+    default:
+      throw new Refusal(405, 'PGRST117', `Unsupported HTTP method: ${method}`);
+  }
+}
+
+/** What a statement answers: see restQuery. */
+interface Result {
+  body: string | null;
+  /** How many rows are listed in the body; null when it is no list. */
+  rows: number | null;
+  total?: number;
+}
+
+const NOTHING: Result = { body: null, rows: null };
+
+const prefers = ({ headers }: Call, wish: string) => String(headers.prefer).includes(wish);
+
+const wantsObject = ({ headers }: Call) =>
+  String(headers.accept).startsWith('application/vnd.pgrst.object+json');
+
+async function run(
+  database: Database,
+  claims: Claims,
+  statement: Statement,
+  isOneWanted: boolean,
+): Promise<Result> {
+  if (!isOneWanted) {
+    const [result] = await database.queryAsCaller(claims, statement);
+    return { ...NOTHING, ...result };
+  }
+  return database.asCaller(claims, async (query) => {
+    const [result = NOTHING] = await query<Result>(statement.text, statement.values);
+    const { body, rows } = result;
+    if (body === null || rows === null) return result;
+    // Thrown inside the transaction: a change of several rows is undone.
+    if (rows !== 1)
+      throw new Refusal(406, 'PGRST116', `One row was asked for, but there are ${rows}.`);
+    return { ...result, body: body.slice(1, -1) };
+  });
+}
+
+function answer(call: Call, { body, rows, total }: Result): Answer {
+  const isInsert = call.method === 'POST' && !call.path.startsWith('rpc/');
+  if (body === null) return { status: isInsert ? 201 : 204 };
+  const first = Number(call.query.get('offset'));
+  const range = rows ? `${first}-${first + rows - 1}` : '*';
+  return {
+    status: isInsert ? 201 : 200,
+    headers: {
+      'content-type': 'application/json; charset=utf-8',
+      'content-range': `${range}/${total ?? '*'}`,
+    },
+    body,
+  };
+}
+
+function refusal(error: unknown, role: string): Answer {
+  if (error instanceof Refusal) {
+    const code = error.code === 'expired_jwt' ? 'PGRST303' : error.code;
+    return json(error.status, { code, message: error.message, details: null, hint: null });
+  }
+  if (!(error instanceof pg.DatabaseError)) throw error;
+  const { code = '', message, detail = null, hint = null } = error;
+  return json(statusOf(code, role), { code, message, details: detail, hint });
+}
+
+function statusOf(code: string, role: string): number {
+  // For refusals in SQL that name their own status, such as PT429.
+  if (/^PT[45]\d\d$/.test(code)) return Number(code.slice(2));
+  if (code === '42501') return role === 'anon' ? 401 : 403;
+  if (code === '23503' || code === '23505') return 409;
+  if (code === '42P01' || code === '42883') return 404;
+  if (code === 'P0001') return 400;
+  return /^(40|53|54|55|57|58|P0|XX)/.test(code) ? 500 : 400;
 }

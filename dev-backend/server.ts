@@ -42,10 +42,11 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const tokens = new Tokens(readSecret(options.folder));
   const mailbox = createMailbox();
   const realtime = await createRealtime({ database, tokens });
+  const rest = await createRest({ database, tokens });
 
   const services: [string, Service][] = [
     ['auth/v1/', createAuth({ database, tokens, mailbox })],
-    ['rest/v1/', createRest({ database, tokens })],
+    ['rest/v1/', rest.serve],
     [
       'storage/v1/',
       createStorage({ database, tokens, folder: path.join(options.folder, 'files') }),
@@ -67,8 +68,8 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       // The caller has gone away in the middle of the answer.
       response.destroy(error as Error);
     }
-    // What was not read of a refused body must not be taken for the next request.
-    if (!request.complete) request.destroy();
+    // The rest of a refused body: some callers read the answer only once they have sent it all.
+    request.resume();
   });
   server.on('upgrade', (request, socket, head) => {
     socket.on('error', () => {}); // A line that breaks while it is opened.
@@ -91,6 +92,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     async close() {
       stopJobs();
       await realtime.close();
+      await rest.close();
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
       await database.close();
@@ -110,6 +112,7 @@ async function answerTo(request: IncomingMessage, services: [string, Service][])
   } catch (error) {
     if (error instanceof Refusal)
       return json(error.status, { code: error.code, message: error.message });
+    if (error === request.errored) throw error; // The caller has gone away in the middle of the body.
     console.error('[Backend]', request.method, request.url?.split('?')[0], error);
     return json(500, { message: 'The server has failed.' });
   }

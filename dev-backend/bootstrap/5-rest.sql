@@ -1,0 +1,7 @@
+-- Tells the service of tables and procedures that the schema is another one now.
+create or replace function dev.announce_schema() returns event_trigger language plpgsql as $$
+begin
+  notify schema;
+end $$;
+drop event trigger if exists announce_schema;
+create event trigger announce_schema on ddl_command_end execute function dev.announce_schema();

@@ -1,0 +1,359 @@
+import pg from 'pg';
+import type { Statement } from './database.ts';
+import { Refusal } from './http.ts';
+import type { Schema } from './restSchema.ts';
+
+// From the official client's requests to SQL. Names must be in the schema and are quoted, values
+// are always parameters, and the answer is a row that holds the finished JSON.
+
+/** The hosted service never answers with more rows, however many are asked for. */
+const MAX_ROWS = 1000;
+
+/** `isCounted` asks how many rows there are in all, not only on the asked page. */
+export function selectRows(
+  schema: Schema,
+  table: string,
+  query: URLSearchParams,
+  isCounted: boolean,
+): Statement {
+  const sql = new Writer(schema);
+  const source = sql.open(table);
+  const wish = readWish(query);
+  const where = sql.where(source, wish);
+  const total = isCounted ? `, (select count(*)::int from ${source.sql}${where}) as total` : '';
+  const text = `with r as (${sql.rows(source, wish, where)}) select ${listOf('r')}${total} from r`;
+  return { text, values: sql.values };
+}
+
+export function insertRows(
+  schema: Schema,
+  table: string,
+  query: URLSearchParams,
+  body: unknown,
+  whenKnown: 'refuse' | 'keep' | 'replace',
+): Statement {
+  const sql = new Writer(schema);
+  const target = sql.open(table);
+  const { columns, rows } = sql.input(target, body);
+  const places = columns.length ? `(${columns})` : '';
+  let text = `insert into ${target.sql} ${places} select ${columns} from ${rows}`;
+
+  if (whenKnown !== 'refuse') {
+    const key = query.get('on_conflict')?.split(',') ?? schema.tables.get(table)?.primaryKey ?? [];
+    const changes = columns.map((column) => `${column} = excluded.${column}`);
+    text += ` on conflict (${key.map((name) => sql.name(target, name))}) do `;
+    text += whenKnown === 'keep' ? 'nothing' : `update set ${changes}`;
+  }
+  return sql.change(text, target, readWish(query));
+}
+
+export function updateRows(
+  schema: Schema,
+  table: string,
+  query: URLSearchParams,
+  body: unknown,
+): Statement {
+  const sql = new Writer(schema);
+  const target = sql.open(table);
+  const wish = readWish(query);
+  const { columns, rows } = sql.input(target, body);
+  if (columns.length === 0)
+    return { text: `select ${wish.fields ? `'[]'` : 'null'} as body, 0 as rows` };
+  const text = `update ${target.sql} set (${columns}) = (select ${columns} from ${rows})`;
+  return sql.change(text + sql.restriction(target, wish, 'UPDATE'), target, wish);
+}
+
+export function deleteRows(schema: Schema, table: string, query: URLSearchParams): Statement {
+  const sql = new Writer(schema);
+  const target = sql.open(table);
+  const wish = readWish(query);
+  const text = `delete from ${target.sql}${sql.restriction(target, wish, 'DELETE')}`;
+  return sql.change(text, target, wish);
+}
+
+export function callProcedure(schema: Schema, name: string, body: unknown): Statement {
+  const procedure = schema.procedures.get(name);
+  const given = Object.keys(body ?? {});
+  const parameters = procedure?.parameters.filter((one) => given.includes(one.name)) ?? [];
+  const isComplete = procedure?.parameters.every(
+    (one) => one.isOptional || parameters.includes(one),
+  );
+  if (!procedure || !isComplete || parameters.length < given.length)
+    throw new Refusal(
+      404,
+      'PGRST202',
+      `Could not find the function public.${name}(${given.join(', ')}) in the schema cache`,
+    );
+
+  const types = parameters.map((one) => `${quote(one.name)} ${one.type}`);
+  const values = parameters.map((one) => `${quote(one.name)} => input.${quote(one.name)}`);
+  const input = types.length ? `json_to_record($1) as input(${types}), ` : '';
+  const call = `${input}public.${quote(name)}(${values}) as answer`;
+
+  const { isSet, isVoid, hasColumns } = procedure;
+  const item = hasColumns ? 'r' : 'r.value';
+  const one = isVoid ? 'null' : `coalesce(to_json(${item}), 'null')::text`;
+  return {
+    text: `with r as (select ${hasColumns ? 'answer.*' : 'answer as value'} from ${call} limit ${MAX_ROWS})
+      select ${isSet ? listOf(item) : `${one} as body, null as rows`} from r`,
+    values: types.length ? [JSON.stringify(body)] : [],
+  };
+}
+
+const listOf = (item: string) =>
+  `coalesce(json_agg(${item}), '[]')::text as body, count(*)::int as rows`;
+
+/** What is asked of one table. */
+interface Wish {
+  /** Missing where a change is made and its rows are not asked back. */
+  fields?: Field[];
+  /** Column and test, such as "eq.5". */
+  filters: [string, string][];
+  order?: string;
+  limit?: string;
+  offset?: string;
+}
+
+interface Field {
+  name: string;
+  alias: string;
+  /** For rows of another table. */
+  embedded?: Embedded;
+}
+
+interface Embedded extends Wish {
+  foreignKey?: string;
+}
+
+function readWish(query: URLSearchParams): Wish {
+  const select = query.get('select');
+  const wish: Wish = { fields: select ? readFields(select) : undefined, filters: [] };
+
+  for (const [key, value] of query) {
+    // "members.order" is about the embedded rows called "members".
+    const path = key.split('.');
+    const name = path.pop() ?? '';
+    const owner = path.reduce<Wish>((outer, alias) => {
+      const inner = outer.fields?.find((field) => field.alias === alias)?.embedded;
+      if (!inner) throw malformed(`"${alias}" is not among the embedded tables.`);
+      return inner;
+    }, wish);
+
+    if (name === 'order' || name === 'limit' || name === 'offset') owner[name] = value;
+    else if (!['select', 'columns', 'on_conflict'].includes(name))
+      owner.filters.push([name, value]);
+  }
+  return wish;
+}
+
+/** Such as "id,actor:profiles!events_actor_id_fkey(display_name)". */
+function readFields(text: string): Field[] {
+  const field = /(?:(\w+):)?(\*|\w+)(?:!(\w+))?(\(?)/y;
+
+  function readList(closing: string | undefined): Field[] {
+    const fields: Field[] = [];
+    for (;;) {
+      const [, alias, name, foreignKey, opening] = field.exec(text) ?? [];
+      if (!name) throw malformed(`These fields cannot be read: ${text}`);
+      const embedded = opening ? { fields: readList(')'), filters: [], foreignKey } : undefined;
+      fields.push({ name, alias: alias ?? name, embedded });
+
+      const mark = text[field.lastIndex++];
+      if (mark === closing) return fields;
+      if (mark !== ',') throw malformed(`These fields cannot be read: ${text}`);
+    }
+  }
+  return readList(undefined);
+}
+
+/** A table as it is used in one place of a statement. */
+interface Source {
+  table: string;
+  alias: string;
+  sql: string;
+}
+
+/** Writes the parts of one statement and gathers its values. */
+class Writer {
+  readonly values: unknown[] = [];
+  #schema: Schema;
+  #opened = 0;
+
+  constructor(schema: Schema) {
+    this.#schema = schema;
+  }
+
+  open(table: string): Source {
+    if (!this.#schema.tables.has(table))
+      throw new Refusal(
+        404,
+        'PGRST205',
+        `Could not find the table 'public.${table}' in the schema cache`,
+      );
+    const alias = `t${this.#opened++}`;
+    return { table, alias, sql: `public.${quote(table)} as ${alias}` };
+  }
+
+  name({ table }: Source, column: string): string {
+    if (!this.#schema.tables.get(table)?.columns.includes(column))
+      throw new Refusal(400, '42703', `column ${table}.${column} does not exist`);
+    return quote(column);
+  }
+
+  rows(source: Source, wish: Wish, where: string): string {
+    const order = wish.order?.split(',').map((rule) => this.#order(source, rule));
+    const limit = Math.min(wholeNumber(wish.limit ?? `${MAX_ROWS}`), MAX_ROWS);
+    return [
+      `select ${this.#fields(source, wish)} from ${source.sql}${where}`,
+      order ? `order by ${order}` : '',
+      `limit ${this.#value(limit)}`,
+      wish.offset ? `offset ${this.#value(wholeNumber(wish.offset))}` : '',
+    ].join(' ');
+  }
+
+  where(source: Source, { filters }: Wish, joins: string[] = []): string {
+    const tests = filters.map(([name, test]) =>
+      this.#test(`${source.alias}.${this.name(source, name)}`, test),
+    );
+    const all = [...joins, ...tests];
+    return all.length ? ` where ${all.join(' and ')}` : '';
+  }
+
+  /** For changes, which the hosted service refuses to make on a whole table. */
+  restriction(target: Source, wish: Wish, command: string): string {
+    if (wish.filters.length === 0)
+      throw new Refusal(400, '21000', `${command} requires a WHERE clause`);
+    return this.where(target, wish);
+  }
+
+  /** The rows to store and the columns that they bring: one missing in a row is null there. */
+  input(target: Source, body: unknown) {
+    const rows = [body].flat();
+    if (!rows.every((row) => typeof row === 'object' && row !== null))
+      throw new Refusal(400, 'PGRST102', 'The body must be an object or a list of objects.');
+    const names = new Set(rows.flatMap(Object.keys));
+    return {
+      columns: [...names].map((name) => this.name(target, name)),
+      rows: `json_populate_recordset(null::public.${quote(target.table)}, ${this.#value(JSON.stringify(rows))})`,
+    };
+  }
+
+  /** The whole statement of a change, with its rows when they are asked back. */
+  change(text: string, target: Source, wish: Wish): Statement {
+    if (wish.order || wish.limit || wish.offset)
+      throw malformed('A change cannot be sorted or limited.');
+    if (!wish.fields) return { text, values: this.values };
+    const rows = `${text} returning ${this.#fields(target, wish)}`;
+    return { text: `with r as (${rows}) select ${listOf('r')} from r`, values: this.values };
+  }
+
+  #fields(source: Source, { fields }: Wish): string {
+    if (!fields) return `${source.alias}.*`;
+    return fields
+      .map(({ name, alias, embedded }) => {
+        if (embedded) return `(${this.#embedded(source, name, embedded)}) as ${quote(alias)}`;
+        if (name === '*') return `${source.alias}.*`;
+        return `${source.alias}.${this.name(source, name)} as ${quote(alias)}`;
+      })
+      .join(', ');
+  }
+
+  #embedded(outer: Source, table: string, wish: Embedded): string {
+    const { foreignKey, isOutward } = this.#link(outer.table, table, wish.foreignKey);
+    const inner = this.open(table);
+    const [holder, target] = isOutward ? [outer, inner] : [inner, outer];
+    const joins = foreignKey.columns.map(
+      ([column, targetColumn]) =>
+        `${holder.alias}.${quote(column)} = ${target.alias}.${quote(targetColumn)}`,
+    );
+    const rows = this.rows(inner, wish, this.where(inner, wish, joins));
+    const isOne = isOutward || foreignKey.isUnique;
+    return `select ${isOne ? 'to_json(r)' : `coalesce(json_agg(r), '[]')`} from (${rows}) r`;
+  }
+
+  /** The foreign key between two tables, and whether it leads from the first to the second. */
+  #link(from: string, to: string, name?: string) {
+    const [link, ...others] = this.#schema.foreignKeys.flatMap((foreignKey) => {
+      const { table, target } = foreignKey;
+      if (name && foreignKey.name !== name) return [];
+      if (table === from && target === to) return [{ foreignKey, isOutward: true }];
+      if (table === to && target === from) return [{ foreignKey, isOutward: false }];
+      return [];
+    });
+    if (!link)
+      throw new Refusal(
+        400,
+        'PGRST200',
+        `Could not find a relationship between '${from}' and '${to}' in the schema cache`,
+      );
+    if (others.length)
+      throw new Refusal(
+        300,
+        'PGRST201',
+        `Could not embed because more than one relationship was found for '${from}' and '${to}'`,
+      );
+    return link;
+  }
+
+  #order(source: Source, rule: string): string {
+    const [name = '', ...words] = rule.split('.');
+    const rest = words.map((word) => {
+      const known = SORTING.get(word);
+      if (!known) throw malformed(`This order cannot be read: ${rule}`);
+      return known;
+    });
+    return [`${source.alias}.${this.name(source, name)}`, ...rest].join(' ');
+  }
+
+  #test(column: string, test: string): string {
+    const [, not = '', operator = '', value = ''] = test.match(/^(not\.)?(\w+)\.(.*)$/s) ?? [];
+    const sign = SIGNS.get(operator);
+    let sql = '';
+    if (sign) sql = `${column} ${sign} ${this.#value(value)}`;
+    else if (operator === 'ilike')
+      sql = `${column} ilike ${this.#value(value.replaceAll('*', '%'))}`;
+    else if (operator === 'in') sql = `${column} = any(${this.#value(readList(value))})`;
+    else if (operator === 'is' && ['null', 'true', 'false'].includes(value))
+      sql = `${column} is ${value}`;
+    else throw malformed(`This filter cannot be read: ${test}`);
+    return not ? `not (${sql})` : sql;
+  }
+
+  #value(value: unknown): string {
+    return `$${this.values.push(value)}`;
+  }
+}
+
+const SIGNS = new Map([
+  ['eq', '='],
+  ['neq', '<>'],
+  ['gt', '>'],
+  ['gte', '>='],
+  ['lt', '<'],
+  ['lte', '<='],
+]);
+
+const SORTING = new Map([
+  ['asc', 'asc'],
+  ['desc', 'desc'],
+  ['nullsfirst', 'nulls first'],
+  ['nullslast', 'nulls last'],
+]);
+
+/** Such as (a,"b,c"). */
+function readList(text: string): string[] {
+  const [, list] = text.match(/^\((.*)\)$/s) ?? [];
+  if (list === undefined) throw malformed(`This list cannot be read: ${text}`);
+  return [...list.matchAll(/"((?:[^"\\]|\\.)*)"|[^,]+/gs)].map(
+    ([plain, quoted]) => quoted?.replace(/\\(.)/gs, '$1') ?? plain,
+  );
+}
+
+function wholeNumber(text: string): number {
+  if (!/^\d+$/.test(text)) throw malformed(`This is not a whole number: ${text}`);
+  return Number(text);
+}
+
+const quote = pg.escapeIdentifier;
+
+const malformed = (message: string) => new Refusal(400, 'PGRST100', message);

@@ -1,0 +1,111 @@
+import type { Database } from './database.ts';
+
+/** What requests may name: the catalogue of the schema "public". */
+export interface Schema {
+  tables: Map<string, Table>;
+  foreignKeys: ForeignKey[];
+  procedures: Map<string, Procedure>;
+}
+
+export interface Table {
+  columns: string[];
+  primaryKey: string[];
+}
+
+export interface ForeignKey {
+  name: string;
+  table: string;
+  target: string;
+  /** Each column with the one that it refers to. */
+  columns: [string, string][];
+  /** At most one row of the table belongs to each row of the target. */
+  isUnique: boolean;
+}
+
+export interface Procedure {
+  parameters: { name: string; type: string; isOptional: boolean }[];
+  isVoid: boolean;
+  /** Answers with any number of values or rows, not with exactly one. */
+  isSet: boolean;
+  /** Answers with rows, not with bare values. */
+  hasColumns: boolean;
+}
+
+/**
+ * Lets questions be asked of the schema, which is read again after a change. A request may be
+ * quicker than the word of a change, so a question that fails is asked once more of a new reading.
+ */
+export async function watchSchema(database: Database) {
+  let known: Promise<Schema> | null = null;
+  const stop = await database.listen('schema', () => {
+    known = null;
+  });
+
+  async function ask<Answer>(question: (schema: Schema) => Answer): Promise<Answer> {
+    try {
+      if (known) return question(await known);
+    } catch {
+      // Asked once more, below.
+    }
+    known = readSchema(database);
+    return question(await known);
+  }
+  return { ask, stop };
+}
+
+async function readSchema(database: Database): Promise<Schema> {
+  const [found] = await database.asOwner((query) => query<Catalogue>(CATALOGUE));
+  if (!found) throw new Error('The catalogue could not be read.');
+  const { tables, foreignKeys, procedures } = found;
+  return {
+    tables: new Map(tables.map((table) => [table.name, table])),
+    foreignKeys,
+    procedures: new Map(procedures.map((procedure) => [procedure.name, procedure])),
+  };
+}
+
+interface Catalogue {
+  tables: (Table & { name: string })[];
+  foreignKeys: ForeignKey[];
+  procedures: (Procedure & { name: string })[];
+}
+
+const CATALOGUE = `
+with tables as (
+  select relname as name,
+    (select json_agg(attname) from pg_attribute
+      where attrelid = c.oid and attnum > 0 and not attisdropped) as columns,
+    (select coalesce(json_agg(attname order by place), '[]')
+      from pg_constraint, unnest(conkey) with ordinality as key (number, place)
+      join pg_attribute on attnum = number
+      where conrelid = c.oid and contype = 'p' and attrelid = c.oid) as "primaryKey"
+  from pg_class c
+  where relnamespace = 'public'::regnamespace and relkind in ('r', 'p', 'v')
+), foreign_keys as (
+  select conname as name, c.relname as table, t.relname as target,
+    (select json_agg(json_build_array(a.attname, b.attname))
+      from unnest(conkey, confkey) as key (own, other)
+      join pg_attribute a on a.attrelid = c.oid and a.attnum = own
+      join pg_attribute b on b.attrelid = t.oid and b.attnum = other) as columns,
+    exists (select from pg_constraint k
+      where k.conrelid = c.oid and k.contype in ('p', 'u')
+        and k.conkey <@ f.conkey and f.conkey <@ k.conkey) as "isUnique"
+  from pg_constraint f
+  join pg_class c on c.oid = conrelid
+  join pg_class t on t.oid = confrelid
+  where contype = 'f' and connamespace = 'public'::regnamespace
+), procedures as (
+  select proname as name, prorettype = 'void'::regtype as "isVoid", proretset as "isSet",
+    typtype = 'c' or coalesce(proargmodes && '{o,b,t}', false) as "hasColumns",
+    (select coalesce(json_agg(json_build_object(
+        'name', name, 'type', format_type(type, null),
+        'isOptional', place > pronargs - pronargdefaults)), '[]')
+      from unnest(proargtypes::oid[], proargnames[:pronargs])
+        with ordinality as parameter (type, name, place)) as parameters
+  from pg_proc join pg_type on pg_type.oid = prorettype
+  where pronamespace = 'public'::regnamespace and prokind = 'f'
+)
+select
+  (select coalesce(json_agg(t), '[]') from tables t) as tables,
+  (select coalesce(json_agg(f), '[]') from foreign_keys f) as "foreignKeys",
+  (select coalesce(json_agg(p), '[]') from procedures p) as procedures`;
