@@ -26,9 +26,30 @@ export default defineConfig({
     ],
   },
   test: {
-    include: ['{src,dev-backend,supabase,test}/**/*.test.{ts,tsx}'],
-    globalSetup: ['./test/globalSetup.ts'],
-    setupFiles: ['./test/setup.ts'],
-    server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
+    globalSetup: './test/globalSetup.ts',
+    reporters: ['default', './test/slowestFiles.ts'],
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'logic',
+          include: ['{src,dev-backend,supabase,test}/**/*.test.{ts,tsx}'],
+          setupFiles: ['./test/setup.ts'],
+          server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
+          sequence: { groupOrder: 1 },
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'browser',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 60_000,
+          maxWorkers: 4,
+          // After all others, so that they do not slow each other down.
+          sequence: { groupOrder: 2 },
+        },
+      },
+    ],
   },
 });

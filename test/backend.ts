@@ -6,12 +6,14 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { afterAll } from 'vitest';
 import { type Backend, startBackend } from '../dev-backend/server.ts';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
-import { askService } from './services.ts';
+import { askService } from './askService.ts';
 
 /** The official client, signed in: `await asha.from('profiles').select()`. */
 export type Caller = SupabaseClient & { readonly id: string; readonly sessionId: string };
 
 export interface OwnBackend extends Backend {
+  /** Where it keeps its files. */
+  folder: string;
   /** A new person; the name only tells people apart and gets a random ending. */
   signedIn(name: string): Promise<Caller>;
   signedOut: SupabaseClient;
@@ -42,6 +44,7 @@ export async function ownBackend(): Promise<OwnBackend> {
 
   return {
     ...backend,
+    folder,
     signedOut: connect(),
     async signedIn(name) {
       const username = `${name}_${randomUUID().slice(0, 8)}`;

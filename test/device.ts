@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { onTestFinished } from 'vitest';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
+import { askService } from './askService.ts';
 import { type Network, offline, online } from './network.ts';
 import { Run } from './run.ts';
-import { askService } from './services.ts';
 
 export type App = typeof import('./app.ts');
 

@@ -1,1 +1,33 @@
-export { offerServices as setup } from './services.ts';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { loadOnce } from '../src/platform/loadOnce.ts';
+import { SERVICES_ADDRESS } from './askService.ts';
+import type { Services } from './services.ts';
+
+/** Test files run in processes of their own and ask by HTTP; plain ones never do and start at once. */
+export async function setup() {
+  let end = async () => {};
+  const load = loadOnce(async () => {
+    const { createServices } = await import('./services.ts');
+    const created = createServices();
+    end = created.end;
+    return created.services;
+  });
+
+  const server = createServer(async (request, response) => {
+    try {
+      const services = await load();
+      const service = services[request.url?.slice(1) as keyof Services];
+      response.end(JSON.stringify(await service()));
+    } catch (error) {
+      response.writeHead(500).end(String(error));
+    }
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  process.env[SERVICES_ADDRESS] = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  return async () => {
+    server.close();
+    await end();
+  };
+}

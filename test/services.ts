@@ -1,34 +1,25 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
 import { cloneDatabase, createDatabase, migrate } from '../dev-backend/database.ts';
 import { startThrowawayPostgres } from '../dev-backend/postgres.ts';
 import { startBackend } from '../dev-backend/server.ts';
+import { startChromium } from '../e2e/chromium.ts';
+import { buildWeb } from '../scripts/buildWeb.ts';
 import { loadOnce } from '../src/platform/loadOnce.ts';
 import { bundleApp, REPOSITORY } from './bundle.ts';
 
-/** What one run has only once. Test files run in processes of their own and ask by HTTP. */
-export interface Services {
-  /** Address of a new copy of the migrated database. */
-  database: string;
-  /** The backend that all devices and browsers share. */
-  backend: { address: string; databaseUrl: string };
-  /** The file with the app for devices. */
-  app: string;
-}
+export type Services = ReturnType<typeof createServices>['services'];
 
-const ADDRESS = 'HALU_TEST_SERVICES';
 const TEMPLATE = 'migrated';
 
-/** Starts nothing yet: each service begins with the first question, so plain tests wait for none. */
-export async function offerServices(): Promise<() => Promise<void>> {
+/** What one run of tests has only once. Each service starts when it is first asked for. */
+export function createServices() {
   // In the repository, so that the bundled app finds its packages.
   const cache = path.join(REPOSITORY, '.cache');
   mkdirSync(cache, { recursive: true });
   const folder = mkdtempSync(path.join(cache, 'test-'));
+  const webFolder = path.join(folder, 'web');
   const endings: (() => unknown)[] = [() => rmSync(folder, { recursive: true, force: true })];
-  let databases = 0;
 
   const postgres = loadOnce(async () => {
     const server = await startThrowawayPostgres();
@@ -36,45 +27,46 @@ export async function offerServices(): Promise<() => Promise<void>> {
     await migrate(await createDatabase(server.url, TEMPLATE));
     return server;
   });
-  const cloneTemplate = async () =>
-    cloneDatabase((await postgres()).url, TEMPLATE, `copy_${++databases}`);
-  const backend = loadOnce(async () => {
-    const databaseUrl = await cloneTemplate();
-    const { address, close } = await startBackend({ databaseUrl, folder });
-    endings.push(close);
-    return { address, databaseUrl };
-  });
-  const app = loadOnce(async () => {
-    const file = path.join(folder, 'app.cjs');
-    await bundleApp(file);
-    return file;
-  });
-  const services: { [name in keyof Services]: () => Promise<Services[name]> } = {
-    database: cloneTemplate,
-    backend,
-    app,
+  let databases = 0;
+
+  const services = {
+    /** Address of a new copy of the migrated database. */
+    database: async () => cloneDatabase((await postgres()).url, TEMPLATE, `copy_${++databases}`),
+
+    /** The backend that all devices and browsers share. */
+    backend: loadOnce(async () => {
+      const databaseUrl = await services.database();
+      const { address, close } = await startBackend({ databaseUrl, folder, webFolder });
+      endings.push(close);
+      return { address, databaseUrl };
+    }),
+
+    /** The file with the app for devices. */
+    app: loadOnce(async () => {
+      const file = path.join(folder, 'app.cjs');
+      await bundleApp(file);
+      return file;
+    }),
+
+    /** Address of the exported app, with the shared backend. */
+    site: loadOnce(async () => {
+      const [{ address }, build] = await Promise.all([services.backend(), buildWeb()]);
+      symlinkSync(build, webFolder);
+      return address;
+    }),
+
+    /** Where Playwright reaches the browser. */
+    browser: loadOnce(async () => {
+      const server = await startChromium();
+      endings.push(() => server.close());
+      return server.wsEndpoint();
+    }),
   };
 
-  const server = createServer(async (request, response) => {
-    try {
-      const service = services[request.url?.slice(1) as keyof Services];
-      response.end(JSON.stringify(await service()));
-    } catch (error) {
-      console.error(error);
-      response.writeHead(500).end(String(error));
-    }
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  endings.push(() => server.close());
-  process.env[ADDRESS] = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-
-  return async () => {
-    for (const end of endings.reverse()) await end();
+  return {
+    services,
+    async end() {
+      for (const end of endings.reverse()) await end();
+    },
   };
-}
-
-export async function askService<Name extends keyof Services>(name: Name): Promise<Services[Name]> {
-  const response = await fetch(`${process.env[ADDRESS]}/${name}`);
-  if (!response.ok) throw new Error(await response.text());
-  return response.json();
 }
