@@ -42,12 +42,16 @@ export const json = (status: number, value: unknown, headers?: OutgoingHttpHeade
   body: JSON.stringify(value),
 });
 
+/** The body as it arrives. A reader may stop early and still answer: the connection stays. */
+export const readPieces = (call: Call): AsyncIterable<Buffer> =>
+  call.request.iterator({ destroyOnReturn: false });
+
 export async function readBytes(call: Call, limit = JSON_LIMIT_BYTES): Promise<Buffer> {
   const tooLarge = new Refusal(413, 'too_large', `The body is larger than ${limit} bytes.`);
   if (Number(call.headers['content-length']) > limit) throw tooLarge;
   const parts: Buffer[] = [];
   let length = 0;
-  for await (const part of call.request as AsyncIterable<Buffer>) {
+  for await (const part of readPieces(call)) {
     length += part.length;
     if (length > limit) throw tooLarge;
     parts.push(part);
@@ -73,6 +77,6 @@ export async function send(response: ServerResponse, { status, headers, body }: 
     return;
   }
   const length = body === undefined ? 0 : Buffer.byteLength(body);
-  response.writeHead(status, status === 204 ? headers : { ...headers, 'content-length': length });
+  response.writeHead(status, status === 204 ? headers : { 'content-length': length, ...headers });
   response.end(body);
 }

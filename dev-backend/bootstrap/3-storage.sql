@@ -18,6 +18,8 @@ create table if not exists storage.objects (
   name text not null,
   owner_id text,
   metadata jsonb,
+  -- Another one with each new content.
+  version text,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   last_accessed_at timestamptz not null default now(),
