@@ -44,9 +44,13 @@ export async function startPostgres(folder = path.join(POSTGRES_HOME, 'data')) {
   return start(folder, ['-c', 'wal_compression=on'], '');
 }
 
-/** A server for tests: quick instead of safe, and its data is gone when it ends. */
-export async function startThrowawayPostgres(): Promise<PostgresServer> {
+/**
+ * A server for tests: quick instead of safe, and its data is gone when it ends. It can begin with
+ * a copy of the data folder of a stopped server, which takes a tenth of the time.
+ */
+export async function startThrowawayPostgres(original?: string): Promise<PostgresServer> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-postgres-'));
+  if (original) execFileSync('cp', ['-a', `${original}/.`, folder]);
   const quick = ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off'];
   const watched = ['shared_preload_libraries=pg_stat_statements', 'pg_stat_statements.track=all'];
   const settings = [...quick, ...watched, 'max_connections=400'].flatMap((one) => ['-c', one]);

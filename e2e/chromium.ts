@@ -60,7 +60,10 @@ async function unpackChromium() {
   await promisify(execFile)(
     process.execPath,
     ['-e', "import('@sparticuz/chromium').then((chromium) => chromium.default.executablePath())"],
-    { cwd: REPOSITORY, env: { TMPDIR: unfinished, AWS_EXECUTION_ENV: 'AWS_Lambda_nodejs24.x' } },
+    {
+      cwd: REPOSITORY,
+      env: { ...process.env, TMPDIR: unfinished, AWS_EXECUTION_ENV: 'AWS_Lambda_nodejs24.x' },
+    },
   );
   const fonts = [path.join(home, 'fonts'), path.join(PACKAGES, '@expo-google-fonts')];
   writeFileSync(

@@ -1,16 +1,13 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
-import { cloneDatabase, createDatabase, migrate } from '../dev-backend/database.ts';
-import { startThrowawayPostgres } from '../dev-backend/postgres.ts';
+import { cloneDatabase } from '../dev-backend/database.ts';
 import { startBackend } from '../dev-backend/server.ts';
-import { startChromium } from '../e2e/chromium.ts';
 import { buildWeb } from '../scripts/buildWeb.ts';
 import { loadOnce } from '../src/platform/loadOnce.ts';
 import { bundleApp, REPOSITORY } from './bundle.ts';
+import { MIGRATED, startMigratedPostgres } from './migratedPostgres.ts';
 
 export type Services = ReturnType<typeof createServices>['services'];
-
-const TEMPLATE = 'migrated';
 
 /** What one run of tests has only once. Each service starts when it is first asked for. */
 export function createServices() {
@@ -22,24 +19,27 @@ export function createServices() {
   const endings: (() => unknown)[] = [() => rmSync(folder, { recursive: true, force: true })];
 
   const postgres = loadOnce(async () => {
-    const server = await startThrowawayPostgres();
+    const server = await startMigratedPostgres();
     endings.push(server.stop);
-    await migrate(await createDatabase(server.url, TEMPLATE));
     return server;
   });
   let databases = 0;
+  const database = async () =>
+    cloneDatabase((await postgres()).url, MIGRATED, `copy_${++databases}`);
+
+  const backend = loadOnce(async () => {
+    const databaseUrl = await database();
+    const { address, close } = await startBackend({ databaseUrl, folder, webFolder });
+    endings.push(close);
+    return { address, databaseUrl };
+  });
 
   const services = {
     /** Address of a new copy of the migrated database. */
-    database: async () => cloneDatabase((await postgres()).url, TEMPLATE, `copy_${++databases}`),
+    database,
 
     /** The backend that all devices and browsers share. */
-    backend: loadOnce(async () => {
-      const databaseUrl = await services.database();
-      const { address, close } = await startBackend({ databaseUrl, folder, webFolder });
-      endings.push(close);
-      return { address, databaseUrl };
-    }),
+    backend,
 
     /** The file with the app for devices. */
     app: loadOnce(async () => {
@@ -50,13 +50,15 @@ export function createServices() {
 
     /** Address of the exported app, with the shared backend. */
     site: loadOnce(async () => {
-      const [{ address }, build] = await Promise.all([services.backend(), buildWeb()]);
+      const [{ address }, build] = await Promise.all([backend(), buildWeb()]);
       symlinkSync(build, webFolder);
       return address;
     }),
 
     /** Where Playwright reaches the browser. */
     browser: loadOnce(async () => {
+      // Half a second that other tests need not wait for.
+      const { startChromium } = await import('../e2e/chromium.ts');
       const server = await startChromium();
       endings.push(() => server.close());
       return server.wsEndpoint();
