@@ -1,6 +1,9 @@
-import { createReadStream, existsSync, statSync } from 'node:fs';
+import { open, readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
-import { type Answer, type Call, json, type Service } from './http.ts';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
+import { fileAnswer } from './fileAnswer.ts';
+import { json, type Service } from './http.ts';
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -16,12 +19,44 @@ const TYPES: Record<string, string> = {
   '.wav': 'audio/wav',
   '.woff2': 'font/woff2',
 };
+const COMPRESSIBLE = /\.(css|html|js|json|svg|ttf|wasm)$/;
+/** The names of the exported files change with their content. */
+const HASHED_NAME = /[-.][0-9a-f]{32}\./;
+
+/** Serves the exported app: its files, and index.html for every address of a screen. */
+export function createWebApp(folder: string | undefined): Service {
+  const compressed = new Map<string, Promise<Buffer>>();
+
+  return async (call) => {
+    const nothing = json(404, { message: 'Nothing is served here.' });
+    if (!folder || !['GET', 'HEAD'].includes(call.method)) return nothing;
+    const asked = path.join(folder, path.normalize(`/${call.path}`));
+    const isFile = await stat(asked).then(
+      (found) => found.isFile(),
+      () => false,
+    );
+    if (!isFile && /^(_expo|assets)\//.test(call.path)) return nothing;
+
+    const file = isFile ? asked : path.join(folder, 'index.html');
+    const headers = {
+      ...securityHeaders(call.headers.host),
+      'content-type': TYPES[path.extname(file)] ?? 'application/octet-stream',
+      'cache-control': HASHED_NAME.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
+    };
+    if (!COMPRESSIBLE.test(file) || !/\bgzip\b/.test(String(call.headers['accept-encoding'])))
+      return fileAnswer(call, await open(file), headers);
+    // Once per file: an export lies in a folder of its own and never changes.
+    const body = compressed.get(file) ?? readFile(file).then(promisify(gzip));
+    compressed.set(file, body);
+    return { status: 200, headers: { ...headers, 'content-encoding': 'gzip' }, body: await body };
+  };
+}
 
 /**
  * What every host of the app should send with it. Without Cross-Origin-Opener-Policy: it would
  * cut the sign-in window off from the page that opened it.
  */
-export const SECURITY_HEADERS = {
+const securityHeaders = (host = '') => ({
   'content-security-policy': [
     "default-src 'self'",
     "script-src 'self' 'wasm-unsafe-eval'",
@@ -29,32 +64,10 @@ export const SECURITY_HEADERS = {
     "style-src 'self' 'unsafe-inline'",
     "img-src 'self' blob: data:",
     "media-src 'self' blob:",
-    "connect-src 'self' ws: blob: data:",
+    `connect-src 'self' ws://${host} blob: data:`,
     "frame-ancestors 'none'",
     "base-uri 'none'",
   ].join('; '),
   'referrer-policy': 'no-referrer',
   'x-content-type-options': 'nosniff',
-};
-
-/** Serves the exported app: its files, and index.html for every address of a screen. */
-export function createWebApp(folder: string | undefined): Service {
-  return async ({ method, path: asked }: Call): Promise<Answer> => {
-    if (!folder || (method !== 'GET' && method !== 'HEAD'))
-      return json(404, { message: 'Nothing is served here.' });
-    const file = path.join(folder, path.normalize(`/${asked}`));
-    const found = existsSync(file) && statSync(file).isFile();
-    const served = found ? file : path.join(folder, 'index.html');
-    // The names of the exported files change with their content.
-    const isForever = found && /-[0-9a-f]{32}\./.test(file);
-    return {
-      status: 200,
-      headers: {
-        ...SECURITY_HEADERS,
-        'content-type': TYPES[path.extname(served)] ?? 'application/octet-stream',
-        'cache-control': isForever ? 'max-age=31536000, immutable' : 'no-cache',
-      },
-      body: createReadStream(served),
-    };
-  };
-}
+});

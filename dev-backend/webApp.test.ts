@@ -1,0 +1,60 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { askService } from '../test/askService.ts';
+import { startBackend } from './server.ts';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'halu-web-'));
+const script = `_expo/entry-${'0'.repeat(32)}.js`;
+const webFolder = path.join(folder, 'web');
+for (const inside of ['_expo', 'assets'])
+  mkdirSync(path.join(webFolder, inside), { recursive: true });
+const files = { 'index.html': 'page', [script]: 'code '.repeat(1000), 'assets/ring.wav': 'sound' };
+for (const [name, content] of Object.entries(files))
+  writeFileSync(path.join(webFolder, name), content);
+const backend = await startBackend({
+  databaseUrl: await askService('database'),
+  folder,
+  webFolder,
+});
+afterAll(async () => {
+  await backend.close();
+  rmSync(folder, { recursive: true });
+});
+
+test('every screen has an address, but a missing file of the app is missing', async () => {
+  const answers = {
+    '/': [200, 'page'],
+    '/chat/1.5?draft=a': [200, 'page'],
+    '/%2e%2e%2fsecret': [200, 'page'],
+    '/..%5c..%2fsecret%00': [200, 'page'],
+    [`/${script}`]: [200, files[script]],
+    '/assets/ring.wav': [200, 'sound'],
+    '/assets/missing.png': [404, expect.any(String)],
+    '/_expo/old.js': [404, expect.any(String)],
+  };
+  for (const [address, expected] of Object.entries(answers)) {
+    const answer = await fetch(backend.address + address);
+    expect([answer.status, await answer.text()], address).toEqual(expected);
+  }
+});
+
+test('the app is sent as a real host would: compressed, in parts, with its rules', async () => {
+  const code = await fetch(`${backend.address}/${script}`, { method: 'HEAD' });
+  expect(Object.fromEntries(code.headers)).toMatchObject({
+    'content-type': 'text/javascript; charset=utf-8',
+    'content-encoding': 'gzip',
+    'cache-control': 'max-age=31536000, immutable',
+  });
+  expect(Number(code.headers.get('content-length'))).toBeLessThan(100);
+  const part = await fetch(`${backend.address}/assets/ring.wav`, {
+    headers: { range: 'bytes=1-2' },
+  });
+  expect([part.status, await part.text()]).toEqual([206, 'ou']);
+  const page = await fetch(`${backend.address}/chats`);
+  expect(page.headers.get('cache-control')).toBe('no-cache');
+  expect(page.headers.get('content-security-policy')).toContain(
+    `connect-src 'self' ${backend.address.replace('http', 'ws')} `,
+  );
+});
