@@ -1,0 +1,101 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import type { PreKeyBundle } from './preKeys';
+
+export interface PreKeyStatus {
+  /** One-time prekeys that nobody has claimed yet. */
+  oneTime: number;
+  /** The one that the backend hands out. */
+  signedPreKeyId: number | null;
+}
+
+export interface PublishedPreKey {
+  id: number;
+  publicKey: string;
+}
+
+/** What the session engine asks of the backend. */
+export interface PreKeyServer {
+  claimBundles(deviceIds: string[]): Promise<PreKeyBundle[]>;
+  publishSigningKey(deviceId: string, signingKey: string, identitySignature: string): Promise<void>;
+  /** Gives the number of unclaimed one-time prekeys. */
+  uploadPreKeys(
+    deviceId: string,
+    signedPreKey: (PublishedPreKey & { signature: string }) | null,
+    oneTimePreKeys: PublishedPreKey[],
+  ): Promise<number>;
+  preKeyStatus(deviceId: string): Promise<PreKeyStatus>;
+}
+
+/** The backend takes no more one-time prekeys at once. */
+const UPLOAD_LIMIT = 100;
+
+export function createPreKeyServer(client: Pick<SupabaseClient, 'rpc'>): PreKeyServer {
+  async function call(procedure: string, parameters: object) {
+    const { data, error } = await client.rpc(procedure, parameters);
+    if (error) throw new Error(`${procedure} failed: ${error.message}`, { cause: error });
+    return data;
+  }
+
+  return {
+    async claimBundles(deviceIds) {
+      if (deviceIds.length === 0) return [];
+      const rows = await call('claim_prekey_bundle', { p_device_ids: deviceIds });
+      return (rows ?? []).flatMap((row: unknown) => bundleFromRow(row) ?? []);
+    },
+
+    async publishSigningKey(deviceId, signingKey, identitySignature) {
+      await call('publish_device_signing_key', {
+        p_device_id: deviceId,
+        p_signing_key: signingKey,
+        p_identity_signature: identitySignature,
+      });
+    },
+
+    async uploadPreKeys(deviceId, signedPreKey, oneTimePreKeys) {
+      let count = 0;
+      let at = 0;
+      // Once at least: there may be nothing but a signed prekey.
+      do {
+        const answer = await call('upload_prekeys', {
+          p_device_id: deviceId,
+          p_signed_prekey: at === 0 && signedPreKey ? toRow(signedPreKey) : null,
+          p_one_time_prekeys: oneTimePreKeys.slice(at, at + UPLOAD_LIMIT).map(toRow),
+        });
+        if (typeof answer === 'number') count = answer;
+        at += UPLOAD_LIMIT;
+      } while (at < oneTimePreKeys.length);
+      return count;
+    },
+
+    async preKeyStatus(deviceId) {
+      const answer = await call('get_prekey_status', { p_device_id: deviceId });
+      const row = Array.isArray(answer) ? answer[0] : answer;
+      const [count, id] = [row?.one_time_count, row?.signed_prekey_id];
+      return {
+        oneTime: typeof count === 'number' ? count : 0,
+        signedPreKeyId: typeof id === 'number' ? id : null,
+      };
+    },
+  };
+}
+
+/** Null for a device that has not published its keys. Whether they are genuine is checked later. */
+export function bundleFromRow(row: unknown): PreKeyBundle | null {
+  const fields = (row ?? {}) as Record<string, unknown>;
+  const needed = ['device_id', 'identity_public_key', 'signing_public_key', 'signed_prekey'];
+  if (needed.some((name) => typeof fields[name] !== 'string')) return null;
+  return {
+    deviceId: fields.device_id,
+    userId: fields.user_id,
+    identityKey: fields.identity_public_key,
+    signingKey: fields.signing_public_key,
+    identitySignature: fields.identity_signature,
+    signedPreKeyId: fields.signed_prekey_id,
+    signedPreKey: fields.signed_prekey,
+    signedPreKeySignature: fields.signed_prekey_signature,
+    oneTimePreKeyId: fields.one_time_prekey_id ?? null,
+    oneTimePreKey: fields.one_time_prekey ?? null,
+  } as PreKeyBundle;
+}
+
+const toRow = ({ publicKey, ...preKey }: PublishedPreKey) => ({ ...preKey, public_key: publicKey });

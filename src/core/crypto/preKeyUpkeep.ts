@@ -1,0 +1,170 @@
+import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
+import type { Sodium } from '@/platform/sodium';
+import { type KeyPair, signIdentityKey, verifyIdentityBinding } from './identityKeys';
+import type { PreKeyServer, PreKeyStatus, PublishedPreKey } from './preKeyServer';
+import {
+  generateOneTimePreKeys,
+  generateSignedPreKey,
+  MAX_PREKEY_ID,
+  type OneTimePreKeyRecord,
+  type SignedPreKeyRecord,
+  verifySignedPreKey,
+} from './preKeys';
+
+const DAY_MS = 24 * 60 * 60_000;
+export const SIGNED_PREKEY_ROTATE_MS = 7 * DAY_MS;
+/** Messages on their way may still name a replaced one. */
+export const SIGNED_PREKEY_RETAIN_MS = 30 * DAY_MS;
+export const ONE_TIME_PREKEY_TARGET = 100;
+export const ONE_TIME_PREKEY_LOW_WATER = 25;
+export const ONE_TIME_PREKEY_MAX_LOCAL = 500;
+
+/** Where the first ids begin is random, so that they tell nothing about the device's past. */
+const FIRST_IDS = 0xffffff;
+
+interface PreKeyState {
+  nextSpkId: number;
+  nextOpkId: number;
+  currentSpkId: number | null;
+  /** Replaced signed prekeys and when they were. */
+  retired: { id: number; at: number }[];
+  /** The signing key that the backend has. */
+  signingPublished: string | null;
+}
+
+export interface PreKeyUpkeepOptions {
+  sodium: Sodium;
+  /** This device. */
+  local: { deviceId: string; identity: KeyPair; signing: KeyPair };
+  store: Pick<SqliteRatchetStore, 'get' | 'keys' | 'write' | 'purge'>;
+  server: Omit<PreKeyServer, 'claimBundles'>;
+  now?: () => number;
+}
+
+/** Keeps the keys published with which others can open a session while this device is offline. */
+export class PreKeyUpkeep {
+  readonly #options: PreKeyUpkeepOptions;
+  #refreshing: Promise<PreKeyStatus> | null = null;
+
+  constructor(options: PreKeyUpkeepOptions) {
+    this.#options = options;
+  }
+
+  /** Whoever asks while it runs shares the result. */
+  refreshPreKeys(): Promise<PreKeyStatus> {
+    this.#refreshing ??= this.#refresh().finally(() => {
+      this.#refreshing = null;
+    });
+    return this.#refreshing;
+  }
+
+  async #refresh(): Promise<PreKeyStatus> {
+    const { sodium, local, store, server, now = Date.now } = this.#options;
+    const at = now();
+    const state = await this.#readState();
+    if (state.signingPublished !== local.signing.pub) await this.#publishSigningKey(state);
+
+    const status = await server.preKeyStatus(local.deviceId);
+    const writes: StoreWrite[] = [];
+
+    const current = await this.#currentSignedPreKey(state);
+    let signedPreKey = current;
+    if (!signedPreKey || at - signedPreKey.createdAt > SIGNED_PREKEY_ROTATE_MS) {
+      signedPreKey = generateSignedPreKey(sodium, state.nextSpkId, local.signing.priv, at);
+      writes.push({ ns: 'spk', key: String(signedPreKey.id), value: signedPreKey });
+      if (state.currentSpkId !== null) state.retired.push({ id: state.currentSpkId, at });
+      state.currentSpkId = signedPreKey.id;
+      state.nextSpkId = idAfter(signedPreKey.id);
+    }
+
+    let oneTimePreKeys: OneTimePreKeyRecord[] = [];
+    if (status.oneTime < ONE_TIME_PREKEY_LOW_WATER) {
+      const missing = ONE_TIME_PREKEY_TARGET - status.oneTime;
+      oneTimePreKeys = generateOneTimePreKeys(sodium, state.nextOpkId, missing, at);
+      for (const preKey of oneTimePreKeys)
+        writes.push({ ns: 'opk', key: String(preKey.id), value: preKey });
+      state.nextOpkId = idAfter(state.nextOpkId + missing);
+    }
+
+    // Stored first: a published key that this device does not have leads to unreadable messages.
+    if (writes.length > 0) await store.write([...writes, stateWrite(state)]);
+
+    const isPublished = signedPreKey.id === status.signedPreKeyId;
+    if (!isPublished || oneTimePreKeys.length > 0) {
+      status.oneTime = await server.uploadPreKeys(
+        local.deviceId,
+        isPublished ? null : { ...published(signedPreKey), signature: signedPreKey.signature },
+        oneTimePreKeys.map(published),
+      );
+      status.signedPreKeyId = signedPreKey.id;
+    }
+
+    await this.#cleanupPreKeys(state, at);
+    await store.purge(at);
+    return status;
+  }
+
+  async #readState(): Promise<PreKeyState> {
+    const { sodium, store } = this.#options;
+    const state = await store.get<PreKeyState>('meta', 'prekeys');
+    return (
+      state ?? {
+        nextSpkId: 1 + sodium.randombytes_uniform(FIRST_IDS),
+        nextOpkId: 1 + sodium.randombytes_uniform(FIRST_IDS),
+        currentSpkId: null,
+        retired: [],
+        signingPublished: null,
+      }
+    );
+  }
+
+  /** The backend then forgets one-time prekeys published before: this device may have lost them. */
+  async #publishSigningKey(state: PreKeyState): Promise<void> {
+    const { sodium, local, store, server } = this.#options;
+    const { identity, signing } = local;
+    const binding = signIdentityKey(sodium, identity.pub, signing.priv);
+    if (!verifyIdentityBinding(sodium, identity.pub, signing.pub, binding))
+      throw new Error('Signing key self-check failed');
+    await server.publishSigningKey(local.deviceId, signing.pub, binding);
+    state.signingPublished = signing.pub;
+    await store.write([stateWrite(state)]);
+  }
+
+  /** One that an earlier signing key has signed would be refused by everybody. */
+  async #currentSignedPreKey({ currentSpkId }: PreKeyState): Promise<SignedPreKeyRecord | null> {
+    const { sodium, local, store } = this.#options;
+    if (currentSpkId === null) return null;
+    const preKey = await store.get<SignedPreKeyRecord>('spk', String(currentSpkId));
+    if (!preKey) return null;
+    const { id, pub, signature } = preKey;
+    return verifySignedPreKey(sodium, local.signing.pub, id, pub, signature) ? preKey : null;
+  }
+
+  async #cleanupPreKeys(state: PreKeyState, at: number): Promise<void> {
+    const { store } = this.#options;
+    const isOver = ({ at: retiredAt }: { at: number }) => at - retiredAt > SIGNED_PREKEY_RETAIN_MS;
+    const oneTimeIds = (await store.keys('opk')).map(Number).sort((a, b) => a - b);
+    const deletions = [
+      ...state.retired.filter(isOver).map(({ id }) => ({ ns: 'spk', key: String(id) })),
+      ...oneTimeIds
+        .slice(0, -ONE_TIME_PREKEY_MAX_LOCAL)
+        .map((id) => ({ ns: 'opk', key: String(id) })),
+    ];
+    if (deletions.length === 0) return;
+    const retired = state.retired.filter((entry) => !isOver(entry));
+    await store.write([
+      ...deletions.map((entry) => ({ ...entry, value: null })),
+      stateWrite({ ...state, retired }),
+    ]);
+  }
+}
+
+const idAfter = (id: number) => (id % (MAX_PREKEY_ID - 1)) + 1;
+
+const stateWrite = (state: PreKeyState): StoreWrite => ({
+  ns: 'meta',
+  key: 'prekeys',
+  value: state,
+});
+
+const published = ({ id, pub }: OneTimePreKeyRecord): PublishedPreKey => ({ id, publicKey: pub });

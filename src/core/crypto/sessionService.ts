@@ -1,0 +1,166 @@
+import { generateUUID, supabase } from '@/core/backend';
+import { databaseService } from '@/core/storage/databaseService';
+import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
+import { getSodium } from '@/platform/sodium';
+import { cryptoManager } from './cryptoManager';
+import { DecryptionError } from './decryptionErrors';
+import { keyDirectory } from './keyDirectory';
+import type { MessageContext } from './messageEnvelope';
+import { createPreKeyServer } from './preKeyServer';
+import { PreKeyUpkeep } from './preKeyUpkeep';
+import { sessionResetPlaintext } from './sessionControl';
+import { SessionManager } from './sessionManager';
+
+const REFRESH_INTERVAL_MS = 6 * 60 * 60_000;
+/** Several prekeys are often used at once. */
+const REFRESH_DELAY_MS = 5000;
+const RETRY_MS = 30_000;
+
+/** Contexts of messages that belong to no conversation, so there is nowhere to answer. */
+const NO_CONVERSATION = /^(story|self):/;
+
+interface Engine {
+  userId: string;
+  deviceId: string;
+  /** Settles when its start has succeeded or failed. */
+  started: Promise<void>;
+}
+
+/** Runs the session engine of the signed-in device, and keeps the device reachable for others. */
+export class SessionService {
+  #engine: Engine | null = null;
+  #refreshTimer: ReturnType<typeof setInterval> | undefined;
+  /** The next thing to be tried again or done soon. */
+  #soonTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Never fails: it goes on trying until `stop`. */
+  start(userId: string, deviceId: string): Promise<void> {
+    if (this.#engine?.userId === userId && this.#engine.deviceId === deviceId)
+      return this.#engine.started;
+
+    this.stop();
+    const engine: Engine = { userId, deviceId, started: Promise.resolve() };
+    this.#engine = engine;
+    const sessions = this.#open(engine);
+    // At once, so that messages wait for it.
+    cryptoManager.attachSessions(userId, sessions);
+    engine.started = sessions.then(
+      () => {},
+      (error) => {
+        console.warn('[SessionService] start failed:', error.message);
+        if (this.#engine !== engine) return;
+        this.#engine = null;
+        this.#soon(RETRY_MS, () => this.start(userId, deviceId));
+      },
+    );
+    return engine.started;
+  }
+
+  stop(): void {
+    clearInterval(this.#refreshTimer);
+    clearTimeout(this.#soonTimer);
+    this.#engine = null;
+    cryptoManager.detachSessions();
+  }
+
+  async #open(engine: Engine): Promise<SessionManager> {
+    const { userId, deviceId } = engine;
+    // Asked for before anything else: later it could be that of the next account.
+    const database = await databaseService.db();
+    const sodium = await getSodium();
+    const local = { userId, deviceId, ...(await cryptoManager.getSessionKeys(userId)) };
+    const { key, created } = await cryptoManager.getSessionStoreKey(userId);
+    const store = new SqliteRatchetStore(sodium, async () => database, key);
+    if (created || (await readOwner(store)) !== deviceId) {
+      await store.wipe();
+      await store.write([{ ns: 'meta', key: 'owner', value: deviceId }]);
+    }
+
+    const server = createPreKeyServer(supabase);
+    const upkeep = new PreKeyUpkeep({ sodium, local, store, server });
+    const refresh = async () => {
+      try {
+        await upkeep.refreshPreKeys();
+      } catch (error) {
+        console.warn('[SessionService] prekey refresh failed:', (error as Error).message);
+        // Without published prekeys nobody can write to a new device.
+        refreshIn(RETRY_MS);
+      }
+    };
+    const refreshIn = (delayMs: number) => {
+      if (this.#engine === engine) this.#soon(delayMs, refresh);
+    };
+    const manager = new SessionManager({
+      sodium,
+      local,
+      store,
+      directory: keyDirectory,
+      server,
+      hooks: {
+        log: (message, detail = '') => console.warn(`[Sessions] ${message}`, detail),
+        onSessionBroken: (remoteDeviceId, context) =>
+          void sendReset(manager, userId, remoteDeviceId, context),
+        onPreKeysConsumed: () => refreshIn(REFRESH_DELAY_MS),
+      },
+    });
+    if (this.#engine !== engine) throw new Error('superseded by another sign-in');
+
+    void refresh();
+    this.#refreshTimer = setInterval(refresh, REFRESH_INTERVAL_MS);
+    return manager;
+  }
+
+  #soon(delayMs: number, work: () => unknown): void {
+    clearTimeout(this.#soonTimer);
+    this.#soonTimer = setTimeout(work, delayMs);
+  }
+}
+
+export const sessionService = new SessionService();
+
+/** The device to which the store belongs; null when the key to it was lost. */
+async function readOwner(store: SqliteRatchetStore): Promise<string | null> {
+  try {
+    return await store.get<string>('meta', 'owner');
+  } catch (error) {
+    if (error instanceof DecryptionError) return null;
+    throw error;
+  }
+}
+
+/**
+ * Writes to a device whose last message could not be read, which opens a new session between the
+ * two. Nobody else can read it, and no screen shows it.
+ */
+async function sendReset(
+  manager: SessionManager,
+  userId: string,
+  remoteDeviceId: string,
+  { conversationId }: MessageContext,
+): Promise<void> {
+  if (NO_CONVERSATION.test(conversationId)) return;
+  try {
+    const remote = await keyDirectory.trusted(remoteDeviceId);
+    if (!remote) return;
+    const messageId = generateUUID();
+    const senderDeviceId = manager.deviceId;
+    const ciphertext = await manager.encrypt(
+      { conversationId, messageId, senderDeviceId },
+      sessionResetPlaintext(),
+      [{ deviceId: remoteDeviceId, publicKey: remote.identityKey }],
+    );
+    await supabase
+      .from('messages')
+      .insert({
+        id: messageId,
+        conversation_id: conversationId,
+        sender_device_id: senderDeviceId,
+        sender_user_id: userId,
+        ciphertext,
+        message_type: 'reaction',
+      })
+      .throwOnError();
+  } catch (error) {
+    console.warn('[SessionService] session reset not sent:', (error as Error).message);
+  }
+}
