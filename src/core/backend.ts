@@ -1,6 +1,6 @@
 import { createClient } from '@supabase/supabase-js';
 import { onForegroundChange } from '@/platform/appState';
-import { keyValueStore } from '@/platform/keyValueStore';
+import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 
 /** The id of everything that this device names itself: messages, calls, stories. */
 export { randomUUID as generateUUID } from '@/platform/random';
@@ -25,8 +25,8 @@ export const supabase = createClient(
   anonymousKey || 'not-configured',
   {
     auth: {
-      storage: keyValueStore,
-      storageKey: 'halu.session',
+      storage: clientStorage,
+      storageKey: SESSION_KEY,
       flowType: 'pkce',
       detectSessionInUrl: false,
     },
@@ -45,7 +45,8 @@ const NO_CONNECTION =
 /** What to tell the person about a failure. */
 export function friendlyError(error: unknown, fallback = 'Something went wrong'): string {
   const message = (error as { message?: unknown } | null | undefined)?.message;
-  if (typeof message !== 'string' || message === '') return fallback;
+  // The second is all that the client makes of a server that has failed.
+  if (typeof message !== 'string' || message === '' || message === '{}') return fallback;
   return NO_CONNECTION.test(message)
     ? 'No connection. Check your internet and try again.'
     : message;

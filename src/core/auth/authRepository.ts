@@ -1,4 +1,10 @@
+import type { Session } from '@supabase/supabase-js';
 import { friendlyError, supabase } from '@/core/backend';
+import { cryptoManager } from '@/core/crypto/cryptoManager';
+import { deviceModel, systemName } from '@/platform/device';
+import { returnLink } from '@/platform/signInWindow';
+import { clientStorage, SESSION_KEY } from './clientStorage';
+import { within } from './within';
 
 /** The signed-in person. */
 export interface AuthUser {
@@ -26,11 +32,247 @@ export interface SignUpDetails {
   displayName: string;
 }
 
+export interface AccountDevice {
+  id: string;
+  deviceLabel: string;
+  createdAt: string;
+  lastSeenAt: string;
+  /** Null while it is signed in. */
+  revokedAt: string | null;
+}
+
+export interface ProfileChanges {
+  displayName?: string;
+  about?: string;
+}
+
+type Outcome = { success: boolean; error?: string };
+
+/** Who was signed in when the app ended, so that a start needs no answer from the backend. */
+const ACCOUNT_KEY = 'halu.account';
+const MAX_LABEL = 64;
+/** A server that does not answer keeps nobody signed in. */
+const SIGN_OUT_LIMIT_MS = 5000;
+
 export class AuthRepository {
-  async sendPasswordReset(email: string): Promise<{ success: boolean; error?: string }> {
-    const { error } = await supabase.auth.resetPasswordForEmail(email.trim());
-    return error ? { success: false, error: friendlyError(error) } : { success: true };
+  /** The backend refuses a taken name at sign-up too, so a question that fails stops nobody. */
+  async isUsernameAvailable(name: string): Promise<boolean> {
+    const { data, error } = await supabase.rpc('username_available', { p_username: name });
+    return error !== null || data === true;
+  }
+
+  signUp(details: SignUpDetails): Promise<AuthResult> {
+    return reported(async () => {
+      const username = details.username.trim().toLowerCase();
+      if (!(await this.isUsernameAvailable(username)))
+        return failed('That username is already taken.');
+
+      const email = details.email.trim();
+      const { data, error } = await supabase.auth.signUp({
+        email,
+        password: details.password,
+        options: { data: { username, display_name: details.displayName.trim() } },
+      });
+      if (error) throw error;
+      if (!data.user) return failed('Sign up failed');
+      if (!data.session) return { success: true, needsEmailConfirmation: true };
+      return this.completeSession(data.user.id, data.user.email ?? email);
+    });
+  }
+
+  login(email: string, password: string): Promise<AuthResult> {
+    return reported(async () => {
+      const address = email.trim();
+      const { data, error } = await supabase.auth.signInWithPassword({ email: address, password });
+      if (error || !data.user) return failed(friendlyError(error, 'Login failed'));
+      return this.completeSession(data.user.id, data.user.email ?? address);
+    });
+  }
+
+  /** Null when nobody is signed in. */
+  async restoreSession(): Promise<AuthResult | null> {
+    const user = (await storedSession())?.user;
+    return user ? this.completeSession(user.id, user.email ?? '') : null;
+  }
+
+  /** The account as this device remembers it, without asking the backend. */
+  async rememberedAccount(): Promise<AuthResult | null> {
+    const [account, session] = [await readAccount(), await storedSession()];
+    return account && account.user.id === session?.user.id ? { success: true, ...account } : null;
+  }
+
+  async sendPasswordReset(email: string): Promise<Outcome> {
+    const { error } = await supabase.auth.resetPasswordForEmail(email.trim(), {
+      redirectTo: returnLink,
+    });
+    return outcomeOf(error);
+  }
+
+  /** After the link of a reset mail was opened. */
+  async setPassword(password: string): Promise<Outcome> {
+    const { error } = await supabase.auth.updateUser({ password });
+    return outcomeOf(error);
+  }
+
+  /** What follows every sign-in: this device gets its place in the account. */
+  async completeSession(userId: string, email: string): Promise<AuthResult> {
+    const [deviceId, profile] = await Promise.all([
+      this.ensureDeviceRegistered(userId),
+      this.getProfile(userId),
+    ]);
+    const remembered = profile ? null : await readAccount();
+    const user: AuthUser =
+      remembered?.user.id === userId
+        ? remembered.user
+        : {
+            id: userId,
+            email,
+            username: profile?.username ?? undefined,
+            displayName: profile?.display_name ?? undefined,
+            avatarReference: profile?.avatar_reference ?? undefined,
+            about: profile?.about ?? undefined,
+          };
+    await clientStorage.setItem(ACCOUNT_KEY, JSON.stringify({ user, deviceId } satisfies Account));
+    return { success: true, user, deviceId };
+  }
+
+  /** A device is known by its identity key: a lost id is found again, a logged-out device is not. */
+  async ensureDeviceRegistered(userId: string): Promise<string> {
+    const { publicKey } = await cryptoManager.getOrCreateIdentity(userId);
+    const deviceId = await cryptoManager.getDeviceId(userId);
+    if (deviceId) {
+      const { data: device, error } = await supabase
+        .from('devices')
+        .select('id, identity_public_key, revoked_at')
+        .eq('id', deviceId)
+        .maybeSingle();
+      if (error) return deviceId;
+      if (device?.revoked_at) return this.#registerAnew(userId);
+      if (device?.identity_public_key === publicKey) {
+        // Nobody waits for it.
+        supabase.from('devices').update({ last_seen_at: now() }).eq('id', deviceId).then();
+        return deviceId;
+      }
+    }
+
+    const { data: same } = await supabase
+      .from('devices')
+      .select('id, revoked_at')
+      .eq('identity_public_key', publicKey)
+      .maybeSingle();
+    if (same?.revoked_at) return this.#registerAnew(userId);
+    const registeredId = same?.id ?? (await this.#addDevice(publicKey));
+    await cryptoManager.setDeviceId(userId, registeredId);
+    return registeredId;
+  }
+
+  /** Ends the sign-in of this device, and of no other. */
+  async logout(_userId: string | null, deviceId: string | null): Promise<void> {
+    if (deviceId)
+      await within(
+        SIGN_OUT_LIMIT_MS,
+        supabase.from('push_tokens').delete().eq('device_id', deviceId),
+      );
+    const session = await storedSession();
+    // First here, then on the server: it may not answer, or so late that somebody else is signed in.
+    await clientStorage.removeItem(ACCOUNT_KEY);
+    await clientStorage.removeItem(SESSION_KEY);
+    await supabase.auth.signOut({ scope: 'local' });
+    if (session)
+      await within(SIGN_OUT_LIMIT_MS, supabase.auth.admin.signOut(session.access_token, 'local'));
+  }
+
+  async listDevices(): Promise<AccountDevice[]> {
+    const { data } = await supabase
+      .from('devices')
+      .select('id, device_label, created_at, last_seen_at, revoked_at')
+      .order('last_seen_at', { ascending: false })
+      .throwOnError();
+    return data.map((row) => ({
+      id: row.id,
+      deviceLabel: row.device_label,
+      createdAt: row.created_at,
+      lastSeenAt: row.last_seen_at,
+      revokedAt: row.revoked_at,
+    }));
+  }
+
+  /** Logs a device out: the backend ends its sign-in, and nothing is encrypted for it any more. */
+  async revokeDevice(deviceId: string): Promise<void> {
+    await supabase.from('devices').update({ revoked_at: now() }).eq('id', deviceId).throwOnError();
+  }
+
+  /** Null when there is none or it could not be read. */
+  async getProfile(userId: string) {
+    const { data } = await supabase
+      .from('profiles')
+      .select('username, display_name, avatar_reference, about')
+      .eq('id', userId)
+      .maybeSingle();
+    return data;
+  }
+
+  async updateProfile(userId: string, { displayName, about }: ProfileChanges): Promise<Outcome> {
+    const { error } = await supabase
+      .from('profiles')
+      .update({ display_name: displayName?.trim(), about: about?.trim() })
+      .eq('id', userId);
+    return outcomeOf(error);
+  }
+
+  /** This device was logged out; after a new sign-in it comes back as another one. */
+  async #registerAnew(userId: string): Promise<string> {
+    await cryptoManager.clearIdentity(userId);
+    return this.ensureDeviceRegistered(userId);
+  }
+
+  async #addDevice(publicKey: string): Promise<string> {
+    const { data, error } = await supabase
+      .from('devices')
+      .insert({ identity_public_key: publicKey, device_label: deviceLabel() })
+      .select('id')
+      .single();
+    if (!error) return data.id;
+    // Refused to a sign-in that another device has ended: the client finds out by asking.
+    await supabase.auth.getUser();
+    throw error;
   }
 }
 
 export const authRepository = new AuthRepository();
+
+const failed = (error: string): AuthResult => ({ success: false, error });
+
+const outcomeOf = (error: unknown): Outcome =>
+  error ? { success: false, error: friendlyError(error) } : { success: true };
+
+async function reported(work: () => Promise<AuthResult>): Promise<AuthResult> {
+  try {
+    return await work();
+  } catch (error) {
+    return failed(friendlyError(error));
+  }
+}
+
+function deviceLabel(): string {
+  const label = deviceModel ? `${deviceModel} (${systemName})` : `${systemName} device`;
+  return label.slice(0, MAX_LABEL);
+}
+
+const now = () => new Date().toISOString();
+
+interface Account {
+  user: AuthUser;
+  deviceId: string;
+}
+
+async function readAccount(): Promise<Account | null> {
+  const text = await clientStorage.getItem(ACCOUNT_KEY);
+  return text ? JSON.parse(text) : null;
+}
+
+/** Not asked of the client, which would first try for half a minute to refresh it without a line. */
+async function storedSession(): Promise<Session | null> {
+  const text = await clientStorage.getItem(SESSION_KEY);
+  return text ? JSON.parse(text) : null;
+}

@@ -1,8 +1,23 @@
 import { create } from 'zustand';
+import { friendlyError, isSupabaseConfigured, supabase } from '@/core/backend';
+import { keyDirectory } from '@/core/crypto/keyDirectory';
+import { sessionService } from '@/core/crypto/sessionService';
 import { databaseService } from '@/core/storage/databaseService';
-import type { AuthResult, AuthUser, SignUpDetails } from './authRepository';
+import { onlyTab } from '@/core/tabStore';
+import { onForegroundChange } from '@/platform/appState';
+import { applyAccountTheme, setThemeSync } from '@/theme/appearanceStore';
+import {
+  type AuthResult,
+  type AuthUser,
+  authRepository,
+  type ProfileChanges,
+  type SignUpDetails,
+} from './authRepository';
+import { completeOAuthFromUrl, signInWithGoogle } from './googleSignIn';
+import { clearAccountData, sayGoodbye } from './signOutSteps';
 
 export const DEMO_USER_ID = 'demo-user';
+const GOOGLE_FAILED = 'Google sign-in failed';
 
 const DEMO_USER: AuthUser = {
   id: DEMO_USER_ID,
@@ -17,9 +32,11 @@ interface AuthState {
   deviceId: string | null;
   isAuthenticated: boolean;
   isDemo: boolean;
-  /** From the start until `initialize` is over, and while a sign-in runs. */
+  /** From the start until the last session is back or given up, and while a sign-in runs. */
   isLoading: boolean;
   initialized: boolean;
+  /** The link of a reset mail was opened: a new password is needed before the person is in. */
+  needsNewPassword: boolean;
 
   /** Brings back the session of the last run. */
   initialize(): Promise<void>;
@@ -27,41 +44,189 @@ interface AuthState {
   signUp(details: SignUpDetails): Promise<AuthResult>;
   /** Null when the person closed the Google page. */
   loginWithGoogle(): Promise<AuthResult | null>;
-  /** Goes on with a Google sign-in whose return link reached the app in another way. */
-  completeOAuth(url: string): Promise<AuthResult>;
+  /**
+   * For links that open the app. Null when nobody is signed in by them: after the link of a reset
+   * mail `needsNewPassword` is set, and a sign-in that still runs gets its link by itself.
+   */
+  completeOAuth(url: string): Promise<AuthResult | null>;
+  setNewPassword(password: string): Promise<AuthResult>;
   loginAsDemo(): void;
   logout(): Promise<void>;
-  updateProfile(profile: {
-    displayName?: string;
-    about?: string;
-  }): Promise<{ success: boolean; error?: string }>;
+  updateProfile(changes: ProfileChanges): Promise<{ success: boolean; error?: string }>;
 }
 
-const SIGNED_OUT = { user: null, deviceId: null, isAuthenticated: false, isDemo: false };
+const SIGNED_OUT = {
+  user: null,
+  deviceId: null,
+  isAuthenticated: false,
+  isDemo: false,
+  needsNewPassword: false,
+};
 
-export const useAuthStore = create<AuthState>()((set) => ({
+/** Until the last session is back or given up. */
+let starting: Promise<void> | null = null;
+let leaving: Promise<void> | null = null;
+
+export const useAuthStore = create<AuthState>()((set, get) => ({
   ...SIGNED_OUT,
   isLoading: true,
   initialized: false,
 
   async initialize() {
-    set({ initialized: true, isLoading: false });
+    if (get().initialized) return;
+    set({ initialized: true, isLoading: true });
+    starting = restoreAccount();
+    await starting;
+    set({ isLoading: false });
   },
 
-  login: async () => ({ success: false }),
-  signUp: async () => ({ success: false }),
-  loginWithGoogle: async () => null,
-  completeOAuth: async () => ({ success: false }),
+  login: (email, password) => signIn(() => authRepository.login(email, password)),
+  signUp: (details) => signIn(() => authRepository.signUp(details)),
+
+  loginWithGoogle: () =>
+    signIn(async () => {
+      const userId = await signInWithGoogle();
+      return userId === null ? null : takeSession();
+    }),
+
+  async completeOAuth(url) {
+    await starting;
+    const { isLoading, isAuthenticated } = get();
+    if (isLoading || isAuthenticated) return null;
+    return signIn(async () => {
+      await completeOAuthFromUrl(url);
+      return get().needsNewPassword ? null : takeSession();
+    });
+  },
+
+  setNewPassword: (password) =>
+    signIn(async () => {
+      const result = await authRepository.setPassword(password);
+      if (!result.success) return result;
+      set({ needsNewPassword: false });
+      return takeSession();
+    }),
 
   loginAsDemo() {
     databaseService.open(DEMO_USER_ID);
     set({ user: DEMO_USER, deviceId: 'demo-device', isAuthenticated: true, isDemo: true });
   },
 
-  async logout() {
-    await databaseService.close();
-    set(SIGNED_OUT);
+  logout() {
+    leaving ??= signOut().finally(() => {
+      leaving = null;
+    });
+    return leaving;
   },
 
-  updateProfile: async () => ({ success: false }),
+  async updateProfile(changes) {
+    const { user, isDemo } = get();
+    if (!user) return { success: false, error: 'Not signed in' };
+    const result = isDemo
+      ? { success: true }
+      : await authRepository.updateProfile(user.id, changes);
+    if (result.success)
+      set((state) => ({
+        user: state.user?.id === user.id ? withChanges(state.user, changes) : state.user,
+      }));
+    return result;
+  },
 }));
+
+async function restoreAccount(): Promise<void> {
+  await onlyTab;
+  if (!isSupabaseConfigured) return;
+  followSession();
+  try {
+    const remembered = await authRepository.rememberedAccount();
+    if (remembered) {
+      enter(remembered, null);
+      useAuthStore.setState({ isLoading: false });
+    }
+    const { user } = useAuthStore.getState();
+    const result = await authRepository.restoreSession();
+    if (result) enter(result, user);
+  } catch (error) {
+    console.warn('[AuthStore] session restore failed:', error);
+  }
+}
+
+/** The backend can end a session, too: when another device has logged this one out. */
+function followSession(): void {
+  const isReal = () => {
+    const { isAuthenticated, isDemo } = useAuthStore.getState();
+    return isAuthenticated && !isDemo;
+  };
+  supabase.auth.onAuthStateChange((event) => {
+    if (event === 'PASSWORD_RECOVERY') useAuthStore.setState({ needsNewPassword: true });
+    if (event === 'SIGNED_OUT')
+      setTimeout(() => {
+        if (isReal()) void useAuthStore.getState().logout();
+      });
+  });
+  // The client finds out by asking.
+  onForegroundChange((isInForeground) => {
+    if (isInForeground && isReal()) void supabase.auth.getUser();
+  });
+}
+
+/** Runs one way to sign in, and takes over the account to which it leads. */
+async function signIn<Result extends AuthResult | null>(
+  work: () => Promise<Result>,
+): Promise<Result | AuthResult> {
+  const { user } = useAuthStore.getState();
+  useAuthStore.setState({ isLoading: true });
+  try {
+    const result = await work();
+    if (result) enter(result, user);
+    return result;
+  } catch (error) {
+    return { success: false, error: friendlyError(error, GOOGLE_FAILED) };
+  } finally {
+    useAuthStore.setState({ isLoading: false });
+  }
+}
+
+/** What a return link has left with the backend client. */
+async function takeSession(): Promise<AuthResult> {
+  return (await authRepository.restoreSession()) ?? { success: false, error: GOOGLE_FAILED };
+}
+
+function enter({ user, deviceId }: AuthResult, before: AuthUser | null): void {
+  // Nobody is signed in by this, or the account has changed since it began.
+  if (!user || !deviceId || useAuthStore.getState().user !== before) return;
+  databaseService.open(user.id);
+  if (user.id !== before?.id) keyDirectory.reset();
+  void sessionService.start(user.id, deviceId);
+  useAuthStore.setState({ user, deviceId, isAuthenticated: true, isDemo: false });
+  if (user.id !== before?.id) void followAccountTheme(user.id);
+}
+
+/** The theme goes with the account to all its devices. */
+async function followAccountTheme(userId: string): Promise<void> {
+  setThemeSync((theme) => void supabase.auth.updateUser({ data: { halu_theme: theme } }));
+  const { data } = await supabase.auth.getUser();
+  if (data.user?.id === userId && useAuthStore.getState().user?.id === userId)
+    applyAccountTheme(data.user.user_metadata.halu_theme);
+}
+
+/** Whoever has begun it: the person or the backend. */
+async function signOut(): Promise<void> {
+  const { user, deviceId, isDemo } = useAuthStore.getState();
+  await sayGoodbye();
+  if (!isDemo) await authRepository.logout(user?.id ?? null, deviceId);
+  sessionService.stop();
+  void databaseService.close();
+  await clearAccountData();
+  keyDirectory.reset();
+  setThemeSync(null);
+  useAuthStore.setState(SIGNED_OUT);
+}
+
+function withChanges(user: AuthUser, { displayName, about }: ProfileChanges): AuthUser {
+  return {
+    ...user,
+    displayName: displayName?.trim() || user.displayName,
+    about: about?.trim() ?? user.about,
+  };
+}

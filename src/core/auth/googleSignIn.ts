@@ -1,0 +1,104 @@
+import type { AuthError } from '@supabase/supabase-js';
+import { supabase } from '@/core/backend';
+import { openSignInWindow, returnLink } from '@/platform/signInWindow';
+import { saveGoogleTokens } from './googleTokens';
+
+/** The last one opens a folder of the person's Google Drive that only this app can see. */
+export const GOOGLE_SCOPES = 'openid email profile https://www.googleapis.com/auth/drive.appdata';
+
+const OPTIONS = {
+  redirectTo: returnLink,
+  scopes: GOOGLE_SCOPES,
+  queryParams: { access_type: 'offline', prompt: 'consent select_account' },
+  skipBrowserRedirect: true,
+};
+
+const TOKEN_LIFE_S = 3600;
+const EARLY_MS = 120_000;
+
+/**
+ * Anybody can send a link with tokens in it, and would so sign the person in to an account of
+ * theirs. It counts only while a sign-in window of ours is open.
+ */
+let isWindowOpen = false;
+
+/** Gives the id of the person, or null when they closed the window. */
+export function signInWithGoogle(): Promise<string | null> {
+  return throughWindow(
+    supabase.auth.signInWithOAuth({ provider: 'google', options: OPTIONS }),
+    'Google sign-in is not available.',
+  );
+}
+
+/** For the account that is signed in, however it was: gives it access to the person's Drive. */
+export async function connectGoogleDrive(): Promise<string | null> {
+  const { data } = await supabase.auth.getSession();
+  const isLinked = data.session?.user.identities?.some(({ provider }) => provider === 'google');
+  const credentials = { provider: 'google', options: OPTIONS } as const;
+  return throughWindow(
+    isLinked ? supabase.auth.signInWithOAuth(credentials) : supabase.auth.linkIdentity(credentials),
+    'Google is not available.',
+  );
+}
+
+async function throughWindow(
+  start: Promise<{ data: { url?: string | null }; error: AuthError | null }>,
+  failure: string,
+): Promise<string | null> {
+  const { data, error } = await start;
+  if (error) throw error;
+  if (!data.url) throw new Error(failure);
+
+  isWindowOpen = true;
+  try {
+    const url = await openSignInWindow(data.url);
+    return url && (await completeOAuthFromUrl(url));
+  } finally {
+    isWindowOpen = false;
+  }
+}
+
+/** Turns the address at which the sign-in page came back into a session; gives the person's id. */
+export async function completeOAuthFromUrl(url: string): Promise<string> {
+  const link = parseAuthUrl(url);
+  const refusal = link.error_description || link.error;
+  if (refusal) throw new Error(refusal.replaceAll('+', ' '));
+
+  const { data, error } = await openSession(link);
+  if (error) throw error;
+  const { session } = data;
+  const userId = session?.user.id;
+  if (!userId) throw new Error('Google sign-in failed.');
+
+  const accessToken = link.provider_token || session.provider_token;
+  if (accessToken) {
+    const refreshToken = link.provider_refresh_token || session.provider_refresh_token || null;
+    const life = (link.code && session.expires_in) || Number(link.expires_in) || TOKEN_LIFE_S;
+    const expiresAt = Date.now() + Math.min(life, TOKEN_LIFE_S) * 1000 - EARLY_MS;
+    await saveGoogleTokens(userId, { accessToken, refreshToken, expiresAt });
+  }
+  return userId;
+}
+
+async function openSession({ code, access_token, refresh_token }: Record<string, string>) {
+  // Worth nothing without the secret that this device has kept since it asked.
+  if (code) return supabase.auth.exchangeCodeForSession(code);
+  if (!isWindowOpen || !access_token || !refresh_token)
+    throw new Error('Google sign-in was cancelled.');
+  return supabase.auth.setSession({ access_token, refresh_token });
+}
+
+export function isAuthCallbackUrl(url: string): boolean {
+  const link = parseAuthUrl(url);
+  return ['access_token', 'code', 'error', 'error_description'].some((name) => name in link);
+}
+
+/** From query and fragment; where both name a value, the fragment's counts. */
+export function parseAuthUrl(url: string): Record<string, string> {
+  const [front = '', ...fragment] = url.split('#');
+  const [, ...query] = front.split('?');
+  return Object.fromEntries([
+    ...new URLSearchParams(query.join('?')),
+    ...new URLSearchParams(fragment.join('#')),
+  ]);
+}

@@ -1,0 +1,23 @@
+import { secureStorage } from '@/platform/secureStorage';
+
+/** What opens the person's Google Drive to this app. */
+export interface GoogleTokens {
+  accessToken: string;
+  refreshToken: string | null;
+  /** Milliseconds since 1970. */
+  expiresAt: number;
+}
+
+const keyOf = (userId: string) => `halu.gdrive.v1.${userId}`;
+
+export async function loadGoogleTokens(userId: string): Promise<GoogleTokens | null> {
+  const text = await secureStorage.get(keyOf(userId));
+  return text ? JSON.parse(text) : null;
+}
+
+/** Google sends a refresh token only now and then: the last one is kept. */
+export async function saveGoogleTokens(userId: string, tokens: GoogleTokens): Promise<void> {
+  const refreshToken =
+    tokens.refreshToken || (await loadGoogleTokens(userId))?.refreshToken || null;
+  await secureStorage.set(keyOf(userId), JSON.stringify({ ...tokens, refreshToken }));
+}

@@ -1,0 +1,22 @@
+import { useAuthStore } from './authStore';
+
+/** The signed-in account at one moment; later changes do not show in it. */
+export interface SessionSnapshot {
+  userId: string;
+  deviceId: string;
+  displayName: string;
+  isDemo: boolean;
+}
+
+export function currentSession(): SessionSnapshot | null {
+  const { user, deviceId, isDemo } = useAuthStore.getState();
+  if (!user || !deviceId) return null;
+  const displayName = user.displayName || user.username || 'You';
+  return { userId: user.id, deviceId, displayName, isDemo };
+}
+
+export function requireSession(): SessionSnapshot {
+  const session = currentSession();
+  if (!session) throw new Error('Not signed in');
+  return session;
+}

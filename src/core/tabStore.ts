@@ -1,0 +1,21 @@
+import { create } from 'zustand';
+import { becomeOnlyTab, sendOthersAway } from '@/platform/singleTab';
+
+interface TabState {
+  /** Another tab of the browser runs the app: nothing but a page that says so may be shown. */
+  isOpenElsewhere: boolean;
+  goOnHere(): void;
+}
+
+export const useTabStore = create<TabState>()(() => ({
+  isOpenElsewhere: false,
+  goOnHere: sendOthersAway,
+}));
+
+/**
+ * Nothing that belongs to an account may start before: two tabs on one session store would use a
+ * key twice, which gives away both messages.
+ */
+export const onlyTab: Promise<void> = becomeOnlyTab(() =>
+  useTabStore.setState({ isOpenElsewhere: true }),
+).then(() => useTabStore.setState({ isOpenElsewhere: false }));
