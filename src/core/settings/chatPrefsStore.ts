@@ -1,0 +1,73 @@
+import { create } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { keyValueStore } from '@/platform/keyValueStore';
+
+/** By conversation id; who is not in it has no flag. */
+export type Flags = Record<string, true>;
+
+interface ChatPrefs {
+  /** Archived chats stay archived when messages arrive. */
+  keepArchived: boolean;
+  autoDownloadPhotos: boolean;
+  favorites: Flags;
+  markedUnread: Flags;
+  /** Texts that were not sent yet, by conversation id. */
+  drafts: Record<string, string>;
+}
+
+interface ChatPrefsState extends ChatPrefs {
+  setKeepArchived(value: boolean): void;
+  setAutoDownloadPhotos(value: boolean): void;
+  setFavorite(conversationId: string, on: boolean): void;
+  setMarkedUnread(conversationId: string, on: boolean): void;
+  setDraft(conversationId: string, text: string): void;
+}
+
+const MAX_DRAFT = 4000;
+
+/** Belongs to the device, whoever is signed in. */
+export const useChatPrefsStore = create<ChatPrefsState>()(
+  persist(
+    (set) => ({
+      keepArchived: false,
+      autoDownloadPhotos: false,
+      favorites: {},
+      markedUnread: {},
+      drafts: {},
+
+      setKeepArchived: (keepArchived) => set({ keepArchived }),
+      setAutoDownloadPhotos: (autoDownloadPhotos) => set({ autoDownloadPhotos }),
+      setFavorite: (conversationId, on) =>
+        set(({ favorites }) => ({ favorites: withFlag(favorites, conversationId, on) })),
+      setMarkedUnread: (conversationId, on) =>
+        set(({ markedUnread }) => ({ markedUnread: withFlag(markedUnread, conversationId, on) })),
+      setDraft: (conversationId, text) =>
+        set(({ drafts }) => ({ drafts: withDraft(drafts, conversationId, text) })),
+    }),
+    {
+      name: 'halu-chat-prefs',
+      storage: createJSONStorage(() => keyValueStore),
+      partialize: ({
+        keepArchived,
+        autoDownloadPhotos,
+        favorites,
+        markedUnread,
+        drafts,
+      }): ChatPrefs => ({ keepArchived, autoDownloadPhotos, favorites, markedUnread, drafts }),
+    },
+  ),
+);
+
+/** The same map when nothing changes, so that nobody is told. */
+export function withFlag(flags: Flags, conversationId: string, on: boolean): Flags {
+  if (on === Boolean(flags[conversationId])) return flags;
+  const { [conversationId]: _, ...others } = flags;
+  return on ? { ...others, [conversationId]: true } : others;
+}
+
+function withDraft(drafts: Record<string, string>, conversationId: string, text: string) {
+  const draft = text.trim() ? text.slice(0, MAX_DRAFT) : '';
+  const { [conversationId]: stored = '', ...others } = drafts;
+  if (draft === stored) return drafts;
+  return draft ? { ...others, [conversationId]: draft } : others;
+}

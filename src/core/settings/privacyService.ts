@@ -1,0 +1,79 @@
+import { currentSession, type SessionSnapshot } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import { fromRow, type PrivacySettings, SETTINGS_COLUMNS, toRow } from './privacyRules';
+import { privacySnapshot, useSettingsStore } from './settingsStore';
+
+type Listener = (settings: PrivacySettings, previous: PrivacySettings) => void;
+
+const ROW_EXISTS = '23505';
+
+const listeners = new Set<Listener>();
+
+/** Gives the function that removes the listener. */
+export function onPrivacyChange(listener: Listener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** Takes over what was chosen on another device; the first device makes its choices the account's. */
+export async function loadPrivacySettings(): Promise<void> {
+  const session = realSession();
+  if (!session) return;
+  const before = JSON.stringify(privacySnapshot());
+  const { data: row, error } = await supabase
+    .from('user_settings')
+    .select(SETTINGS_COLUMNS)
+    .eq('user_id', session.userId)
+    .maybeSingle();
+  if (error) {
+    console.warn('[Settings] could not load settings:', error.message);
+    return;
+  }
+  // Another account, or a choice made since, which is newer than the answer.
+  if (!isCurrent(session) || JSON.stringify(privacySnapshot()) !== before) return;
+  if (row) apply(fromRow(row as unknown as Record<string, unknown>));
+  else await createRow(session);
+}
+
+/** The backend comes first: it decides what others see. */
+export async function updatePrivacySettings(changes: Partial<PrivacySettings>): Promise<void> {
+  const session = realSession();
+  if (session) {
+    const { data: updated } = await supabase
+      .from('user_settings')
+      .update(toRow(changes))
+      .eq('user_id', session.userId)
+      .select('user_id')
+      .throwOnError();
+    if (updated.length === 0)
+      await supabase
+        .from('user_settings')
+        .insert({ user_id: session.userId, ...toRow({ ...privacySnapshot(), ...changes }) })
+        .throwOnError();
+    if (!isCurrent(session)) return;
+  }
+  apply(changes);
+}
+
+async function createRow({ userId }: SessionSnapshot): Promise<void> {
+  const { error } = await supabase
+    .from('user_settings')
+    .insert({ user_id: userId, ...toRow(privacySnapshot()) });
+  if (error && error.code !== ROW_EXISTS)
+    console.warn('[Settings] could not create settings:', error.message);
+}
+
+function apply(changes: Partial<PrivacySettings>): void {
+  const previous = privacySnapshot();
+  useSettingsStore.getState().set(changes);
+  const settings = privacySnapshot();
+  if (JSON.stringify(settings) === JSON.stringify(previous)) return;
+  for (const tell of listeners) tell(settings, previous);
+}
+
+function realSession(): SessionSnapshot | null {
+  const session = currentSession();
+  return session?.isDemo ? null : session;
+}
+
+const isCurrent = ({ userId }: SessionSnapshot): boolean => realSession()?.userId === userId;
