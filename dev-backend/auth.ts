@@ -1,5 +1,67 @@
-import type { Service } from './http.ts';
+import { changeUser, getUser, signOut } from './auth/account.ts';
+import { chooseAccount, showAccounts, startLinking } from './auth/google.ts';
+import { generateLink, openLink, recoverPassword, verify } from './auth/links.ts';
+import { type Auth, type AuthRequest, invalid } from './auth/request.ts';
+import { signIn, signUp } from './auth/signIn.ts';
+import type { Database } from './database.ts';
+import { json, Refusal, type Service } from './http.ts';
+import type { Mailbox } from './mailbox.ts';
+import type { Tokens } from './tokens.ts';
 
-export function createAuth(_: object): Service {
-  return async () => ({ status: 501 });
+const REQUESTS: Record<string, AuthRequest> = {
+  'POST signup': signUp,
+  'POST token': signIn,
+  'GET user': getUser,
+  'PUT user': changeUser,
+  'POST logout': signOut,
+  'POST recover': recoverPassword,
+  'POST verify': verify,
+  'GET verify': openLink,
+  'GET authorize': showAccounts,
+  'POST authorize': chooseAccount,
+  'GET user/identities/authorize': startLinking,
+  'POST admin/generate_link': generateLink,
+};
+
+export interface AuthOptions {
+  database: Database;
+  tokens: Tokens;
+  mailbox: Mailbox;
+  /** New e-mail addresses have to be confirmed before the first sign-in. */
+  confirmsEmail?: boolean;
+}
+
+/** Accounts and sign-ins, as the official client asks for them. */
+export function createAuth({ database, confirmsEmail = false, ...rest }: AuthOptions): Service {
+  const auth: Auth = {
+    ...rest,
+    confirmsEmail,
+    run: (work) =>
+      database.asOwner(async (query) => {
+        await query(`select set_config('role', 'supabase_auth_admin', true),
+          set_config('search_path', 'auth', true)`);
+        return work(query);
+      }),
+  };
+
+  return async (call) => {
+    try {
+      const request = REQUESTS[`${call.method} ${call.path}`];
+      if (!request) throw new Refusal(404, 'not_found', 'The account service does not offer this.');
+      return await request(auth, call);
+    } catch (error) {
+      const { status, code, message } = asRefusal(error);
+      // Without the version, the client leaves the code aside.
+      return json(status, { code, message }, { 'x-supabase-api-version': '2024-01-01' });
+    }
+  };
+}
+
+function asRefusal(error: unknown): Refusal {
+  if (error instanceof Refusal)
+    return error.status === 401 ? new Refusal(403, 'bad_jwt', error.message) : error;
+  // Postgres has no place for some texts, such as those with a null character.
+  if (String((error as { code?: unknown }).code).startsWith('22'))
+    return invalid('The request holds a value that cannot be stored.');
+  throw error;
 }

@@ -1,5 +1,53 @@
-import type { Service } from './http.ts';
+import { existsSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { Readable } from 'node:stream';
+import type { ReadableStream } from 'node:stream/web';
+import { pathToFileURL } from 'node:url';
+import { parseEnv } from 'node:util';
+import { type Answer, type Call, json, readBytes, type Service } from './http.ts';
+import { PUBLIC_KEY, type Tokens } from './tokens.ts';
 
-export function createFunctions(_: object): Service {
-  return async () => ({ status: 501 });
+type Settings = NodeJS.Dict<string>;
+type Handle = (request: Request, settings: Settings) => Promise<Response>;
+
+const FUNCTIONS = path.resolve(import.meta.dirname, '../supabase/functions');
+
+/** Runs the same handlers that the hosted service serves, each named by its folder. */
+export function createFunctions(options: { tokens: Tokens; folder?: string }): Service {
+  const { tokens, folder = FUNCTIONS } = options;
+  return async (call) => {
+    const name = call.path.split('/')[0] ?? '';
+    const file = path.join(folder, name, 'handler.ts');
+    if (!/^[\w-]+$/.test(name) || !existsSync(file))
+      return json(404, { code: 'NOT_FOUND', message: 'Requested function was not found' });
+    const { handle }: { handle: Handle } = await import(pathToFileURL(file).href);
+    return toAnswer(await handle(await toRequest(call), settingsFor(call)));
+  };
+
+  function settingsFor(call: Call): Settings {
+    const own = path.join(folder, '.env');
+    return {
+      ...(existsSync(own) ? parseEnv(readFileSync(own, 'utf8')) : {}),
+      // Without the name that a second person's browser puts before it: only browsers find that.
+      SUPABASE_URL: call.origin.replace(/\/\/.*\.localhost/, '//localhost'),
+      SUPABASE_ANON_KEY: PUBLIC_KEY,
+      SUPABASE_SERVICE_ROLE_KEY: tokens.sign({ role: 'service_role' }),
+    };
+  }
 }
+
+/** As on the hosted service, the path begins with the name of the function. */
+async function toRequest(call: Call): Promise<Request> {
+  const { method, origin, headers, request } = call;
+  return new Request(`${origin}${request.url?.replace('/functions/v1', '')}`, {
+    method,
+    headers: Object.entries(headers).map(([name, value]) => [name, String(value)]),
+    body: method === 'GET' || method === 'HEAD' ? null : await readBytes(call),
+  });
+}
+
+const toAnswer = ({ status, headers, body }: Response): Answer => ({
+  status,
+  headers: Object.fromEntries(headers),
+  body: body ? Readable.fromWeb(body as ReadableStream) : undefined,
+});

@@ -36,6 +36,10 @@ export class Refusal extends Error {
 
 const JSON_LIMIT_BYTES = 10 * 1024 * 1024;
 
+/** "localhost", or a name below it, with or without a port. */
+export const isThisMachine = (host: string): boolean =>
+  /^(localhost|127\.0\.0\.1|([\w-]+\.)+localhost)(:\d+)?$/.test(host);
+
 export const json = (status: number, value: unknown, headers?: OutgoingHttpHeaders): Answer => ({
   status,
   headers: { 'content-type': 'application/json; charset=utf-8', ...headers },
@@ -46,7 +50,10 @@ export const json = (status: number, value: unknown, headers?: OutgoingHttpHeade
 export const readPieces = (call: Call): AsyncIterable<Buffer> =>
   call.request.iterator({ destroyOnReturn: false });
 
-export async function readBytes(call: Call, limit = JSON_LIMIT_BYTES): Promise<Buffer> {
+export async function readBytes(
+  call: Call,
+  limit = JSON_LIMIT_BYTES,
+): Promise<Buffer<ArrayBuffer>> {
   const tooLarge = new Refusal(413, 'too_large', `The body is larger than ${limit} bytes.`);
   if (Number(call.headers['content-length']) > limit) throw tooLarge;
   const parts: Buffer[] = [];

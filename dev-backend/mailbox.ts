@@ -1,9 +1,62 @@
-import type { Service } from './http.ts';
+import { json, type Service } from './http.ts';
+import { type Html, html, page } from './page.ts';
 
+/** A mail, or a text message when it goes to a phone number. */
+export interface Message {
+  to: string;
+  subject: string;
+  text: string;
+  link?: string;
+  code?: string;
+  sentAt: Date;
+}
+
+/** Keeps what the hosted service would send, for the person who tries the app and for tests. */
 export interface Mailbox {
+  /** Newest first. */
+  messages: readonly Message[];
+  send(message: Omit<Message, 'sentAt'>): void;
   serve: Service;
 }
 
+const MOST_MESSAGES = 200;
+
 export function createMailbox(): Mailbox {
-  return { serve: async () => ({ status: 501 }) };
+  const messages: Message[] = [];
+  return {
+    messages,
+    send(message) {
+      messages.unshift({ ...message, sentAt: new Date() });
+      messages.splice(MOST_MESSAGES);
+    },
+    serve: async ({ path }) =>
+      path === ''
+        ? page('Mails and codes', show(messages), KEEP_UP_TO_DATE)
+        : json(404, { message: 'Nothing is served here.' }),
+  };
 }
+
+const show = (messages: Message[]) => html`<main>
+  <h1>Mails and codes</h1>
+  <p class="faint">What Halu would send by mail and text message stays on this machine.</p>
+  ${messages.length ? messages.map(showMessage) : html`<article>Nothing was sent yet.</article>`}
+</main>`;
+
+const showMessage = ({ to, subject, text, link, code, sentAt }: Message): Html => html`<article>
+  <h2>${subject}</h2>
+  <div class="faint">To ${to}, ${sentAt.toLocaleTimeString()}</div>
+  <p>${text}</p>
+  ${code ? html`<div class="code">${code}</div>` : ''}
+  ${link ? html`<p><a href="${link}">${link}</a></p>` : ''}
+</article>`;
+
+// Changes the page only when there is news, so that a code can be selected in peace.
+const KEEP_UP_TO_DATE = `
+setInterval(async () => {
+  const answer = await fetch(location.href).catch(() => null);
+  if (!answer?.ok) return;
+  const news = new DOMParser().parseFromString(await answer.text(), 'text/html');
+  const [shown, current] = [document, news].map((page) => page.querySelector('main'));
+  if (shown.innerHTML !== current.innerHTML) shown.replaceWith(current);
+}, 1000);
+`;

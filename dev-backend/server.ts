@@ -6,7 +6,15 @@ import path from 'node:path';
 import { createAuth } from './auth.ts';
 import { Database } from './database.ts';
 import { createFunctions } from './functions.ts';
-import { type Answer, type Call, json, Refusal, type Service, send } from './http.ts';
+import {
+  type Answer,
+  type Call,
+  isThisMachine,
+  json,
+  Refusal,
+  type Service,
+  send,
+} from './http.ts';
 import { startJobs } from './jobs.ts';
 import { createMailbox, type Mailbox } from './mailbox.ts';
 import { createRealtime } from './realtime.ts';
@@ -24,6 +32,10 @@ export interface BackendOptions {
   port?: number;
   /** The exported app, served at every path that is no service. */
   webFolder?: string;
+  /** New e-mail addresses have to be confirmed before the first sign-in. */
+  confirmsEmail?: boolean;
+  /** The serverless functions; ours when left out. */
+  functionsFolder?: string;
 }
 
 export interface Backend {
@@ -45,13 +57,13 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const rest = await createRest({ database, tokens });
 
   const services: [string, Service][] = [
-    ['auth/v1/', createAuth({ database, tokens, mailbox })],
+    ['auth/v1/', createAuth({ database, tokens, mailbox, confirmsEmail: options.confirmsEmail })],
     ['rest/v1/', rest.serve],
     [
       'storage/v1/',
       createStorage({ database, tokens, folder: path.join(options.folder, 'files') }),
     ],
-    ['functions/v1/', createFunctions({ database, tokens })],
+    ['functions/v1/', createFunctions({ tokens, folder: options.functionsFolder })],
     ['realtime/v1/', realtime.serve],
     ['mailbox', mailbox.serve],
     ['', createWebApp(options.webFolder)],
@@ -136,17 +148,15 @@ function readCall(request: IncomingMessage): Call {
   }
 }
 
-const LOCAL = /^(localhost|127\.0\.0\.1|([\w-]+\.)+localhost)(:\d+)?$/;
-
 /**
  * The headers that let a local page read the answer, or null for everyone else: without this
  * check any web page that the person opens could read the backend.
  */
 function allowOrigin({ headers }: IncomingMessage) {
   const { host = '', origin } = headers;
-  if (!LOCAL.test(host)) return null;
+  if (!isThisMachine(host)) return null;
   if (!origin) return {};
-  if (!LOCAL.test(origin.replace(/^https?:\/\//, ''))) return null;
+  if (!isThisMachine(origin.replace(/^https?:\/\//, ''))) return null;
   return {
     'access-control-allow-origin': origin,
     'access-control-allow-methods': 'GET, HEAD, POST, PUT, PATCH, DELETE',

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { afterAll } from 'vitest';
-import { type Backend, startBackend } from '../dev-backend/server.ts';
+import { type Backend, type BackendOptions, startBackend } from '../dev-backend/server.ts';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
 import { askService } from './askService.ts';
 
@@ -23,9 +23,10 @@ export interface OwnBackend extends Backend {
  * A backend with a migrated database of its own, for one test file:
  * `const backend = await ownBackend();` at its top. It ends with the file.
  */
-export async function ownBackend(): Promise<OwnBackend> {
+export async function ownBackend(options: Partial<BackendOptions> = {}): Promise<OwnBackend> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-backend-'));
-  const backend = await startBackend({ databaseUrl: await askService('database'), folder });
+  const databaseUrl = await askService('database');
+  const backend = await startBackend({ databaseUrl, folder, ...options });
   const clients: SupabaseClient[] = [];
 
   const connect = (token?: string) => {

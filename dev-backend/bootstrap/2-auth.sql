@@ -1,5 +1,13 @@
--- Accounts and their sign-ins, as far as migrations and row rules may rely on them.
+-- Accounts and their sign-ins. Migrations and row rules may rely on the columns of `users` and
+-- `sessions` that the hosted service has too; the rest is this stand-in's own.
 create schema if not exists auth;
+
+-- Makes and changes accounts, so triggers on `users` run with its rights: none outside `auth`.
+do $$
+begin
+  if to_regrole('supabase_auth_admin') is null then create role supabase_auth_admin nologin noinherit; end if;
+end $$;
+grant supabase_auth_admin to postgres;
 
 create table if not exists auth.users (
   id uuid primary key default gen_random_uuid(),
@@ -17,13 +25,39 @@ create table if not exists auth.users (
   updated_at timestamptz not null default now()
 );
 
+-- The ways in which an account can sign in: its own password, Google.
+create table if not exists auth.identities (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references auth.users on delete cascade,
+  provider text not null,
+  provider_id text not null,
+  created_at timestamptz not null default now(),
+  unique (provider, provider_id)
+);
+create index if not exists identities_user_id on auth.identities (user_id);
+
+-- A signed-in device. Deleting its row signs it out.
 create table if not exists auth.sessions (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references auth.users on delete cascade,
+  amr jsonb not null default '[]',
+  -- How often it was refreshed: only the newest refresh token and the one before are good.
+  refreshes int not null default 0,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
 create index if not exists sessions_user_id on auth.sessions (user_id);
+
+-- What is good for one sign-in: codes, and the keys in mailed links.
+create table if not exists auth.one_time_tokens (
+  hash text primary key,
+  user_id uuid not null references auth.users on delete cascade,
+  purpose text not null,
+  details jsonb not null,
+  guesses int not null default 0,
+  expires_at timestamptz not null
+);
+create index if not exists one_time_tokens_user_id on auth.one_time_tokens (user_id);
 
 create or replace function auth.jwt() returns jsonb language sql stable as $$
   select nullif(current_setting('request.jwt.claims', true), '')::jsonb
@@ -35,6 +69,8 @@ create or replace function auth.role() returns text language sql stable as $$
   select auth.jwt() ->> 'role'
 $$;
 
-grant usage on schema auth to postgres, anon, authenticated, service_role;
+grant usage on schema auth to postgres, anon, authenticated, service_role, supabase_auth_admin;
 grant all on all tables in schema auth to postgres with grant option;
-grant execute on all functions in schema auth to postgres, anon, authenticated, service_role;
+grant all on all tables in schema auth to supabase_auth_admin;
+grant execute on all functions in schema auth
+  to postgres, anon, authenticated, service_role, supabase_auth_admin;

@@ -1,0 +1,290 @@
+import { randomUUID } from 'node:crypto';
+import { type AuthError, createClient } from '@supabase/supabase-js';
+import { expect, test, vi } from 'vitest';
+import { ownBackend } from '../test/backend.ts';
+import { PUBLIC_KEY } from './tokens.ts';
+
+const backend = await ownBackend();
+const PASSWORD = 'correct horse';
+
+/** An app on a device of its own. */
+function app(address = backend.address, key = PUBLIC_KEY) {
+  const kept = new Map<string, string>();
+  const storage = {
+    getItem: (name: string) => kept.get(name) ?? null,
+    setItem: (name: string, value: string) => void kept.set(name, value),
+    removeItem: (name: string) => void kept.delete(name),
+  };
+  const auth = { storage, flowType: 'pkce', autoRefreshToken: false } as const;
+  return createClient(address, key, { auth }).auth;
+}
+
+const newAddress = () => `${randomUUID().slice(0, 8)}@test.invalid`;
+
+async function person(email = newAddress()) {
+  const auth = app();
+  const data = { username: email.split('@')[0], display_name: 'Asha' };
+  const { user, session } = await ok(auth.signUp({ email, password: PASSWORD, options: { data } }));
+  if (!user || !session) throw new Error('Nobody was signed in.');
+  return { email, auth, user, session };
+}
+
+type Outcome = { data: unknown; error: AuthError | null };
+
+async function ok<Answer extends Outcome>(answer: Promise<Answer>) {
+  const { data, error } = await answer;
+  if (error) throw error;
+  return data as Extract<Answer, { error: null }>['data'];
+}
+
+const codeOf = async (answer: Promise<Outcome>) => (await answer).error?.code;
+
+/** What the browser does with a mailed link: gives the address that it ends on. */
+async function follow(link: string | undefined) {
+  const response = await fetch(link ?? '', { redirect: 'manual' });
+  return new URL(response.headers.get('location') ?? '');
+}
+
+const mailTo = (address: string) => backend.mailbox.messages.find(({ to }) => to === address);
+
+test('an account signs in with its password, on another device too', async () => {
+  const asha = await person();
+  await ok(asha.auth.updateUser({ data: { halu_theme: 'midnight' } }));
+
+  const { user } = await ok(
+    app().signInWithPassword({ email: ` ${asha.email.toUpperCase()}`, password: PASSWORD }),
+  );
+  expect(user).toMatchObject({
+    id: asha.user.id,
+    email: asha.email,
+    user_metadata: { display_name: 'Asha', halu_theme: 'midnight' },
+    identities: [{ provider: 'email' }],
+  });
+});
+
+test('refused sign-ups and sign-ins say why', async () => {
+  const { email } = await person();
+  const password = PASSWORD;
+  expect(await codeOf(app().signUp({ email, password }))).toBe('user_already_exists');
+  expect(await codeOf(app().signUp({ email: newAddress(), password: 'seven77' }))).toBe(
+    'weak_password',
+  );
+  expect(await codeOf(app().signUp({ email: 'nobody', password }))).toBe('validation_failed');
+  expect(await codeOf(app().signUp({ email: 'a\0@test.invalid', password }))).toBe(
+    'validation_failed',
+  );
+  for (const attempt of [
+    { email, password: 'wrong' },
+    { email: newAddress(), password },
+  ])
+    expect(await codeOf(app().signInWithPassword(attempt))).toBe('invalid_credentials');
+});
+
+test('our own function can refuse an account with a reason, a trigger only without', async () => {
+  await backend.database.asOwner((query) =>
+    query(`
+      create function public.refuse() returns trigger language plpgsql as $$
+        begin raise exception 'nobody reads this'; end
+      $$;
+      create trigger refuse before insert on auth.users for each row
+        when (new.raw_user_meta_data ->> 'username' = 'broken') execute function public.refuse()`),
+  );
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const signUp = (username: string) =>
+    app().signUp({ email: newAddress(), password: PASSWORD, options: { data: { username } } });
+
+  expect((await signUp('asha')).error).toBeNull();
+  expect((await signUp('asha')).error?.message).toBe('That username is already taken.');
+  expect((await signUp('broken')).error?.status).toBe(500);
+  expect(String(log.mock.calls)).toContain('nobody reads this');
+  log.mockRestore();
+});
+
+test('a lost answer to a refresh signs nobody out, a copied old token does', async () => {
+  const { auth, session } = await person();
+  const refresh = (refresh_token: string) => ok(app().refreshSession({ refresh_token }));
+
+  const lost = await refresh(session.refresh_token);
+  const again = await refresh(session.refresh_token);
+  expect(again.session?.refresh_token).toBe(lost.session?.refresh_token);
+  const next = await refresh(again.session?.refresh_token ?? '');
+
+  await expect(refresh(session.refresh_token)).rejects.toMatchObject({
+    code: 'refresh_token_already_used',
+  });
+  await expect(refresh(next.session?.refresh_token ?? '')).rejects.toMatchObject({
+    code: 'refresh_token_not_found',
+  });
+  // The client finds out with its next question, and forgets the session.
+  expect((await auth.getUser()).error?.name).toBe('AuthSessionMissingError');
+  expect((await auth.getSession()).data.session).toBeNull();
+});
+
+test('signing out ends this device, the others, or all', async () => {
+  const { email, auth: phone } = await person();
+  const signIn = async () => {
+    const device = app();
+    await ok(device.signInWithPassword({ email, password: PASSWORD }));
+    return device;
+  };
+  const isIn = async (device: typeof phone) => !(await device.getUser()).error;
+  const [tablet, browser, old] = [await signIn(), await signIn(), await signIn()];
+
+  await old.signOut({ scope: 'local' });
+  expect(await Promise.all([phone, tablet, browser, old].map(isIn))).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
+  await tablet.signOut({ scope: 'others' });
+  expect(await Promise.all([phone, tablet, browser].map(isIn))).toEqual([false, true, false]);
+  await signIn();
+  await tablet.signOut();
+  const left = await backend.database.asOwner((query) =>
+    query('select from auth.sessions join auth.users on users.id = user_id where email = $1', [
+      email,
+    ]),
+  );
+  expect(left).toEqual([]);
+});
+
+test('a forgotten password is replaced by a mailed link, once, on the device that asked', async () => {
+  const { email, auth: other } = await person();
+  const device = app();
+  const events: string[] = [];
+  device.onAuthStateChange((event) => void events.push(event));
+
+  await ok(device.resetPasswordForEmail(newAddress()));
+  await ok(device.resetPasswordForEmail(email, { redirectTo: 'halu://reset' }));
+  const { link } = mailTo(email) ?? {};
+  const back = await follow(link);
+  expect(back.href).toMatch(/^halu:\/\/reset\?code=/);
+  expect((await follow(link)).searchParams.get('error_code')).toBe('otp_expired');
+
+  const code = back.searchParams.get('code') ?? '';
+  await app().resetPasswordForEmail(newAddress());
+  const thief = app();
+  await thief.resetPasswordForEmail(newAddress());
+  expect(await codeOf(thief.exchangeCodeForSession(code))).toBe('bad_code_verifier');
+  await ok(device.exchangeCodeForSession(code));
+  await vi.waitFor(() => expect(events).toContain('PASSWORD_RECOVERY'));
+
+  expect(await codeOf(device.updateUser({ password: PASSWORD }))).toBe('same_password');
+  await ok(device.updateUser({ password: 'battery staple' }));
+  expect((await other.getUser()).error?.name).toBe('AuthSessionMissingError');
+  await ok(app().signInWithPassword({ email, password: 'battery staple' }));
+});
+
+test('a phone number belongs to whoever brings back the code, within five guesses', async () => {
+  const [asha, bela] = [await person(), await person()];
+  const phone = '+919876543210';
+  const verify = (token: string) => app().verifyOtp({ phone, token, type: 'phone_change' });
+  const askForCode = async () => {
+    await ok(asha.auth.updateUser({ phone }));
+    return mailTo(phone)?.code ?? '';
+  };
+
+  const guessed = await askForCode();
+  const wrong = guessed === '000000' ? '111111' : '000000';
+  for (let guess = 0; guess < 5; guess++) expect(await codeOf(verify(wrong))).toBe('otp_expired');
+  expect(await codeOf(verify(guessed))).toBe('otp_expired');
+
+  await ok(bela.auth.updateUser({ phone }));
+  const code = await askForCode();
+  const { session } = await ok(verify(code));
+  expect(session?.user).toMatchObject({ id: asha.user.id, phone: '919876543210' });
+  expect(await codeOf(verify(code))).toBe('otp_expired');
+  expect(await codeOf(bela.auth.updateUser({ phone }))).toBe('phone_exists');
+});
+
+test('a function of ours can hand over a sign-in, which nobody else can make', async () => {
+  const { email, user } = await person();
+  const request = { type: 'magiclink', email } as const;
+  expect(await codeOf(app().admin.generateLink(request))).toBe('not_admin');
+
+  const service = app(backend.address, backend.tokens.sign({ role: 'service_role' }));
+  const { properties } = await ok(service.admin.generateLink(request));
+  const key = { type: 'magiclink', token_hash: properties?.hashed_token ?? '' } as const;
+  expect((await ok(app().verifyOtp(key))).user?.id).toBe(user.id);
+  expect(await codeOf(app().verifyOtp(key))).toBe('otp_expired');
+});
+
+/** What a person does on the page that stands in for Google. */
+async function choose(page: string | null | undefined, email: string) {
+  const answer = await fetch(page ?? '', {
+    method: 'POST',
+    body: new URLSearchParams({ email }),
+    redirect: 'manual',
+  });
+  return new URL(answer.headers.get('location') ?? '');
+}
+
+test('Google and a password lead to the same account when the address is the same', async () => {
+  const { email, user } = await person();
+  const device = app();
+  const google = { provider: 'google', options: { redirectTo: 'halu://auth-callback' } } as const;
+  const { url } = await ok(device.signInWithOAuth(google));
+  expect(await (await fetch(url ?? '')).text()).toContain(email);
+
+  const back = await choose(url, email);
+  const { session } = await ok(device.exchangeCodeForSession(back.searchParams.get('code') ?? ''));
+  expect(session).toMatchObject({
+    provider_token: expect.any(String),
+    provider_refresh_token: expect.any(String),
+    user: { id: user.id, app_metadata: { providers: ['email', 'google'] } },
+  });
+});
+
+test('a linked Google account signs in to the account that it was linked to', async () => {
+  const [asha, bela] = [await person(), await person()];
+  const other = newAddress();
+  const google = { provider: 'google', options: { redirectTo: 'halu://auth-callback' } } as const;
+
+  const linking = await ok(asha.auth.linkIdentity(google));
+  await choose(linking.url, other);
+  const device = app();
+  const back = await choose((await ok(device.signInWithOAuth(google))).url, other);
+  const { user } = await ok(device.exchangeCodeForSession(back.searchParams.get('code') ?? ''));
+  expect(user.id).toBe(asha.user.id);
+
+  const refused = await choose((await ok(bela.auth.linkIdentity(google))).url, other);
+  expect(refused.searchParams.get('error_code')).toBe('identity_already_exists');
+});
+
+test('a sign-in leads back only to this machine and to links of the app', async () => {
+  const places = {
+    'halu://auth-callback': 'halu://auth-callback',
+    'http://two.localhost:81/auth-callback': 'http://two.localhost:81/auth-callback',
+    'https://elsewhere.example/': `${backend.address}/`,
+    'http://localhost@elsewhere.example/': `${backend.address}/`,
+    'http://localhost.elsewhere.example/': `${backend.address}/`,
+    'javascript://localhost/%0Aalert(1)': `${backend.address}/`,
+  };
+  for (const [redirectTo, place] of Object.entries(places)) {
+    const { url } = await ok(
+      app().signInWithOAuth({ provider: 'google', options: { redirectTo } }),
+    );
+    expect((await choose(url, newAddress())).href.split('?')[0]).toBe(place);
+  }
+});
+
+test('where addresses must be confirmed, nobody learns which ones are known', async () => {
+  const strict = await ownBackend({ confirmsEmail: true });
+  const email = newAddress();
+  const device = app(strict.address);
+  const signUp = () => device.signUp({ email, password: PASSWORD });
+  const signIn = () => device.signInWithPassword({ email, password: PASSWORD });
+
+  expect(await ok(signUp())).toMatchObject({ session: null, user: { email } });
+  expect(await codeOf(signIn())).toBe('email_not_confirmed');
+  const back = await follow(strict.mailbox.messages[0]?.link);
+  await ok(device.exchangeCodeForSession(back.searchParams.get('code') ?? ''));
+  await ok(signIn());
+
+  expect(await ok(app(strict.address).signUp({ email, password: 'another one' }))).toMatchObject({
+    session: null,
+    user: { email, identities: [] },
+  });
+  expect(strict.mailbox.messages).toHaveLength(1);
+});

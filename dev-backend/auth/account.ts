@@ -1,0 +1,60 @@
+import { type Answer, type Call, json, Refusal } from '../http.ts';
+import { askForPhone } from './phone.ts';
+import { type Auth, invalid, objectIn, readFields, textIn } from './request.ts';
+import { checkNewPassword, hashSecret, isSecret } from './secrets.ts';
+import { signedIn } from './sessions.ts';
+import { findUser } from './users.ts';
+
+export async function getUser(auth: Auth, call: Call): Promise<Answer> {
+  return json(200, (await signedIn(auth, call)).user);
+}
+
+export async function changeUser(auth: Auth, call: Call): Promise<Answer> {
+  const { user, sessionId } = await signedIn(auth, call);
+  const fields = await readFields(call);
+  if (fields.email) throw invalid('An e-mail address cannot be changed here.');
+  if (fields.password) await changePassword(auth, user.id, sessionId, textIn(fields, 'password'));
+  if (fields.phone) await askForPhone(auth, user.id, textIn(fields, 'phone'));
+  return auth.run(async (query) => {
+    await query(
+      `update auth.users set raw_user_meta_data = raw_user_meta_data || $2, updated_at = now()
+       where id = $1`,
+      [user.id, objectIn(fields, 'data')],
+    );
+    return json(200, await findUser(query, 'id', user.id));
+  });
+}
+
+/** Signs all other devices out: one of them may be the reason. */
+async function changePassword(auth: Auth, userId: string, sessionId: string, password: string) {
+  checkNewPassword(password);
+  const [account] = await auth.run((query) =>
+    query<{ hash: string | null }>(
+      'select encrypted_password as hash from auth.users where id = $1',
+      [userId],
+    ),
+  );
+  if (account?.hash && (await isSecret(password, account.hash)))
+    throw new Refusal(
+      422,
+      'same_password',
+      'New password should be different from the old password.',
+    );
+  const hash = await hashSecret(password);
+  await auth.run(async (query) => {
+    await query('update auth.users set encrypted_password = $2 where id = $1', [userId, hash]);
+    await query('delete from auth.sessions where user_id = $1 and id <> $2', [userId, sessionId]);
+  });
+}
+
+export async function signOut(auth: Auth, call: Call): Promise<Answer> {
+  const { user, sessionId } = await signedIn(auth, call);
+  await auth.run((query) =>
+    query(
+      `delete from auth.sessions where user_id = $1
+       and case $3 when 'local' then id = $2 when 'others' then id <> $2 else true end`,
+      [user.id, sessionId, call.query.get('scope')],
+    ),
+  );
+  return { status: 204 };
+}

@@ -1,0 +1,107 @@
+import type { Query } from '../database.ts';
+import { type Answer, type Call, json, Refusal } from '../http.ts';
+import { issueToken, type OneTimeToken, readChallenge, redeemToken } from './oneTimeTokens.ts';
+import { confirmPhone } from './phone.ts';
+import { type Auth, emailIn, type Fields, invalid, readFields } from './request.ts';
+import { leadBack, returnAddress } from './returnAddress.ts';
+import { startSession } from './sessions.ts';
+import { findUser } from './users.ts';
+
+const MAILS = {
+  signup: {
+    subject: 'Confirm your email',
+    text: 'Follow this link to confirm your address and finish signing up:',
+  },
+  recovery: {
+    subject: 'Reset your password',
+    text: 'Follow this link on the device that asked for it to choose a new password:',
+  },
+};
+
+const LINKS = ['signup', 'recovery', 'magiclink'] as const;
+
+/** Mails a link that proves the address and leads back to the app, signed in. */
+export async function mailLink(
+  auth: Auth,
+  query: Query,
+  call: Call,
+  purpose: keyof typeof MAILS,
+  user: { id: string; email: string },
+  fields: Fields,
+) {
+  const challenge = readChallenge(fields.code_challenge, fields.code_challenge_method);
+  const parameters = new URLSearchParams({
+    token: await issueToken(query, purpose, user.id, { challenge }),
+    type: purpose,
+    redirect_to: returnAddress(call.query.get('redirect_to'), call.origin).href,
+  });
+  auth.mailbox.send({
+    to: user.email,
+    ...MAILS[purpose],
+    link: `${call.origin}/auth/v1/verify?${parameters}`,
+  });
+}
+
+/** Says the same whether the address is known or not. */
+export async function recoverPassword(auth: Auth, call: Call): Promise<Answer> {
+  const fields = await readFields(call);
+  const email = emailIn(fields);
+  await auth.run(async (query) => {
+    const user = await findUser(query, 'email', email);
+    if (user) await mailLink(auth, query, call, 'recovery', user, fields);
+  });
+  return json(200, {});
+}
+
+/** A mailed link was opened in a browser. */
+export function openLink(auth: Auth, call: Call): Promise<Answer> {
+  const address = returnAddress(call.query.get('redirect_to'), call.origin);
+  return leadBack(address, () =>
+    auth.run(async (query) => {
+      const { userId, details } = await redeemLink(
+        query,
+        call.query.get('type'),
+        call.query.get('token'),
+      );
+      return { code: await issueToken(query, 'code', userId, details) };
+    }),
+  );
+}
+
+/** The app itself brings a code from a text message, or the key of a link, and gets a session. */
+export async function verify(auth: Auth, call: Call): Promise<Answer> {
+  const fields = await readFields(call);
+  if (fields.type === 'phone_change') return confirmPhone(auth, fields);
+  return auth.run(async (query) => {
+    const { userId } = await redeemLink(query, fields.type, fields.token_hash);
+    return json(200, await startSession(auth, query, userId, 'otp'));
+  });
+}
+
+/** For functions of ours: the key of a sign-in that they hand to the person themselves. */
+export async function generateLink(auth: Auth, call: Call): Promise<Answer> {
+  if (auth.tokens.caller(call.headers).role !== 'service_role')
+    throw new Refusal(403, 'not_admin', 'User not allowed');
+  const fields = await readFields(call);
+  if (fields.type !== 'magiclink') throw invalid('Only links of type "magiclink" are made here.');
+  const email = emailIn(fields);
+  return auth.run(async (query) => {
+    const user = await findUser(query, 'email', email);
+    if (!user) throw new Refusal(404, 'user_not_found', 'User not found');
+    const token = await issueToken(query, 'magiclink', user.id);
+    return json(200, { ...user, hashed_token: token, verification_type: 'magiclink' });
+  });
+}
+
+/** Using a mailed key up shows that the address is the person's. */
+async function redeemLink(query: Query, type: unknown, token: unknown): Promise<OneTimeToken> {
+  const purpose = LINKS.find((one) => one === type);
+  if (!purpose || typeof token !== 'string') throw invalid('The link is not complete.');
+  const redeemed = await redeemToken(query, purpose, token);
+  if (!redeemed) throw new Refusal(403, 'otp_expired', 'Email link is invalid or has expired');
+  await query(
+    `update auth.users set email_confirmed_at = now() where id = $1 and email_confirmed_at is null`,
+    [redeemed.userId],
+  );
+  return redeemed;
+}

@@ -1,0 +1,69 @@
+import { createHash, randomBytes } from 'node:crypto';
+import type { Query } from '../database.ts';
+import { invalid } from './request.ts';
+
+/** A code that an app exchanges for its session, the keys in mailed links, and a text message. */
+export type Purpose = 'code' | 'signup' | 'magiclink' | 'recovery' | 'linking' | 'phone_change';
+
+export interface Details {
+  /** What the app that began the sign-in can prove, so that a code is worth nothing elsewhere. */
+  challenge?: string;
+  provider?: 'google';
+  phone?: string;
+}
+
+export interface OneTimeToken {
+  userId: string;
+  details: Details;
+}
+
+/** Makes a token that nobody can guess. */
+export async function issueToken(
+  query: Query,
+  purpose: Purpose,
+  userId: string,
+  details: Details = {},
+): Promise<string> {
+  const token = randomBytes(32).toString('base64url');
+  await storeToken(query, purpose, userId, details, hashOf(token));
+  return token;
+}
+
+/** Only the newest of a kind is good, except for codes: several devices can be signing in. */
+export async function storeToken(
+  query: Query,
+  purpose: Purpose,
+  userId: string,
+  details: Details,
+  hash: string,
+) {
+  await query(
+    `delete from auth.one_time_tokens
+     where expires_at < now() or (user_id = $1 and purpose = $2 and purpose <> 'code')`,
+    [userId, purpose],
+  );
+  await query(
+    `insert into auth.one_time_tokens (hash, purpose, user_id, details, expires_at)
+     values ($1, $2, $3, $4, now() + interval '1 hour')`,
+    [hash, purpose, userId, details],
+  );
+}
+
+/** Uses a token up, unless the transaction fails. */
+export async function redeemToken(query: Query, purpose: Purpose, token: string) {
+  const [found] = await query<OneTimeToken>(
+    `delete from auth.one_time_tokens where hash = $1 and purpose = $2 and expires_at > now()
+     returning user_id as "userId", details`,
+    [hashOf(token), purpose],
+  );
+  return found;
+}
+
+/** The hash of the verifier that the app keeps; an app that cannot hash sends the verifier. */
+export function readChallenge(challenge: unknown, method: unknown): string {
+  if (typeof challenge !== 'string' || challenge === '')
+    throw invalid("Sign-in by link works only with the client option flowType: 'pkce'.");
+  return method === 'plain' ? hashOf(challenge) : challenge;
+}
+
+export const hashOf = (text: string) => createHash('sha256').update(text).digest('base64url');
