@@ -4,7 +4,7 @@ import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import { pathToFileURL } from 'node:url';
 import { parseEnv } from 'node:util';
-import { type Answer, type Call, json, readBytes, type Service } from './http.ts';
+import { type Answer, type Call, json, plainAddress, readBytes, type Service } from './http.ts';
 import { PUBLIC_KEY, type Tokens } from './tokens.ts';
 
 type Settings = NodeJS.Dict<string>;
@@ -28,8 +28,7 @@ export function createFunctions(options: { tokens: Tokens; folder?: string }): S
     const own = path.join(folder, '.env');
     return {
       ...(existsSync(own) ? parseEnv(readFileSync(own, 'utf8')) : {}),
-      // Without the name that a second person's browser puts before it: only browsers find that.
-      SUPABASE_URL: call.origin.replace(/\/\/.*\.localhost/, '//localhost'),
+      SUPABASE_URL: plainAddress(call.headers.host),
       SUPABASE_ANON_KEY: PUBLIC_KEY,
       SUPABASE_SERVICE_ROLE_KEY: tokens.sign({ role: 'service_role' }),
     };

@@ -47,7 +47,7 @@ const showMessage = ({ to, subject, text, link, code, sentAt }: Message): Html =
   <div class="faint">To ${to}, ${sentAt.toLocaleTimeString()}</div>
   <p>${text}</p>
   ${code ? html`<div class="code">${code}</div>` : ''}
-  ${link ? html`<p><a href="${link}">${link}</a></p>` : ''}
+  ${link ? html`<p><a href="${link}">Open the link</a></p>` : ''}
 </article>`;
 
 // Changes the page only when there is news, so that a code can be selected in peace.

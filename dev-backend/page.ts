@@ -67,11 +67,10 @@ h1 { margin: 0 0 4px; font-size: 28px; line-height: 1.2; }
 h2 { margin: 0; font-size: 17px; }
 p { margin: 0 0 20px; }
 .faint { color: var(--faint); font-size: 14px; }
-a { color: var(--accent); overflow-wrap: anywhere; }
-article { margin: 12px 0; padding: 16px 20px; background: var(--card); border: 1px solid var(--line); border-radius: 14px; }
+a { color: var(--accent); }
+article { margin: 12px 0; padding: 16px 20px; background: var(--card); border: 1px solid var(--line); border-radius: 14px; overflow-wrap: anywhere; }
 article p { margin: 8px 0 0; }
 .code { font: 600 28px/1.3 ui-monospace, monospace; letter-spacing: 0.12em; }
-form { margin: 10px 0; }
 label { display: block; margin-top: 24px; color: var(--faint); font-size: 14px; }
 input, button { width: 100%; margin: 6px 0; padding: 12px 16px; color: inherit; background: var(--card); border: 1px solid var(--line); border-radius: 12px; font: inherit; text-align: left; }
 button { cursor: pointer; overflow-wrap: anywhere; }

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { fileAnswer } from './fileAnswer.ts';
-import { json, type Service } from './http.ts';
+import { json, plainAddress, type Service } from './http.ts';
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -64,7 +64,8 @@ const securityHeaders = (host = '') => ({
     "style-src 'self' 'unsafe-inline'",
     "img-src 'self' blob: data:",
     "media-src 'self' blob:",
-    `connect-src 'self' ws://${host} blob: data:`,
+    // The third: where functions send the app for files.
+    `connect-src 'self' ws://${host} ${plainAddress(host)} blob: data:`,
     "frame-ancestors 'none'",
     "base-uri 'none'",
   ].join('; '),

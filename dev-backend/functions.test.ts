@@ -1,0 +1,76 @@
+import { execFile, spawn } from 'node:child_process';
+import { globSync } from 'node:fs';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import { FunctionsHttpError } from '@supabase/supabase-js';
+import { expect, onTestFinished, test } from 'vitest';
+import { ownBackend } from '../test/backend.ts';
+
+const REPOSITORY = path.resolve(import.meta.dirname, '..');
+const EXAMPLES = path.join(REPOSITORY, 'supabase/tests/functions');
+const DENO = path.join(REPOSITORY, 'node_modules/.bin/deno');
+const OFFLINE = ['--cached-only', '--node-modules-dir=manual'];
+
+const backend = await ownBackend({ functionsFolder: EXAMPLES });
+
+test('a function knows who asks and has its settings; its refusals reach the app', async () => {
+  const asha = await backend.signedIn('Asha');
+  const greet = { body: { mark: '!' } };
+  expect((await asha.functions.invoke('greet', greet)).data).toEqual({ text: 'Hello Asha!' });
+
+  const { error } = await backend.signedOut.functions.invoke('greet', greet);
+  expect(error).toBeInstanceOf(FunctionsHttpError);
+  expect(await error.context.json()).toEqual({ error: 'Please sign in.' });
+});
+
+test('nothing outside the folder of functions can be called', async () => {
+  for (const name of ['missing', '..%2Ffunctions%2Fgreet', '.', '_shared']) {
+    const { error } = await backend.signedOut.functions.invoke(name);
+    expect(error.context.status).toBe(404);
+  }
+});
+
+test('the hosted runtime accepts every function', async () => {
+  const files = globSync('supabase/{functions,tests/functions}/*/index.ts', { cwd: REPOSITORY });
+  await promisify(execFile)(DENO, ['check', ...OFFLINE, ...files], { cwd: REPOSITORY });
+});
+
+test('a function answers in the hosted runtime as it does here, browsers included', async () => {
+  const asha = await backend.signedIn('Asha');
+  const server = spawn(
+    DENO,
+    ['run', ...OFFLINE, '--allow-net', '--allow-env', `${EXAMPLES}/greet/index.ts`],
+    {
+      cwd: REPOSITORY,
+      env: {
+        ...process.env,
+        DENO_SERVE_ADDRESS: 'tcp:127.0.0.1:0',
+        SUPABASE_URL: backend.address,
+        SUPABASE_SERVICE_ROLE_KEY: backend.tokens.sign({ role: 'service_role' }),
+        GREETING: 'Hello',
+      },
+    },
+  );
+  onTestFinished(() => void server.kill());
+  const address = await new Promise<string>((resolve) => {
+    server.stderr.on('data', (text) => {
+      const [found] = String(text).match(/http:[\w.:/]+/) ?? [];
+      if (found) resolve(found);
+    });
+  });
+
+  const question = await fetch(address, { method: 'OPTIONS' });
+  expect(question.headers.get('access-control-allow-headers')).toContain('authorization');
+  const token = backend.tokens.sign({
+    role: 'authenticated',
+    sub: asha.id,
+    session_id: asha.sessionId,
+  });
+  const answer = await fetch(address, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+    body: JSON.stringify({ mark: '!' }),
+  });
+  expect(answer.headers.get('access-control-allow-origin')).toBe('*');
+  expect(await answer.json()).toEqual({ text: 'Hello Asha!' });
+});
