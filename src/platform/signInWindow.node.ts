@@ -2,6 +2,11 @@ import type * as phone from './signInWindow';
 
 export const returnLink = 'halu://auth-callback';
 
-/** The test backend asks nobody: it answers with the way back. */
-export const openSignInWindow: typeof phone.openSignInWindow = async (address) =>
-  (await fetch(address, { redirect: 'manual' })).headers.get('location');
+/** The person takes the account that the test has put on the device, or closes the page. */
+export const openSignInWindow: typeof phone.openSignInWindow = async (address) => {
+  const email = thisDevice.values.get('google account');
+  if (!email) return null;
+  const body = new URLSearchParams({ email });
+  const answer = await fetch(address, { method: 'POST', body, redirect: 'manual' });
+  return answer.headers.get('location');
+};
