@@ -71,14 +71,33 @@ export class Database {
     return transaction(this.#owner, run);
   }
 
-  /** Calls `handle` with the text of each notification until the returned function is called. */
-  async listen(channel: string, handle: (text: string) => void): Promise<() => Promise<void>> {
-    const client = new pg.Client(loginAs(this.url, 'postgres'));
-    client.on('error', () => {}); // The connection ends with the server.
-    client.on('notification', ({ payload }) => handle(payload ?? ''));
-    await client.connect();
-    await client.query(`listen ${client.escapeIdentifier(channel)}`);
-    return () => client.end();
+  /**
+   * Calls `handle` at each notification, and when a broken connection has been replaced: what was
+   * said in between went unheard. The returned function ends it.
+   */
+  async listen(channel: string, handle: () => void): Promise<() => Promise<void>> {
+    let client: pg.Client;
+    let isListening = false;
+    let retry: NodeJS.Timeout;
+    const connect = async () => {
+      client = new pg.Client(loginAs(this.url, 'postgres'));
+      client.on('error', () => {}); // "end" follows.
+      client.on('end', () => {
+        if (isListening) retry = setTimeout(reconnect, 200);
+      });
+      client.on('notification', handle);
+      await client.connect();
+      await client.query(`listen ${client.escapeIdentifier(channel)}`);
+    };
+    const reconnect = () => connect().then(handle, () => client.end());
+
+    await connect();
+    isListening = true;
+    return () => {
+      isListening = false;
+      clearTimeout(retry);
+      return client.end();
+    };
   }
 
   async close() {

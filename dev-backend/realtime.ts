@@ -1,14 +1,88 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
-import type { Service } from './http.ts';
+import { WebSocketServer } from 'ws';
+import type { Claims, Database } from './database.ts';
+import { fieldsOf } from './frames.ts';
+import { json, Refusal, readJson, type Service } from './http.ts';
+import { Connection } from './realtimeConnection.ts';
+import { deliverMessages } from './realtimeDelivery.ts';
+import { type Rights, Topics } from './realtimeTopics.ts';
+import type { Tokens } from './tokens.ts';
 
-export async function createRealtime(_: object) {
-  const serve: Service = async () => ({ status: 501 });
+export interface RealtimeOptions {
+  database: Database;
+  tokens: Tokens;
+  pingEveryMs?: number;
+}
+
+const MAX_FRAME_BYTES = 1024 * 1024;
+
+/** Live messages: broadcasts of people and of the database, and who is present. */
+export async function createRealtime({ database, tokens, pingEveryMs = 30_000 }: RealtimeOptions) {
+  const topics = new Topics();
+  const connections = new Set<Connection>();
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+
+  const rightsOn = async (claims: Claims, topic: string) => {
+    const [rights] = await database.queryAsCaller(
+      { role: 'service_role' },
+      { text: 'select * from realtime.rights($1, $2)', values: [claims, topic] },
+    );
+    return rights as unknown as Rights;
+  };
+
+  const stopDelivering = await deliverMessages(database, topics);
+  const timers = [
+    setInterval(() => {
+      for (const connection of connections) connection.closeExpired();
+    }, 1000),
+    setInterval(() => {
+      for (const connection of connections) connection.ping();
+    }, pingEveryMs),
+  ];
+
+  /** A broadcast without a websocket. */
+  const serve: Service = async (call) => {
+    if (call.method !== 'POST' || call.path !== 'api/broadcast')
+      return json(404, { message: 'Nothing is served here.' });
+    const claims = tokens.caller(call.headers);
+    const { messages } = fieldsOf(await readJson(call));
+    if (!Array.isArray(messages)) throw new Refusal(400, 'no_messages', 'There are no messages.');
+    const wanted = messages.map(fieldsOf);
+    for (const { topic, private: isPrivate } of wanted) {
+      const rights = isPrivate ? await rightsOn(claims, String(topic)) : null;
+      if (!rights?.sends.includes('broadcast'))
+        throw new Refusal(403, 'unauthorized', `You may not send to the topic ${topic}.`);
+    }
+    for (const { topic, event, payload } of wanted) topics.broadcast(String(topic), event, payload);
+    return { status: 202 };
+  };
+
   return {
     serve,
-    upgrade(_request: IncomingMessage, socket: Duplex, _head: Buffer) {
-      socket.end();
+
+    upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+      const query = new URLSearchParams(request.url?.split('?')[1]);
+      const key = query.get('apikey') ?? '';
+      const version = query.get('vsn') === '2.0.0' ? '2.0.0' : '1.0.0';
+      try {
+        tokens.check(key);
+      } catch {
+        socket.end('HTTP/1.1 401 Unauthorized\r\n\r\n');
+        return;
+      }
+      sockets.handleUpgrade(request, socket, head, async (line) => {
+        const connection = new Connection(line, version, key, { topics, tokens, rightsOn });
+        connections.add(connection);
+        await connection.serve();
+        connections.delete(connection);
+      });
     },
-    async close() {},
+
+    async close() {
+      for (const timer of timers) clearInterval(timer);
+      for (const socket of sockets.clients) socket.terminate();
+      await stopDelivering();
+    },
   };
 }

@@ -10,6 +10,12 @@ create table if not exists realtime.messages (
   private boolean not null default false,
   inserted_at timestamp not null default now()
 );
+-- Only here: what the service needs to find each message once, in order.
+alter table realtime.messages
+  add column if not exists transaction xid8 not null default pg_current_xact_id(),
+  add column if not exists ordinal bigint generated always as identity;
+create index if not exists messages_transaction on realtime.messages (transaction);
+
 alter table realtime.messages enable row level security;
 alter table realtime.messages owner to postgres;
 
@@ -32,11 +38,45 @@ end $$;
 -- Tells the service that there is something to deliver, once the transaction has ended well.
 create or replace function realtime.announce() returns trigger language plpgsql as $$
 begin
-  perform pg_notify('realtime_messages', new.id::text);
+  notify realtime_messages;
   return null;
 end $$;
 create or replace trigger announce after insert on realtime.messages
-  for each row execute function realtime.announce();
+  for each statement execute function realtime.announce();
+
+-- What somebody may receive and send on a topic: tries the row rules on rows that never stay.
+create or replace function realtime.rights(
+  claims jsonb, topic text, out receives text[], out sends text[]
+) language plpgsql as $$
+declare
+  kinds constant text[] := array['broadcast', 'presence'];
+  kind text;
+  probes uuid[];
+begin
+  sends := '{}';
+  with made as (
+    insert into realtime.messages (topic, extension, private)
+    select rights.topic, unnest(kinds), true returning id
+  )
+  select array_agg(id) into probes from made;
+
+  perform set_config('role', claims ->> 'role', true),
+    set_config('request.jwt.claims', claims::text, true),
+    set_config('realtime.topic', topic, true);
+  select coalesce(array_agg(extension), '{}') into receives
+  from realtime.messages where id = any (probes);
+  foreach kind in array kinds loop
+    begin
+      insert into realtime.messages (topic, extension, private) values (topic, kind, true);
+      sends := sends || kind;
+    exception when insufficient_privilege then null; -- That is the answer.
+    end;
+  end loop;
+
+  -- Undoes the rows and the change of role; variables keep their values.
+  raise exception using errcode = 'UNDO0';
+exception when sqlstate 'UNDO0' then null;
+end $$;
 
 grant usage on schema realtime to postgres, anon, authenticated, service_role;
 grant select, insert on realtime.messages to anon, authenticated, service_role;

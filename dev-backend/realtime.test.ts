@@ -1,0 +1,310 @@
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import {
+  createClient,
+  type RealtimeChannel,
+  type RealtimeChannelOptions,
+  type SupabaseClient,
+} from '@supabase/supabase-js';
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { type Caller, ownBackend } from '../test/backend';
+import { createRealtime } from './realtime';
+import { PUBLIC_KEY } from './tokens';
+
+const backend = await ownBackend();
+const sql = (text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query(text, values));
+
+// Members hear a room and speakers talk there; everybody sees who is online, only they say so.
+beforeAll(() =>
+  sql(`
+    create table public.members (room text, user_id uuid, speaks boolean);
+    grant select on public.members to authenticated;
+    create policy "members hear" on realtime.messages for select to authenticated
+      using (exists (select from public.members
+        where room = (select realtime.topic()) and user_id = (select auth.uid())));
+    create policy "speakers send" on realtime.messages for insert to authenticated
+      with check (exists (select from public.members
+        where room = (select realtime.topic()) and user_id = (select auth.uid()) and speaks));
+    create policy "everybody sees" on realtime.messages for select to authenticated
+      using (extension = 'presence' and (select realtime.topic()) like 'presence:%');
+    create policy "their own presence" on realtime.messages for insert to authenticated
+      with check (extension = 'presence'
+        and (select realtime.topic()) = 'presence:' || (select auth.uid()));
+  `),
+);
+
+let rooms = 0;
+
+/** A new room with a member who speaks, one who listens, and somebody outside. */
+async function newRoom() {
+  const room = `room:${++rooms}`;
+  const [speaker, listener, stranger] = await Promise.all([
+    backend.signedIn('asha'),
+    backend.signedIn('bela'),
+    backend.signedIn('chandra'),
+  ]);
+  const members = [room, speaker.id, listener.id];
+  await sql('insert into public.members values ($1, $2, true), ($1, $3, false)', members);
+  return { room, speaker, listener, stranger };
+}
+
+interface Seat {
+  channel: RealtimeChannel;
+  /** Each state and its reason, the latest last. */
+  states: string[];
+  heard: unknown[];
+}
+
+/** Joins and waits for the answer. */
+async function join(
+  client: SupabaseClient,
+  room: string,
+  config: RealtimeChannelOptions['config'] = {},
+): Promise<Seat> {
+  await client.realtime.setAuth();
+  const channel = client.channel(room, { config: { private: true, ...config } });
+  const seat: Seat = { channel, states: [], heard: [] };
+  channel.on('broadcast', { event: '*' }, ({ payload }) => seat.heard.push(payload));
+  channel.on('system', {}, ({ message }) => seat.heard.push(message));
+  if (config.presence)
+    channel.on<{ status: string }>('presence', { event: 'leave' }, ({ leftPresences }) =>
+      seat.heard.push(...leftPresences.map(({ status }) => `left: ${status}`)),
+    );
+  channel.subscribe((state, error) =>
+    seat.states.push(error ? `${state}: ${error.message}` : state),
+  );
+  await expect.poll(() => seat.states).not.toEqual([]);
+  return seat;
+}
+
+const say = ({ channel }: Seat, payload: unknown) =>
+  channel.send({ type: 'broadcast', event: 'said', payload });
+
+test('only members join, and only private channels exist', async () => {
+  const { room, listener, stranger } = await newRoom();
+  expect((await join(listener, room)).states).toEqual(['SUBSCRIBED']);
+  const refused = `CHANNEL_ERROR: Unauthorized: You do not have permissions to read from this Channel topic: ${room}`;
+  expect((await join(stranger, room)).states).toEqual([refused]);
+  expect((await join(backend.signedOut, room)).states).toEqual([refused]);
+  expect((await join(listener, `${room}0`, { private: false })).states).toEqual([
+    'CHANNEL_ERROR: Only private channels are open here.',
+  ]);
+});
+
+test('a broadcast reaches the others; one without the right reaches nobody', async () => {
+  const { room, speaker, listener } = await newRoom();
+  const asha = await join(speaker, room, { broadcast: { ack: true } });
+  const bela = await join(listener, room, { broadcast: { ack: true, self: true } });
+
+  expect(await say(bela, 'psst')).toBe('error');
+  expect(await say(asha, { words: 'hello', time: 1.5 })).toBe('ok');
+  await expect.poll(() => bela.heard).toEqual([{ words: 'hello', time: 1.5 }]);
+  expect(asha.heard).toEqual([]);
+});
+
+test('both versions of the protocol meet on a topic, and bytes stay bytes', async () => {
+  const { room, speaker, listener } = await newRoom();
+  const older = createClient(backend.address, PUBLIC_KEY, {
+    accessToken: async () => tokenOf(speaker),
+    realtime: { vsn: '1.0.0' },
+  });
+  onTestFinished(async () => void (await older.realtime.disconnect()));
+  const [asha, phone, bela] = [
+    await join(speaker, room),
+    await join(older, room),
+    await join(listener, room),
+  ];
+  const bytes = Uint8Array.of(0, 1, 255).buffer;
+  await say(phone, 'from the older one');
+  await expect.poll(() => bela.heard).toEqual(['from the older one']);
+  await say(asha, 'to both');
+  await expect.poll(() => phone.heard).toEqual(['to both']);
+  await say(asha, bytes);
+  await expect.poll(() => bela.heard).toEqual(['from the older one', 'to both', bytes]);
+});
+
+test('who has not joined sends by HTTP, with the same rights', async () => {
+  const { room, speaker, listener, stranger } = await newRoom();
+  const bela = await join(listener, room);
+  const send = (client: SupabaseClient) =>
+    client
+      .channel(room, { config: { private: true } })
+      .send({ type: 'broadcast', event: 'said', payload: { from: 'outside' } });
+  expect(await send(stranger)).toBe('error');
+  expect(await send(speaker)).toBe('ok');
+  await expect.poll(() => bela.heard).toEqual([{ from: 'outside' }]);
+});
+
+const sendFromSql = `select realtime.send(jsonb_build_object('id', $1::int), 'said', $2)`;
+const ids = (...numbers: number[]) => numbers.map((id) => ({ id }));
+
+test('a broadcast from SQL comes when its transaction has ended well', async () => {
+  const { room, speaker } = await newRoom();
+  const asha = await join(speaker, room);
+  await backend.database.asOwner(async (query) => {
+    await query(sendFromSql, [1, room]);
+    await query(sendFromSql, [2, room]);
+    // Written later, committed earlier.
+    await sql(sendFromSql, [3, room]);
+    await expect.poll(() => asha.heard).toEqual(ids(3));
+  });
+  await expect.poll(() => asha.heard).toEqual(ids(3, 1, 2));
+
+  const failing = backend.database.asOwner(async (query) => {
+    await query(sendFromSql, [4, room]);
+    throw new Error('undone');
+  });
+  await expect(failing).rejects.toThrow('undone');
+  await sql(sendFromSql, [5, room]);
+  await expect.poll(() => asha.heard).toEqual(ids(3, 1, 2, 5));
+});
+
+test('nothing is lost, repeated or held up when the database ends the listening connection', async () => {
+  const { room, speaker } = await newRoom();
+  const asha = await join(speaker, room);
+  const numbers = Array.from({ length: 60 }, (_, index) => index);
+  for (const number of numbers) {
+    if (number % 20 === 10)
+      await sql(`select pg_terminate_backend(pid) from pg_stat_activity
+        where datname = current_database() and query like 'listen %'`);
+    await sql(sendFromSql, [number, room]);
+  }
+  await expect.poll(() => asha.heard).toEqual(ids(...numbers));
+});
+
+test('presence is seen by all, replaced, taken back, and gone with the line', async () => {
+  const { speaker, listener } = await newRoom();
+  const topic = `presence:${speaker.id}`;
+  const asha = await join(speaker, topic, { presence: { key: 'phone' }, broadcast: { ack: true } });
+  const bela = await join(listener, topic, { presence: {} });
+  const seen = ({ channel }: Seat) =>
+    Object.entries(channel.presenceState<{ status: string }>()).map(([key, presences]) => [
+      key,
+      ...presences.map(({ status }) => status),
+    ]);
+
+  expect(await bela.channel.track({ status: 'forged' })).toBe('error');
+  expect(await asha.channel.track({ status: 'online' })).toBe('ok');
+  await expect.poll(() => seen(bela)).toEqual([['phone', 'online']]);
+  expect(seen(asha)).toEqual(seen(bela));
+  // The right to be present is none to send, and the right to see is none to hear.
+  expect(await say(asha, 'hello')).toBe('error');
+  await sql(sendFromSql, [1, topic]);
+
+  await asha.channel.track({ status: 'idle' });
+  await expect.poll(() => bela.heard).toEqual(['left: online']);
+  await listener.removeChannel(bela.channel);
+  const later = await join(listener, topic, { presence: {} });
+  await expect.poll(() => seen(later)).toEqual([['phone', 'idle']]);
+
+  await asha.channel.untrack();
+  await expect.poll(() => seen(later)).toEqual([]);
+  await asha.channel.track({ status: 'back' });
+  await expect.poll(() => seen(later)).toEqual([['phone', 'back']]);
+  await speaker.realtime.disconnect();
+  await expect.poll(() => seen(later)).toEqual([]);
+});
+
+const tokenOf = ({ id }: Caller, seconds = 3600) =>
+  backend.tokens.sign({ sub: id, role: 'authenticated', exp: Date.now() / 1000 + seconds });
+
+test.for<[string, string, (person: Caller, room: string) => unknown]>([
+  ['signs out', 'Unauthorized', (person) => person.realtime.setAuth(PUBLIC_KEY)],
+  ['lets the token expire', 'expired', (person) => person.realtime.setAuth(tokenOf(person, 0.5))],
+  [
+    'has left the room',
+    'Unauthorized',
+    async (person, room) => {
+      await sql('delete from public.members where room = $1 and user_id = $2', [room, person.id]);
+      await person.realtime.setAuth(tokenOf(person));
+    },
+  ],
+])('who %s hears nothing more', async ([, reason, end]) => {
+  const { room, speaker, listener } = await newRoom();
+  const [asha, bela] = [await join(speaker, room), await join(listener, room)];
+  await end(listener, room);
+  await expect.poll(() => bela.states, { timeout: 3000 }).toEqual(['SUBSCRIBED', 'CLOSED']);
+  expect(bela.heard).toEqual([expect.stringContaining(reason)]);
+  await say(asha, 'between us');
+  await sql(sendFromSql, [1, room]);
+  await expect.poll(() => asha.heard).toEqual(ids(1));
+  expect(bela.heard).toHaveLength(1);
+});
+
+async function openLine(address = backend.address, options = {}) {
+  const url = `${address.replace('http', 'ws')}/realtime/v1/websocket?vsn=2.0.0&apikey=`;
+  const line = new WebSocket(url + PUBLIC_KEY, options);
+  onTestFinished(() => line.terminate());
+  await once(line, 'open');
+  return line;
+}
+
+test('senseless and hostile messages harm nobody', async () => {
+  const { room, speaker, listener } = await newRoom();
+  const [asha, bela] = [await join(speaker, room), await join(listener, room)];
+  const line = await openLine();
+  const topic = `realtime:${room}`;
+  const config = { private: true, presence: { key: {} }, broadcast: [] };
+  for (const message of [
+    ...Array.from({ length: 200 }, (_, length) => randomBytes(length)),
+    ...Array.from({ length: 200 }, (_, length) => Buffer.from([3, ...randomBytes(length)])),
+    '',
+    'null',
+    '[]',
+    '{"topic":"phoenix"}',
+    '['.repeat(100_000),
+    JSON.stringify(['1', '1', topic, 'phx_join', null]),
+    JSON.stringify(['1', '1', topic, 'phx_join', { config, access_token: 'a.b.c' }]),
+    JSON.stringify(['1', '1', `${topic}\0'; drop table`, 'phx_join', { config }]),
+    JSON.stringify(['1', '1', topic, 'broadcast', { event: 'said', payload: 'forged' }]),
+    JSON.stringify(['1', '1', topic, 'presence', { event: 'track' }]),
+  ])
+    line.send(message);
+  line.send(JSON.stringify([null, 'last', 'phoenix', 'heartbeat', {}]));
+  await new Promise<void>((resolve) =>
+    line.on('message', (answer) => JSON.parse(String(answer))[1] === 'last' && resolve()),
+  );
+  line.send(Buffer.alloc(2_000_000));
+  expect((await once(line, 'close'))[0]).toBe(1009);
+
+  // Nested more deeply than can be written.
+  const deep = `jsonb_build_object('deep', (repeat('[', 6000) || repeat(']', 6000))::jsonb)`;
+  await sql(`select realtime.send(${deep}, 'said', $1)`, [room]);
+  await say(asha, 'still here');
+  await sql(sendFromSql, [1, room]);
+  await expect.poll(() => bela.heard).toEqual(['still here', ...ids(1)]);
+});
+
+test('a line that does not read is cut off before it fills the memory', async () => {
+  const { room, speaker } = await newRoom();
+  const line = await openLine();
+  const payload = { config: { private: true }, access_token: tokenOf(speaker) };
+  line.send(JSON.stringify(['1', '1', `realtime:${room}`, 'phx_join', payload]));
+  await once(line, 'message');
+  line.pause();
+  for (let sent = 0; sent < 40; sent++)
+    await sql(
+      `select realtime.send(jsonb_build_object('long', repeat('x', 1000000)), 'said', $1)`,
+      [room],
+    );
+  line.resume();
+  expect((await once(line, 'close'))[0]).toBe(1006);
+});
+
+test('a dead line is noticed', async () => {
+  const realtime = await createRealtime({ ...backend, pingEveryMs: 50 });
+  const server = createServer().on('upgrade', realtime.upgrade).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(async () => {
+    await realtime.close();
+    server.close();
+  });
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const [living, dead] = [await openLine(address), await openLine(address, { autoPong: false })];
+  await once(dead, 'close');
+  expect(living.readyState).toBe(WebSocket.OPEN);
+});

@@ -1,0 +1,200 @@
+import { randomUUID } from 'node:crypto';
+import { on } from 'node:events';
+import type { WebSocket } from 'ws';
+import type { Claims } from './database.ts';
+import {
+  decodeFrame,
+  type EncodedFrame,
+  encodeFrame,
+  type Fields,
+  type Frame,
+  type FrameVersion,
+  fieldsOf,
+} from './frames.ts';
+import type { Channel, Rights, Topics } from './realtimeTopics.ts';
+import type { Tokens } from './tokens.ts';
+
+export interface Services {
+  topics: Topics;
+  tokens: Tokens;
+  rightsOn(claims: Claims, topic: string): Promise<Rights>;
+}
+
+interface Joined extends Channel {
+  /** Marks what belongs to this join: the client drops what is left of an earlier one. */
+  joinRef: string | null;
+  expiresAt: number;
+  confirms: boolean;
+}
+
+const PREFIX = 'realtime:';
+const MAX_NAME_LENGTH = 255;
+const MAX_CHANNELS = 100;
+const MAX_PRESENCE_LENGTH = 4000;
+// Who reads this much too slowly is cut off; the client connects again and loads what it missed.
+const MAX_UNREAD_BYTES = 16 * 1024 * 1024;
+
+/** The websocket of one client, with the topics that it has joined. */
+export class Connection {
+  readonly version: FrameVersion;
+  #socket: WebSocket;
+  #key: string;
+  #services: Services;
+  #channels = new Map<string, Joined>();
+  #hasAnswered = true;
+
+  /** The key speaks for the client until it sends a token. */
+  constructor(socket: WebSocket, version: FrameVersion, key: string, services: Services) {
+    this.version = version;
+    this.#socket = socket;
+    this.#key = key;
+    this.#services = services;
+  }
+
+  /** Answers one message after the other until the line closes; meanwhile the next ones wait. */
+  async serve() {
+    this.#socket.on('error', () => {}); // It closes.
+    this.#socket.on('pong', () => {
+      this.#hasAnswered = true;
+    });
+    try {
+      const messages = on(this.#socket, 'message', { close: ['close'], highWaterMark: 16 });
+      for await (const [data, isBinary] of messages) {
+        const frame = decodeFrame(data, isBinary);
+        if (frame) await this.#answer(frame);
+      }
+    } catch {
+      // Not a websocket's bytes, or too many: the line has been closed.
+    }
+    for (const channel of this.#channels.values()) this.#services.topics.leave(channel);
+  }
+
+  post({ data, binary }: EncodedFrame) {
+    if (this.#socket.bufferedAmount > MAX_UNREAD_BYTES) this.#socket.terminate();
+    else this.#socket.send(data, { binary });
+  }
+
+  /** Ends a line that is dead: it has not answered since the last time. */
+  ping() {
+    if (!this.#hasAnswered) this.#socket.terminate();
+    this.#hasAnswered = false;
+    this.#socket.ping();
+  }
+
+  closeExpired(now = Date.now()) {
+    for (const channel of this.#channels.values())
+      if (channel.expiresAt <= now) this.#close(channel, 'The access token has expired.');
+  }
+
+  async #answer(frame: Frame) {
+    try {
+      await this.#act(frame);
+    } catch (error) {
+      this.#reply(frame, 'error', { reason: (error as Error).message });
+    }
+  }
+
+  async #act(frame: Frame) {
+    const { topic, event, payload } = frame;
+    if (event === 'heartbeat') return this.#reply(frame);
+    if (event === 'phx_join') return this.#join(frame);
+
+    const channel = this.#channels.get(topic);
+    if (event === 'phx_leave') {
+      this.#reply(frame);
+      return channel && this.#close(channel);
+    }
+    if (!channel) throw new Error('This topic is not joined.');
+    if (event === 'access_token') return this.#renew(channel, payload.access_token);
+    if (event === 'broadcast') this.#broadcast(channel, payload);
+    else if (event === 'presence') this.#showPresence(channel, payload);
+    else throw new Error('This event is unknown.');
+    if (event === 'presence' || channel.confirms) this.#reply(frame);
+  }
+
+  async #join(frame: Frame) {
+    const config = fieldsOf(frame.payload.config);
+    const [broadcast, presence] = [fieldsOf(config.broadcast), fieldsOf(config.presence)];
+    const presenceKey = String(presence.key || randomUUID());
+    if (config.private !== true) throw new Error('Only private channels are open here.');
+    if (!frame.topic.startsWith(PREFIX)) throw new Error('This topic is unknown.');
+    if (Math.max(frame.topic.length, presenceKey.length) > MAX_NAME_LENGTH)
+      throw new Error('The topic or the presence key is too long.');
+
+    const topic = frame.topic.slice(PREFIX.length);
+    const admission = await this.#admit(topic, frame.payload.access_token);
+    const earlier = this.#channels.get(frame.topic);
+    if (earlier) this.#close(earlier);
+    if (this.#channels.size >= MAX_CHANNELS) throw new Error('Too many channels are open.');
+    const channel = {
+      ...admission,
+      topic,
+      client: this,
+      joinRef: frame.joinRef,
+      confirms: broadcast.ack === true,
+      hearsItself: broadcast.self === true,
+      followsPresence: presence.enabled === true,
+      presenceKey,
+    };
+    this.#channels.set(frame.topic, channel);
+    this.#reply(frame, 'ok', { postgres_changes: [] });
+    this.#services.topics.join(channel);
+  }
+
+  /** A new token, or the bare key after signing out, may end what the last one allowed. */
+  async #renew(channel: Joined, token: unknown) {
+    try {
+      Object.assign(channel, await this.#admit(channel.topic, token));
+      if (!channel.rights.sends.includes('presence')) this.#services.topics.untrack(channel);
+    } catch (error) {
+      this.#close(channel, (error as Error).message);
+    }
+  }
+
+  async #admit(topic: string, token: unknown) {
+    const claims = this.#services.tokens.check(typeof token === 'string' ? token : this.#key);
+    const rights = await this.#services.rightsOn(claims, topic);
+    if (rights.receives.length === 0)
+      throw new Error(
+        `Unauthorized: You do not have permissions to read from this Channel topic: ${topic}`,
+      );
+    return { rights, expiresAt: (claims.exp ?? Number.POSITIVE_INFINITY) * 1000 };
+  }
+
+  #broadcast(channel: Joined, { event, payload }: Fields) {
+    if (!channel.rights.sends.includes('broadcast'))
+      throw new Error('You do not have permissions to send to this topic.');
+    this.#services.topics.broadcast(channel.topic, event, payload, channel);
+  }
+
+  #showPresence(channel: Joined, { event, payload }: Fields) {
+    if (!channel.rights.sends.includes('presence'))
+      throw new Error('You do not have permissions to be present on this topic.');
+    if (event === 'untrack') return this.#services.topics.untrack(channel);
+    const shown = fieldsOf(payload);
+    if (JSON.stringify(shown).length > MAX_PRESENCE_LENGTH)
+      throw new Error('This presence is too large.');
+    this.#services.topics.track(channel, shown);
+  }
+
+  #close(channel: Joined, problem?: string) {
+    const { topic, joinRef } = channel;
+    const name = PREFIX + topic;
+    if (!this.#channels.delete(name)) return;
+    this.#services.topics.leave(channel);
+    if (problem) {
+      const payload = { extension: 'system', status: 'error', message: problem, channel: topic };
+      this.#send({ joinRef, ref: null, topic: name, event: 'system', payload });
+    }
+    this.#send({ joinRef, ref: joinRef, topic: name, event: 'phx_close', payload: {} });
+  }
+
+  #reply({ joinRef, ref, topic }: Frame, status = 'ok', response: Fields = {}) {
+    const payload = { status, response };
+    this.#send({ joinRef, ref, topic, event: 'phx_reply', payload });
+  }
+
+  #send(frame: Frame) {
+    this.post(encodeFrame(this.version, frame));
+  }
+}

@@ -1,0 +1,95 @@
+import { randomUUID } from 'node:crypto';
+import { type EncodedFrame, encodeFrame, type Fields, type FrameVersion } from './frames.ts';
+
+/** What somebody may receive and send on a topic. */
+export interface Rights {
+  receives: Extension[];
+  sends: Extension[];
+}
+export type Extension = 'broadcast' | 'presence';
+
+/** A topic that one client has joined. */
+export interface Channel {
+  topic: string;
+  client: { version: FrameVersion; post(frame: EncodedFrame): void };
+  rights: Rights;
+  hearsItself: boolean;
+  followsPresence: boolean;
+  presenceKey: string;
+  /** What the others see of this client while it is tracked. */
+  presence?: Fields;
+}
+
+/** Who is where, and what they tell each other. */
+export class Topics {
+  #channels = new Map<string, Set<Channel>>();
+
+  join(channel: Channel) {
+    const channels = this.#channels.get(channel.topic) ?? new Set();
+    this.#channels.set(channel.topic, channels.add(channel));
+    if (seesPresence(channel)) send([channel], 'presence_state', this.#presencesOn(channel.topic));
+  }
+
+  leave(channel: Channel) {
+    const channels = this.#channels.get(channel.topic);
+    channels?.delete(channel);
+    if (channels?.size === 0) this.#channels.delete(channel.topic);
+    this.untrack(channel);
+  }
+
+  /** To everyone on the topic; to the sender only when it asked for that. */
+  broadcast(topic: string, event: unknown, payload: unknown, sender?: Channel) {
+    const receivers = this.#on(topic).filter(
+      (channel) =>
+        channel.rights.receives.includes('broadcast') &&
+        (channel !== sender || channel.hearsItself),
+    );
+    send(receivers, 'broadcast', { type: 'broadcast', event, payload });
+  }
+
+  track(channel: Channel, shown: Fields) {
+    const before = channel.presence;
+    channel.presence = { ...shown, phx_ref: randomUUID() };
+    this.#tellPresence(channel, channel.presence, before);
+  }
+
+  untrack(channel: Channel) {
+    const before = channel.presence;
+    channel.presence = undefined;
+    if (before) this.#tellPresence(channel, undefined, before);
+  }
+
+  #tellPresence({ topic, presenceKey }: Channel, joined?: Fields, left?: Fields) {
+    const only = (meta?: Fields) => (meta ? { [presenceKey]: { metas: [meta] } } : {});
+    const diff = { joins: only(joined), leaves: only(left) };
+    send(this.#on(topic).filter(seesPresence), 'presence_diff', diff);
+  }
+
+  #presencesOn(topic: string) {
+    const tracked = this.#on(topic).filter(({ presence }) => presence);
+    const byKey = Map.groupBy(tracked, ({ presenceKey }) => presenceKey);
+    return Object.fromEntries(
+      [...byKey].map(([key, channels]) => [key, { metas: channels.map((one) => one.presence) }]),
+    );
+  }
+
+  #on(topic: string) {
+    return [...(this.#channels.get(topic) ?? [])];
+  }
+}
+
+const seesPresence = ({ followsPresence, rights }: Channel) =>
+  followsPresence && rights.receives.includes('presence');
+
+/** One frame for all of them, written once per version. */
+function send(channels: Channel[], event: string, payload: Fields) {
+  const frames = new Map<FrameVersion, EncodedFrame>();
+  for (const { client, topic: name } of channels) {
+    const topic = `realtime:${name}`;
+    const frame =
+      frames.get(client.version) ??
+      encodeFrame(client.version, { joinRef: null, ref: null, topic, event, payload });
+    frames.set(client.version, frame);
+    client.post(frame);
+  }
+}
