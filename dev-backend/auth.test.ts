@@ -208,6 +208,14 @@ test('a function of ours can hand over a sign-in, which nobody else can make', a
   const key = { type: 'magiclink', token_hash: properties?.hashed_token ?? '' } as const;
   expect((await ok(app().verifyOtp(key))).user?.id).toBe(user.id);
   expect(await codeOf(app().verifyOtp(key))).toBe('otp_expired');
+
+  const late = (await ok(service.admin.generateLink(request))).properties?.hashed_token ?? '';
+  await backend.database.asOwner((query) =>
+    query('update auth.one_time_tokens set expires_at = now() where user_id = $1', [user.id]),
+  );
+  expect(await codeOf(app().verifyOtp({ type: 'magiclink', token_hash: late }))).toBe(
+    'otp_expired',
+  );
 });
 
 /** What a person does on the page that stands in for Google. */

@@ -23,7 +23,7 @@ const REQUESTS: Record<string, AuthRequest> = {
   'POST admin/generate_link': generateLink,
 };
 
-export interface AuthOptions {
+interface AuthOptions {
   database: Database;
   tokens: Tokens;
   mailbox: Mailbox;

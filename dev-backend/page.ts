@@ -3,21 +3,20 @@ import type { Answer } from './http.ts';
 
 /** Text that is HTML already. Everything else that goes into a page is escaped. */
 export class Html {
-  readonly text: string;
+  readonly #text: string;
 
   constructor(text: string) {
-    this.text = text;
+    this.#text = text;
+  }
+
+  toString() {
+    return this.#text;
   }
 }
 
 export function html(parts: TemplateStringsArray, ...values: (string | Html | Html[])[]): Html {
   const texts = values.map((value) =>
-    typeof value === 'string'
-      ? escapeText(value)
-      : [value]
-          .flat()
-          .map((one) => one.text)
-          .join(''),
+    typeof value === 'string' ? escapeText(value) : [value].flat().join(''),
   );
   return new Html(String.raw({ raw: parts }, ...texts));
 }
@@ -44,7 +43,7 @@ export function page(title: string, body: Html, script = ''): Answer {
 <style>${new Html(STYLE)}</style>
 ${body}
 <script>${new Html(script)}</script>
-`.text,
+`.toString(),
   };
 }
 

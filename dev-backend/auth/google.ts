@@ -1,7 +1,7 @@
 import type { Query } from '../database.ts';
 import { type Answer, type Call, json, readBytes } from '../http.ts';
 import { html, page } from '../page.ts';
-import { issueToken, readChallenge, redeemToken } from './oneTimeTokens.ts';
+import { challengeIn, issueToken, redeemToken } from './oneTimeTokens.ts';
 import { type Auth, emailIn, invalid } from './request.ts';
 import { leadBack, returnAddress } from './returnAddress.ts';
 import { signedIn } from './sessions.ts';
@@ -10,7 +10,7 @@ import { createUser, findUser, linkGoogle } from './users.ts';
 /** In place of Google's own page: the person says who they are. */
 export async function showAccounts(auth: Auth, { query: asked }: Call): Promise<Answer> {
   if (asked.get('provider') !== 'google') throw invalid('Unsupported provider');
-  readChallenge(asked.get('code_challenge'), asked.get('code_challenge_method'));
+  challengeIn(Object.fromEntries(asked));
   const known = await auth.run((query) =>
     query<{ email: string }>(
       `select email from auth.users where last_sign_in_at is not null
@@ -34,7 +34,7 @@ export async function showAccounts(auth: Auth, { query: asked }: Call): Promise<
 
 export async function chooseAccount(auth: Auth, call: Call): Promise<Answer> {
   const { query: asked, origin } = call;
-  const challenge = readChallenge(asked.get('code_challenge'), asked.get('code_challenge_method'));
+  const challenge = challengeIn(Object.fromEntries(asked));
   const form = new URLSearchParams((await readBytes(call)).toString());
   const email = emailIn(Object.fromEntries(form));
   return leadBack(returnAddress(asked.get('redirect_to'), origin), () =>

@@ -1,8 +1,8 @@
 import type { Query } from '../database.ts';
 import { type Answer, type Call, json, Refusal } from '../http.ts';
-import { issueToken, type OneTimeToken, readChallenge, redeemToken } from './oneTimeTokens.ts';
+import { challengeIn, issueToken, type OneTimeToken, redeemToken } from './oneTimeTokens.ts';
 import { confirmPhone } from './phone.ts';
-import { type Auth, emailIn, type Fields, invalid, readFields } from './request.ts';
+import { type Auth, emailIn, invalid, readFields } from './request.ts';
 import { leadBack, returnAddress } from './returnAddress.ts';
 import { startSession } from './sessions.ts';
 import { findUser } from './users.ts';
@@ -27,9 +27,8 @@ export async function mailLink(
   call: Call,
   purpose: keyof typeof MAILS,
   user: { id: string; email: string },
-  fields: Fields,
+  challenge: string,
 ) {
-  const challenge = readChallenge(fields.code_challenge, fields.code_challenge_method);
   const parameters = new URLSearchParams({
     token: await issueToken(query, purpose, user.id, { challenge }),
     type: purpose,
@@ -46,9 +45,10 @@ export async function mailLink(
 export async function recoverPassword(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   const email = emailIn(fields);
+  const challenge = challengeIn(fields);
   await auth.run(async (query) => {
     const user = await findUser(query, 'email', email);
-    if (user) await mailLink(auth, query, call, 'recovery', user, fields);
+    if (user) await mailLink(auth, query, call, 'recovery', user, challenge);
   });
   return json(200, {});
 }

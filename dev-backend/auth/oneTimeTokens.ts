@@ -1,12 +1,12 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { Query } from '../database.ts';
-import { invalid } from './request.ts';
+import { type Fields, invalid, textIn } from './request.ts';
 
 /** A code that an app exchanges for its session, the keys in mailed links, and a text message. */
 export type Purpose = 'code' | 'signup' | 'magiclink' | 'recovery' | 'linking' | 'phone_change';
 
 export interface Details {
-  /** What the app that began the sign-in can prove, so that a code is worth nothing elsewhere. */
+  /** What only the app that began can prove, so that a code is worth nothing elsewhere. */
   challenge?: string;
   provider?: 'google';
   phone?: string;
@@ -59,11 +59,12 @@ export async function redeemToken(query: Query, purpose: Purpose, token: string)
   return found;
 }
 
-/** The hash of the verifier that the app keeps; an app that cannot hash sends the verifier. */
-export function readChallenge(challenge: unknown, method: unknown): string {
-  if (typeof challenge !== 'string' || challenge === '')
+/** The hash of what the app can prove; an app that cannot hash sends the proof itself. */
+export function challengeIn(fields: Fields): string {
+  if (!fields.code_challenge)
     throw invalid("Sign-in by link works only with the client option flowType: 'pkce'.");
-  return method === 'plain' ? hashOf(challenge) : challenge;
+  const challenge = textIn(fields, 'code_challenge');
+  return fields.code_challenge_method === 'plain' ? hashOf(challenge) : challenge;
 }
 
 export const hashOf = (text: string) => createHash('sha256').update(text).digest('base64url');

@@ -5,7 +5,7 @@ import { findUser, type User } from './users.ts';
 
 const TOKEN_LIFE_S = 3600;
 
-export interface SessionAnswer {
+interface SessionAnswer {
   access_token: string;
   token_type: 'bearer';
   expires_in: number;

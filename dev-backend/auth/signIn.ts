@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Answer, type Call, json, Refusal } from '../http.ts';
 import { mailLink } from './links.ts';
-import { hashOf, redeemToken } from './oneTimeTokens.ts';
+import { challengeIn, hashOf, redeemToken } from './oneTimeTokens.ts';
 import {
   type Auth,
   emailIn,
@@ -33,7 +33,7 @@ export async function signUp(auth: Auth, call: Call): Promise<Answer> {
       known ??
       (await createUser(query, { email, provider: 'email', data, passwordHash, isConfirmed }));
     if (isConfirmed) return json(200, await startSession(auth, query, user.id, 'password'));
-    await mailLink(auth, query, call, 'signup', user, fields);
+    await mailLink(auth, query, call, 'signup', user, challengeIn(fields));
     return json(200, user);
   });
 }

@@ -1,7 +1,7 @@
 import type { Query } from '../database.ts';
 import { Refusal } from '../http.ts';
 
-export type Provider = 'email' | 'google';
+type Provider = 'email' | 'google';
 
 /** An account as the official client knows it. */
 export interface User {
@@ -14,7 +14,7 @@ export interface User {
   email_confirmed_at: Date | null;
 }
 
-export interface NewUser {
+interface NewUser {
   email: string;
   provider: Provider;
   /** What the person, or Google, says about them. */
@@ -88,9 +88,9 @@ async function insertUser(query: Query, values: unknown[]): Promise<string> {
      values ($1, $2, $3, $4, case when $5 then now() end)
      on conflict (email) do nothing returning id`,
     values,
-  ).catch((error) => {
+  ).catch((error: Error) => {
     // The reason of a trigger that refuses the account does not reach the app.
-    console.error('[Auth] The account was not saved:', error);
+    console.error('[Auth] The account was not saved:', error.message);
     throw new Refusal(500, 'unexpected_failure', 'Database error saving new user');
   });
   if (!user) throw alreadyRegistered();
