@@ -1,9 +1,13 @@
 /** What tests use of the app on a device. */
 export { authRepository } from '@/core/auth/authRepository';
 export { useAuthStore } from '@/core/auth/authStore';
+export { requireSession } from '@/core/auth/session';
 export { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 export { supabase } from '@/core/backend';
+export { cryptoManager } from '@/core/crypto/cryptoManager';
+export { keyDirectory } from '@/core/crypto/keyDirectory';
 export { databaseService } from '@/core/storage/databaseService';
+export { userChannel } from '@/core/userChannel';
 export { openDatabase } from '@/platform/database';
 export { documentFolder } from '@/platform/files';
 export { keyValueStore } from '@/platform/keyValueStore';

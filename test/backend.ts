@@ -38,7 +38,7 @@ export async function ownBackend(options: Partial<BackendOptions> = {}): Promise
   };
 
   afterAll(async () => {
-    for (const client of clients) await client.realtime.disconnect();
+    await Promise.all(clients.map((client) => client.realtime.disconnect()));
     await backend.close();
     rmSync(folder, { recursive: true, force: true });
   });
