@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
+import { openDatabase } from '@/platform/database';
+import { getSodium } from '@/platform/sodium';
+import { ownBackend } from '../../../test/backend';
+import { generateSigningKeyPair, generateX25519KeyPair } from './identityKeys';
+import { createPreKeyServer } from './preKeyServer';
+import { verifyBundle } from './preKeys';
+import { PreKeyUpkeep, SIGNED_PREKEY_RETAIN_MS, SIGNED_PREKEY_ROTATE_MS } from './preKeyUpkeep';
+
+const backend = await ownBackend();
+const sodium = await getSodium();
+const bela = createPreKeyServer(await backend.signedIn('bela'));
+
+async function newDevice() {
+  const asha = await backend.signedIn('asha');
+  const identity = generateX25519KeyPair(sodium);
+  const { data } = await asha
+    .from('devices')
+    .insert({ identity_public_key: identity.pub })
+    .select('id')
+    .single()
+    .throwOnError();
+  const database = await openDatabase(`${data.id}.db`);
+  const store = new SqliteRatchetStore(sodium, async () => database, sodium.randombytes_buf(32));
+  const local = { deviceId: data.id, identity, signing: generateSigningKeyPair(sodium) };
+  const server = createPreKeyServer(asha);
+  const device = {
+    now: Date.now(),
+    local,
+    store,
+    server,
+    refresh: () =>
+      new PreKeyUpkeep({ sodium, local, store, server, now: () => device.now }).refreshPreKeys(),
+    /** What others get; throws when they would refuse it. */
+    async claim() {
+      const [bundle] = await bela.claimBundles([data.id]);
+      if (!bundle) throw new Error('Nothing is published.');
+      verifyBundle(sodium, bundle, { identityKey: identity.pub, signingKey: null });
+      return bundle;
+    },
+  };
+  return device;
+}
+
+test('one-time prekeys are topped up when fewer than 25 are left', async () => {
+  const device = await newDevice();
+  const first = await device.refresh();
+  expect(first).toEqual({ oneTime: 100, signedPreKeyId: expect.any(Number) });
+
+  for (let claims = 0; claims < 75; claims++) await device.claim();
+  expect(await device.refresh()).toEqual({ ...first, oneTime: 25 });
+  const { oneTimePreKeyId } = await device.claim();
+  expect(await device.refresh()).toEqual({ ...first, oneTime: 100 });
+  // Still held for whoever has claimed it.
+  expect(await device.store.get('opk', String(oneTimePreKeyId))).not.toBeNull();
+});
+
+test('the signed prekey changes after a week, and opens late messages for another month', async () => {
+  const device = await newDevice();
+  const { signedPreKeyId: first } = await device.refresh();
+  const isHeld = async () => (await device.store.get('spk', String(first))) !== null;
+
+  device.now += SIGNED_PREKEY_ROTATE_MS;
+  expect((await device.refresh()).signedPreKeyId).toBe(first);
+  device.now += 1;
+  const { signedPreKeyId: second } = await device.refresh();
+  expect(second).not.toBe(first);
+  expect((await device.claim()).signedPreKeyId).toBe(second);
+
+  device.now += SIGNED_PREKEY_RETAIN_MS;
+  await device.refresh();
+  expect(await isHeld()).toBe(true);
+  device.now += 1;
+  await device.refresh();
+  expect(await isHeld()).toBe(false);
+});
+
+test('keys that could not be uploaded are uploaded the next time', async () => {
+  const device = await newDevice();
+  const { uploadPreKeys } = device.server;
+  device.server.uploadPreKeys = async () => Promise.reject(new Error('fetch failed'));
+  await expect(device.refresh()).rejects.toThrow('fetch failed');
+  const [made] = await device.store.keys('spk');
+
+  device.server.uploadPreKeys = uploadPreKeys;
+  expect(await device.refresh()).toEqual({ oneTime: 100, signedPreKeyId: Number(made) });
+  await device.claim();
+});
+
+test('a new signing key signs a new prekey, as others would refuse the old one', async () => {
+  const device = await newDevice();
+  await device.refresh();
+  Object.assign(device.local.signing, generateSigningKeyPair(sodium));
+  await device.refresh();
+  expect((await device.claim()).signingKey).toBe(device.local.signing.pub);
+});

@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest';
+import { Database } from '../../../dev-backend/database';
+import { askService } from '../../../test/askService';
+import type { Device } from '../../../test/device';
+import { type Person, person } from '../../../test/person';
+
+const sessionOf = ({ app }: Device) => app.requireSession();
+
+async function chatBetween(one: Person, other: Person): Promise<string> {
+  const { data } = await one.phone.app.supabase
+    .rpc('create_direct_conversation', { p_other_user_id: other.id })
+    .throwOnError();
+  return data;
+}
+
+async function send(from: Device, conversationId: string, text: string): Promise<string> {
+  const { cryptoManager, keyDirectory, supabase } = from.app;
+  const { userId, deviceId } = sessionOf(from);
+  const id = crypto.randomUUID();
+  const context = { conversationId, messageId: id, senderDeviceId: deviceId };
+  const recipients = await keyDirectory.getConversationRecipients(conversationId);
+  await supabase
+    .from('messages')
+    .insert({
+      id,
+      conversation_id: conversationId,
+      sender_device_id: deviceId,
+      sender_user_id: userId,
+      ciphertext: await cryptoManager.encryptMessage(userId, text, context, recipients),
+      message_type: 'text',
+    })
+    .throwOnError();
+  return id;
+}
+
+/** What a device makes of the messages of a chat; failures by the name of their class. */
+async function read(on: Device, conversationId: string): Promise<string[]> {
+  const { cryptoManager, keyDirectory, supabase } = on.app;
+  const { userId, deviceId } = sessionOf(on);
+  const { data } = await supabase
+    .from('messages')
+    .select()
+    .eq('conversation_id', conversationId)
+    .order('created_at')
+    .throwOnError();
+  const texts = [];
+  for (const row of data) {
+    const sender = (await keyDirectory.getKeys([row.sender_device_id])).get(row.sender_device_id);
+    const context = {
+      conversationId,
+      messageId: row.id,
+      senderDeviceId: row.sender_device_id,
+    };
+    texts.push(
+      await cryptoManager
+        .decryptMessage(userId, deviceId, row.ciphertext, context, sender?.publicKey ?? '')
+        .catch((error) => error.name),
+    );
+  }
+  return texts;
+}
+
+/** How many one-time prekeys others can still claim, and which signed one they get. */
+async function published(on: Device) {
+  const { deviceId } = sessionOf(on);
+  const { data } = await on.app.supabase
+    .rpc('get_prekey_status', { p_device_id: deviceId })
+    .throwOnError();
+  return data[0];
+}
+
+const isReachable = (device: Device) =>
+  expect.poll(() => published(device)).toMatchObject({ one_time_count: 100 });
+
+test('messages reach every device of both people, across restarts', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  const tablet = await bela.addsDevice();
+  await isReachable(bela.phone);
+  await isReachable(tablet);
+  const chat = await chatBetween(asha, bela);
+  await send(asha.phone, chat, 'hello');
+  await bela.restarts();
+  expect(await read(bela.phone, chat)).toEqual(['hello']);
+  await send(bela.phone, chat, 'and you?');
+  await asha.restarts();
+  for (const device of [asha.phone, bela.phone, tablet])
+    expect(await read(device, chat)).toEqual(['hello', 'and you?']);
+});
+
+test('a phone that has lost its session store gets the next message again', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  await isReachable(asha.phone);
+  await isReachable(bela.phone);
+  const chat = await chatBetween(asha, bela);
+  await send(asha.phone, chat, 'one');
+  await read(bela.phone, chat);
+  await send(bela.phone, chat, 'two');
+  await read(asha.phone, chat);
+
+  const before = await published(bela.phone);
+  bela.phone.secrets.delete(`halu.${bela.id}.ratchet_store_key`);
+  await bela.restarts();
+  // All that was published was worth nothing any more.
+  await expect.poll(() => published(bela.phone)).toMatchObject({ one_time_count: 100 });
+  expect((await published(bela.phone))?.signed_prekey_id).not.toBe(before?.signed_prekey_id);
+
+  await send(asha.phone, chat, 'three');
+  expect((await read(bela.phone, chat)).at(-1)).toBe('SessionNotFoundError');
+  // The answer opens a new session by itself.
+  await expect.poll(() => read(asha.phone, chat)).toContain('ControlMessageHandled');
+  await send(asha.phone, chat, 'four');
+  expect((await read(bela.phone, chat)).at(-1)).toBe('four');
+});
+
+test('a device whose key has changed gets nothing', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  await isReachable(bela.phone);
+  const chat = await chatBetween(asha, bela);
+  await send(asha.phone, chat, 'hello');
+
+  const database = new Database((await askService('backend')).databaseUrl);
+  const { deviceId } = sessionOf(bela.phone);
+  const otherKey = 'A'.repeat(43);
+  await database.asOwner((query) =>
+    query('update public.devices set identity_public_key = $2 where id = $1', [deviceId, otherKey]),
+  );
+  await database.close();
+  for (let times = 0; times < 2; times++) {
+    await expect(send(asha.phone, chat, 'secret')).rejects.toThrow(
+      `Identity key for device ${deviceId} changed unexpectedly`,
+    );
+    await asha.restarts();
+  }
+  const known = await asha.phone.app.keyDirectory.getKeys([deviceId]);
+  expect(known.get(deviceId)?.publicKey).not.toBe(otherKey);
+});
+
+test('both sides work out the same safety number', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  await isReachable(asha.phone);
+  await isReachable(bela.phone);
+  const [seenByAsha, seenByBela] = await Promise.all(
+    [asha, bela].map(async ({ phone }) => {
+      const { keyDirectory, cryptoManager } = phone.app;
+      const parties = [];
+      for (const { id } of [asha, bela])
+        parties.push({ userId: id, keys: await keyDirectory.getUserKeys(id) });
+      const [mine, theirs] = parties;
+      return mine && theirs && cryptoManager.computeSafetyNumber(mine, theirs);
+    }),
+  );
+  expect(seenByAsha).toMatch(/^(\d{5} ){11}\d{5}$/);
+  expect(seenByAsha).toBe(seenByBela);
+});
