@@ -22,18 +22,8 @@ const EVENTS = [
 ];
 
 /** A topic for which the backend checks who may listen and speak. The caller subscribes. */
-export function privateChannel(topic: string): RealtimeChannel {
-  const { realtime } = supabase;
-  // The client hands out a channel again that is still being left, and that one never joins.
-  const leaving = realtime
-    .getChannels()
-    .find((channel) => channel.topic === `realtime:${topic}` && channel.state === 'leaving');
-  if (leaving) {
-    leaving.teardown();
-    realtime.channels = realtime.channels.filter((channel) => channel !== leaving);
-  }
-  return supabase.channel(topic, { config: { private: true, broadcast: { self: false } } });
-}
+export const privateChannel = (topic: string): RealtimeChannel =>
+  supabase.channel(topic, { config: { private: true, broadcast: { self: false } } });
 
 /** What the backend tells a person at once, on all their devices. */
 export class UserChannel {
