@@ -6,6 +6,12 @@ export { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 export { supabase } from '@/core/backend';
 export { cryptoManager } from '@/core/crypto/cryptoManager';
 export { keyDirectory } from '@/core/crypto/keyDirectory';
+export {
+  loadPrivacySettings,
+  onPrivacyChange,
+  updatePrivacySettings,
+} from '@/core/settings/privacyService';
+export { useSettingsStore } from '@/core/settings/settingsStore';
 export { databaseService } from '@/core/storage/databaseService';
 export { userChannel } from '@/core/userChannel';
 export { openDatabase } from '@/platform/database';

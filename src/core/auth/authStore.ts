@@ -4,6 +4,7 @@ import { keyDirectory } from '@/core/crypto/keyDirectory';
 import { sessionService } from '@/core/crypto/sessionService';
 import { databaseService } from '@/core/storage/databaseService';
 import { onlyTab } from '@/core/tabStore';
+import { userChannel } from '@/core/userChannel';
 import { onForegroundChange } from '@/platform/appState';
 import { applyAccountTheme, setThemeSync } from '@/theme/appearanceStore';
 import {
@@ -214,6 +215,9 @@ async function followAccountTheme(userId: string): Promise<void> {
 async function signOut(): Promise<void> {
   const { user, deviceId, isDemo } = useAuthStore.getState();
   await sayGoodbye();
+  // The client would keep the topics of this account open under the next one.
+  userChannel.stop();
+  await supabase.removeAllChannels();
   if (!isDemo) await authRepository.logout(user?.id ?? null, deviceId);
   sessionService.stop();
   void databaseService.close();

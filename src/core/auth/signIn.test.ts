@@ -94,7 +94,8 @@ test('signing out without a line ends this sign-in and no other', async () => {
 
 test('steps of signing out can still use the session, and one that hangs holds nobody up', async () => {
   const { phone } = await signedUp('asha');
-  const { onSignOut, onSignedOut, supabase } = phone.app;
+  const { onSignOut, onSignedOut, supabase, userChannel } = phone.app;
+  await userChannel.start(String(authOf(phone).user?.id));
   const seen: unknown[] = [];
   onSignOut(() => new Promise(() => {}));
   onSignOut(async () => seen.push((await supabase.from('devices').select('id')).data?.length));
@@ -104,6 +105,7 @@ test('steps of signing out can still use the session, and one that hangs holds n
   phone.setNetwork(online); // Fires the timer that ends the wait.
   await leaving;
   expect(seen).toEqual([1, null]);
+  expect(supabase.getChannels()).toEqual([]);
 });
 
 test('Google signs in and leaves its tokens; a link with tokens signs nobody in', async () => {

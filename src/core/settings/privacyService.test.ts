@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { offline, online } from '../../../test/network';
+import { person } from '../../../test/person';
+
+test('what the first device has chosen goes for all, and each change follows', async () => {
+  const asha = await person('asha');
+  const { phone } = asha;
+  phone.app.useSettingsStore.getState().set({ typingIndicators: false });
+  await phone.app.loadPrivacySettings();
+
+  const tablet = await asha.addsDevice();
+  const told: unknown[] = [];
+  tablet.app.onPrivacyChange((now, before) =>
+    told.push([before.typingIndicators, now.typingIndicators]),
+  );
+  await tablet.app.loadPrivacySettings();
+  await tablet.app.loadPrivacySettings();
+  expect(told).toEqual([[true, false]]);
+
+  await tablet.app.updatePrivacySettings({ readReceipts: false });
+  await phone.app.loadPrivacySettings();
+  expect(phone.app.useSettingsStore.getState()).toMatchObject({
+    readReceipts: false,
+    typingIndicators: false,
+    lastSeen: 'everyone',
+  });
+});
+
+test('a change that could not be saved is not made, and no late answer undoes one that was', async () => {
+  const { phone } = await person('asha');
+  const settings = () => phone.app.useSettingsStore.getState();
+  phone.setNetwork(offline);
+  await expect(phone.app.updatePrivacySettings({ showOnline: false })).rejects.toThrow(
+    'fetch failed',
+  );
+  expect(settings().showOnline).toBe(true);
+
+  phone.setNetwork(online);
+  await phone.app.updatePrivacySettings({ readReceipts: false });
+  const answer = Promise.withResolvers<void>();
+  phone.setNetwork(async (send) => {
+    const response = await send();
+    await answer.promise;
+    return response;
+  });
+  const late = phone.app.loadPrivacySettings();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  phone.setNetwork(online);
+  await phone.app.updatePrivacySettings({ readReceipts: true });
+  answer.resolve();
+  await late;
+  expect(settings().readReceipts).toBe(true);
+});
