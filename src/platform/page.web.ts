@@ -1,0 +1,5 @@
+import type * as phone from './page';
+
+export const setPageLanguage: typeof phone.setPageLanguage = (code) => {
+  document.documentElement.lang = code;
+};

@@ -1,0 +1,44 @@
+import type { BottomTabBarProps } from 'expo-router/js-tabs';
+import { View } from 'react-native';
+import { ThemeGradient } from '@/theme/ThemeGradient';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { Rail } from './Rail';
+import { BottomItem } from './TabItem';
+import { TAB_NAMES, type TabName } from './tabs';
+
+/** The sections: along the bottom edge, or at the left where the window is wide. */
+export function HaluTabBar({
+  state,
+  emitter,
+  navigateToTab,
+  insets,
+  wide,
+}: BottomTabBarProps & { wide: boolean }) {
+  const styles = useStyles();
+  const active = state.routes[state.index]?.name as TabName;
+
+  function open(tab: TabName) {
+    const route = state.routes.find(({ name }) => name === tab);
+    if (!route) return;
+    const press = emitter.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
+    if (tab !== active && !press.defaultPrevented) navigateToTab(route.key);
+  }
+
+  if (wide) return <Rail active={active} onOpen={open} />;
+  return (
+    <View style={[styles.bar, { paddingBottom: Math.max(insets.bottom, 10) }]}>
+      <ThemeGradient style={styles.strip} />
+      <View role="tablist" style={styles.items}>
+        {TAB_NAMES.map((tab) => (
+          <BottomItem key={tab} name={tab} focused={tab === active} onPress={() => open(tab)} />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((c) => ({
+  bar: { borderTopWidth: 1, borderColor: c.line, backgroundColor: c.bg },
+  items: { flexDirection: 'row' },
+  strip: { position: 'absolute', top: -1, left: 0, right: 0, height: 2 },
+}));

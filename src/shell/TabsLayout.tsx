@@ -1,0 +1,24 @@
+import { Tabs } from 'expo-router/js-tabs';
+import { useT } from '@/i18n/translate';
+import { useLayout } from '@/ui/useLayout';
+import { HaluTabBar } from './TabBar';
+import { TAB_META, TAB_NAMES } from './tabs';
+
+export function TabsLayout() {
+  const t = useT();
+  const { isWide } = useLayout();
+  return (
+    <Tabs
+      screenOptions={{
+        headerShown: false,
+        animation: 'fade',
+        tabBarPosition: isWide ? 'left' : 'bottom',
+      }}
+      tabBar={(props) => <HaluTabBar {...props} wide={isWide} />}
+    >
+      {TAB_NAMES.map((name) => (
+        <Tabs.Screen key={name} name={name} options={{ title: t(TAB_META[name].labelKey) }} />
+      ))}
+    </Tabs>
+  );
+}

@@ -1,0 +1,71 @@
+import { DarkTheme, DefaultTheme, Stack, ThemeProvider, usePathname } from 'expo-router';
+import { StatusBar } from 'expo-status-bar';
+import { View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useTheme } from '@/theme/ThemeProvider';
+import { useLayout } from '@/ui/useLayout';
+import { AccountGuard } from './AccountGuard';
+import { AppRail } from './Rail';
+import { railSectionFor } from './tabs';
+
+/** All screens, in the colours of the theme, with the rail beside those that belong to a tab. */
+export function ThemedStack() {
+  const { c, isDark } = useTheme();
+  const { isWide } = useLayout();
+  const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
+  const section = railSectionFor(usePathname());
+
+  const base = isDark ? DarkTheme : DefaultTheme;
+  const colors = {
+    primary: c.accent,
+    notification: c.accent,
+    background: c.bg,
+    card: c.bg,
+    text: c.text,
+    border: c.line,
+  };
+
+  return (
+    <ThemeProvider value={{ ...base, colors }}>
+      <StatusBar style={isDark ? 'light' : 'dark'} />
+      <View style={{ flex: 1, flexDirection: 'row', backgroundColor: c.bg }}>
+        {isWide && isAuthenticated && section && <AppRail active={section} />}
+        <Stack
+          screenLayout={({ route, children }) => (
+            <AccountGuard screen={route.name}>{children}</AccountGuard>
+          )}
+          screenOptions={{
+            headerShown: false,
+            contentStyle: { backgroundColor: c.bg },
+            animation: 'slide_from_right',
+            animationDuration: 280,
+          }}
+        >
+          <Stack.Screen name="index" options={{ animation: 'none' }} />
+          <Stack.Screen name="splash" options={{ animation: 'none' }} />
+          <Stack.Screen name="(auth)" options={{ animation: 'fade' }} />
+          <Stack.Screen name="(tabs)" options={{ animation: 'fade' }} />
+          <Stack.Screen
+            name="call/[id]"
+            options={{
+              animation: 'fade_from_bottom',
+              contentStyle: { backgroundColor: c.stage },
+            }}
+          />
+          <Stack.Screen name="new-group" options={{ animation: 'slide_from_bottom' }} />
+          <Stack.Screen name="space/create" options={{ animation: 'slide_from_bottom' }} />
+          <Stack.Screen name="space/discover" options={{ animation: 'slide_from_bottom' }} />
+          <Stack.Screen name="space/preferences" options={{ animation: 'fade_from_bottom' }} />
+          <Stack.Screen
+            name="media-viewer"
+            options={{
+              animation: 'fade',
+              presentation: 'fullScreenModal',
+              contentStyle: { backgroundColor: c.black },
+            }}
+          />
+        </Stack>
+      </View>
+    </ThemeProvider>
+  );
+}

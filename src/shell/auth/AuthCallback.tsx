@@ -1,0 +1,55 @@
+import { router, useLocalSearchParams } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
+import { isAuthCallbackUrl } from '@/core/auth/googleSignIn';
+import { t, useT } from '@/i18n/translate';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { notify } from '@/ui/dialogs';
+import { NewPasswordScreen } from './NewPasswordScreen';
+
+/** Where Google and the links of our mails lead back to. */
+export function AuthCallback() {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const needsNewPassword = useAuthStore((state) => state.needsNewPassword);
+  // The screen that sent the person to Google still waits; a link in a mail finds nobody waiting.
+  const [isGoogle] = useState(() => useAuthStore.getState().isLoading);
+  const link = `?${new URLSearchParams(useLocalSearchParams<Record<string, string>>())}`;
+
+  useEffect(() => {
+    const timer = setTimeout(() => follow(link), 400);
+    return () => clearTimeout(timer);
+  }, [link]);
+
+  if (needsNewPassword) return <NewPasswordScreen />;
+  return (
+    <View style={styles.screen}>
+      <ActivityIndicator size="large" color={c.accent} />
+      {isGoogle && <Text style={styles.text}>{t('auth.googleFinishing')}</Text>}
+    </View>
+  );
+}
+
+async function follow(link: string) {
+  if (isAuthCallbackUrl(link)) {
+    const result = await useAuthStore.getState().completeOAuth(link);
+    if (useAuthStore.getState().needsNewPassword) return;
+    // The reason may be a text from the link itself, and so from anybody.
+    if (result?.success === false) notify(t('auth.linkFailed'), t('auth.linkFailedBody'));
+  }
+  router.replace('/');
+}
+
+const useStyles = makeStyles((c, type) => ({
+  screen: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    padding: 24,
+    backgroundColor: c.bg,
+  },
+  text: { ...type.bodyMuted, textAlign: 'center' },
+}));

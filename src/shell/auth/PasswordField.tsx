@@ -1,0 +1,32 @@
+import type { ComponentProps } from 'react';
+import { useT } from '@/i18n/translate';
+import { IconButton } from '@/ui/IconButton';
+import { TextField } from '@/ui/TextField';
+
+interface PasswordFieldProps extends ComponentProps<typeof TextField> {
+  isShown: boolean;
+  /** Adds the button that shows and hides the characters. */
+  onToggle?: () => void;
+}
+
+export function PasswordField({ isShown, onToggle, ...props }: PasswordFieldProps) {
+  const t = useT();
+  return (
+    <TextField
+      icon="lock"
+      secureTextEntry={!isShown}
+      autoCapitalize="none"
+      right={
+        onToggle && (
+          <IconButton
+            icon={isShown ? 'eyeOff' : 'eye'}
+            label={t(isShown ? 'auth.hidePassword' : 'auth.showPassword')}
+            onPress={onToggle}
+            style={{ marginRight: -10 }}
+          />
+        )
+      }
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,15 @@
+import { useAuthStore } from '@/core/auth/authStore';
+import { t } from '@/i18n/translate';
+import { confirmAction } from '@/ui/dialogs';
+
+/** Asks first. The sign-in screen follows by itself. */
+export function askToLogOut(): void {
+  const { isDemo, logout } = useAuthStore.getState();
+  confirmAction({
+    title: t(isDemo ? 'settings.leaveDemo' : 'settings.logout'),
+    message: t(isDemo ? 'settings.leaveDemoBody' : 'settings.logoutBody'),
+    confirmLabel: t(isDemo ? 'settings.leave' : 'settings.logout'),
+    destructive: true,
+    onConfirm: logout,
+  });
+}

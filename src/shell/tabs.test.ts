@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { railSectionFor } from './tabs';
+
+test.each([
+  ['/starred', 'chats'],
+  ['/stories/privacy', 'chats'],
+  ['/group/7', 'chats'],
+  ['/qr/scan', 'contacts'],
+  ['/backup', 'settings'],
+  ['/settings/privacy', 'settings'],
+  // The tabs draw the rail themselves.
+  ['/settings', undefined],
+  ['/chats', undefined],
+  ['/chat/7', undefined],
+  ['/call/7', undefined],
+  ['/stories-of-mine', undefined],
+])('beside %s the rail shows the tab %s', (path, tab) => {
+  expect(railSectionFor(path)).toBe(tab);
+});
