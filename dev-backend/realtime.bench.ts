@@ -4,9 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { WebSocket, WebSocketServer } from 'ws';
+import { askService } from '../test/askService.ts';
 import { type BenchRow, compare } from '../test/bench.ts';
-import { createDatabase, migrate } from './database.ts';
-import { startThrowawayPostgres } from './postgres.ts';
 import { startBackend } from './server.ts';
 import { PUBLIC_KEY } from './tokens.ts';
 
@@ -17,10 +16,7 @@ const MESSAGE = { id: 1, words: 'x'.repeat(300) };
 /** One broadcast from SQL until the last client has it; the floor is the same on bare websockets. */
 export async function bench(): Promise<BenchRow[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-bench-'));
-  const postgres = await startThrowawayPostgres();
-  const databaseUrl = await createDatabase(postgres.url, 'bench');
-  await migrate(databaseUrl);
-  const backend = await startBackend({ databaseUrl, folder });
+  const backend = await startBackend({ databaseUrl: await askService('database'), folder });
   const bare = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   await once(bare, 'listening');
   try {
@@ -52,7 +48,6 @@ export async function bench(): Promise<BenchRow[]> {
     bare.close();
     for (const client of bare.clients) client.terminate();
     await backend.close();
-    await postgres.stop();
     rmSync(folder, { recursive: true });
   }
 }

@@ -8,7 +8,7 @@ import {
   type RealtimeChannelOptions,
   type SupabaseClient,
 } from '@supabase/supabase-js';
-import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { type Caller, ownBackend } from '../test/backend';
 import { createRealtime } from './realtime';
@@ -81,6 +81,12 @@ async function join(
   return seat;
 }
 
+function silence(kind: 'warn' | 'error') {
+  const log = vi.spyOn(console, kind).mockReturnValue();
+  onTestFinished(() => log.mockRestore());
+  return log;
+}
+
 const say = ({ channel }: Seat, payload: unknown) =>
   channel.send({ type: 'broadcast', event: 'said', payload });
 
@@ -130,6 +136,7 @@ test('both versions of the protocol meet on a topic, and bytes stay bytes', asyn
 test('who has not joined sends by HTTP, with the same rights', async () => {
   const { room, speaker, listener, stranger } = await newRoom();
   const bela = await join(listener, room);
+  silence('warn'); // The client prefers another call, which older services lack.
   const send = (client: SupabaseClient) =>
     client
       .channel(room, { config: { private: true } })
@@ -247,8 +254,10 @@ test('senseless and hostile messages harm nobody', async () => {
   const { room, speaker, listener } = await newRoom();
   const [asha, bela] = [await join(speaker, room), await join(listener, room)];
   const line = await openLine();
-  const topic = `realtime:${room}`;
-  const config = { private: true, presence: { key: {} }, broadcast: [] };
+  const write = (event: string, payload: unknown) =>
+    JSON.stringify(['1', '1', `realtime:${room}`, event, payload]);
+  const [config, access_token] = [{ private: true }, tokenOf(speaker)];
+  const nested = `${'['.repeat(6000)}${']'.repeat(6000)}`;
   for (const message of [
     ...Array.from({ length: 200 }, (_, length) => randomBytes(length)),
     ...Array.from({ length: 200 }, (_, length) => Buffer.from([3, ...randomBytes(length)])),
@@ -257,11 +266,14 @@ test('senseless and hostile messages harm nobody', async () => {
     '[]',
     '{"topic":"phoenix"}',
     '['.repeat(100_000),
-    JSON.stringify(['1', '1', topic, 'phx_join', null]),
-    JSON.stringify(['1', '1', topic, 'phx_join', { config, access_token: 'a.b.c' }]),
-    JSON.stringify(['1', '1', `${topic}\0'; drop table`, 'phx_join', { config }]),
-    JSON.stringify(['1', '1', topic, 'broadcast', { event: 'said', payload: 'forged' }]),
-    JSON.stringify(['1', '1', topic, 'presence', { event: 'track' }]),
+    write('broadcast', { event: 'said', payload: 'not joined' }),
+    write('phx_join', null),
+    write('phx_join', { config, access_token: 'a.b.c' }),
+    write('phx_join', { config, access_token }),
+    write('broadcast', { payload: 'without an event' }),
+    write('broadcast', { event: 'said', payload: 'nested' }).replace('"nested"', nested),
+    write('presence', { event: 'track', payload: { long: 'x'.repeat(5000) } }),
+    write('unheard of', {}),
   ])
     line.send(message);
   line.send(JSON.stringify([null, 'last', 'phoenix', 'heartbeat', {}]));
@@ -271,12 +283,15 @@ test('senseless and hostile messages harm nobody', async () => {
   line.send(Buffer.alloc(2_000_000));
   expect((await once(line, 'close'))[0]).toBe(1009);
 
-  // Nested more deeply than can be written.
-  const deep = `jsonb_build_object('deep', (repeat('[', 6000) || repeat(']', 6000))::jsonb)`;
-  await sql(`select realtime.send(${deep}, 'said', $1)`, [room]);
+  const log = silence('error');
+  await sql(`select realtime.send(jsonb_build_object('nested', $1::jsonb), 'said', $2)`, [
+    nested,
+    room,
+  ]);
   await say(asha, 'still here');
   await sql(sendFromSql, [1, room]);
   await expect.poll(() => bela.heard).toEqual(['still here', ...ids(1)]);
+  expect(log).toHaveBeenCalledOnce();
 });
 
 test('a line that does not read is cut off before it fills the memory', async () => {
@@ -307,4 +322,14 @@ test('a dead line is noticed', async () => {
   const [living, dead] = [await openLine(address), await openLine(address, { autoPong: false })];
   await once(dead, 'close');
   expect(living.readyState).toBe(WebSocket.OPEN);
+});
+
+test('broadcasts are kept for three days', async () => {
+  const insert = `insert into realtime.messages (topic, extension, inserted_at)
+    values ('older', 'broadcast', now() - $1::interval), ('newer', 'broadcast', now())`;
+  await sql(insert, ['3 days 1 minute']);
+  const realtime = await createRealtime(backend);
+  onTestFinished(realtime.close);
+  const kept = `select topic from realtime.messages where topic in ('older', 'newer')`;
+  await expect.poll(() => sql(kept)).toEqual([{ topic: 'newer' }]);
 });

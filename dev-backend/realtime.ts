@@ -16,6 +16,7 @@ export interface RealtimeOptions {
 }
 
 const MAX_FRAME_BYTES = 1024 * 1024;
+const MAX_TOPIC_LENGTH = 255;
 
 /** Live messages: broadcasts of people and of the database, and who is present. */
 export async function createRealtime({ database, tokens, pingEveryMs = 30_000 }: RealtimeOptions) {
@@ -23,7 +24,8 @@ export async function createRealtime({ database, tokens, pingEveryMs = 30_000 }:
   const connections = new Set<Connection>();
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
 
-  const rightsOn = async (claims: Claims, topic: string) => {
+  const rightsOn = async (claims: Claims, topic: unknown): Promise<Rights> => {
+    if (!isTopic(topic)) return { receives: [], sends: [] };
     const [rights] = await database.queryAsCaller(
       { role: 'service_role' },
       { text: 'select * from realtime.rights($1, $2)', values: [claims, topic] },
@@ -50,9 +52,9 @@ export async function createRealtime({ database, tokens, pingEveryMs = 30_000 }:
     if (!Array.isArray(messages)) throw new Refusal(400, 'no_messages', 'There are no messages.');
     const wanted = messages.map(fieldsOf);
     for (const { topic, private: isPrivate } of wanted) {
-      const rights = isPrivate ? await rightsOn(claims, String(topic)) : null;
-      if (!rights?.sends.includes('broadcast'))
-        throw new Refusal(403, 'unauthorized', `You may not send to the topic ${topic}.`);
+      const { sends } = await rightsOn(claims, topic);
+      if (!isPrivate || !sends.includes('broadcast'))
+        throw new Refusal(403, 'unauthorized', 'You may not send to this topic.');
     }
     for (const { topic, event, payload } of wanted) topics.broadcast(String(topic), event, payload);
     return { status: 202 };
@@ -86,3 +88,7 @@ export async function createRealtime({ database, tokens, pingEveryMs = 30_000 }:
     },
   };
 }
+
+/** Postgres stores no zero characters. */
+const isTopic = (value: unknown): value is string =>
+  typeof value === 'string' && value.length <= MAX_TOPIC_LENGTH && !value.includes('\0');

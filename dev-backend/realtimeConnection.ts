@@ -28,7 +28,7 @@ interface Joined extends Channel {
 }
 
 const PREFIX = 'realtime:';
-const MAX_NAME_LENGTH = 255;
+const MAX_KEY_LENGTH = 255;
 const MAX_CHANNELS = 100;
 const MAX_PRESENCE_LENGTH = 4000;
 // Who reads this much too slowly is cut off; the client connects again and loads what it missed.
@@ -76,7 +76,7 @@ export class Connection {
 
   /** Ends a line that is dead: it has not answered since the last time. */
   ping() {
-    if (!this.#hasAnswered) this.#socket.terminate();
+    if (!this.#hasAnswered) return this.#socket.terminate();
     this.#hasAnswered = false;
     this.#socket.ping();
   }
@@ -118,8 +118,7 @@ export class Connection {
     const presenceKey = String(presence.key || randomUUID());
     if (config.private !== true) throw new Error('Only private channels are open here.');
     if (!frame.topic.startsWith(PREFIX)) throw new Error('This topic is unknown.');
-    if (Math.max(frame.topic.length, presenceKey.length) > MAX_NAME_LENGTH)
-      throw new Error('The topic or the presence key is too long.');
+    if (presenceKey.length > MAX_KEY_LENGTH) throw new Error('The presence key is too long.');
 
     const topic = frame.topic.slice(PREFIX.length);
     const admission = await this.#admit(topic, frame.payload.access_token);

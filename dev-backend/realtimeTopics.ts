@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type EncodedFrame, encodeFrame, type Fields, type FrameVersion } from './frames.ts';
+import { Refusal } from './http.ts';
 
 /** What somebody may receive and send on a topic. */
 export interface Rights {
@@ -39,6 +40,9 @@ export class Topics {
 
   /** To everyone on the topic; to the sender only when it asked for that. */
   broadcast(topic: string, event: unknown, payload: unknown, sender?: Channel) {
+    // Any other would be an error inside the receiving clients.
+    if (typeof event !== 'string')
+      throw new Refusal(400, 'no_event', 'A broadcast needs the name of its event.');
     const receivers = this.#on(topic).filter(
       (channel) =>
         channel.rights.receives.includes('broadcast') &&
