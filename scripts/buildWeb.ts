@@ -35,18 +35,25 @@ export async function buildWeb(): Promise<string> {
   if (existsSync(folder)) return folder;
 
   const unfinished = path.join(ROOT, `.cache/web-${process.pid}`);
+  try {
+    await exportWeb(ROOT, unfinished);
+    removeOldBuilds(builds);
+    mkdirSync(builds, { recursive: true });
+    if (!existsSync(folder)) renameSync(unfinished, folder);
+  } finally {
+    rmSync(unfinished, { recursive: true, force: true });
+  }
+  return folder;
+}
+
+export async function exportWeb(project: string, folder: string): Promise<void> {
   const expo = path.join(ROOT, 'node_modules/.bin/expo');
-  await promisify(execFile)(expo, ['export', '--platform', 'web', '--output-dir', unfinished], {
-    cwd: ROOT,
+  await promisify(execFile)(expo, ['export', '--platform', 'web', '--output-dir', folder], {
+    cwd: project,
     env: { ...process.env, ...SETTINGS },
   }).catch(({ stdout, stderr }) => {
-    rmSync(unfinished, { recursive: true, force: true });
     throw new Error(`The app could not be built:\n${stdout}\n${stderr}`);
   });
-  removeOldBuilds(builds);
-  mkdirSync(builds, { recursive: true });
-  renameSync(unfinished, folder);
-  return folder;
 }
 
 /** Not those of today: a running server may still read them. */

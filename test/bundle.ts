@@ -1,5 +1,6 @@
 import path from 'node:path';
-import { build, type OutputOptions } from 'rolldown';
+import { pathToFileURL } from 'node:url';
+import { build, type OutputOptions, type Plugin } from 'rolldown';
 
 export const REPOSITORY = path.resolve(import.meta.dirname, '..');
 
@@ -24,10 +25,17 @@ export const bundleApp = (file: string) =>
     footer: 'return exports; };',
   });
 
+/** A file that measures, with the parts of the app that it uses. */
+export async function bundleBench(input: string, file: string): Promise<string> {
+  await bundle(input, { file, format: 'esm' }, [outside]);
+  return file;
+}
+
 /** Bundles a file for Node, with the same files of `platform/` that the tests load. */
-export async function bundle(input: string, output: OutputOptions) {
+async function bundle(input: string, output: OutputOptions, plugins: Plugin[] = []) {
   await build({
     input,
+    plugins,
     cwd: REPOSITORY,
     platform: 'node',
     // Without state, so that all devices can share it.
@@ -49,3 +57,14 @@ export async function bundle(input: string, output: OutputOptions) {
     logLevel: 'warn',
   });
 }
+
+/** Node runs the code of these folders as it stands; in a bundle it would not find its own files. */
+const outside: Plugin = {
+  name: 'outside',
+  async resolveId(name, importer, options) {
+    const found = importer && (await this.resolve(name, importer, options));
+    const isOutside =
+      found && /^(dev-backend|e2e|scripts|test)\b/.test(path.relative(REPOSITORY, found.id));
+    return isOutside ? { id: pathToFileURL(found.id).href, external: true } : null;
+  },
+};

@@ -1,22 +1,19 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { loadOnce } from '../src/platform/loadOnce.ts';
 import { SERVICES_ADDRESS } from './askService.ts';
-import type { Services } from './services.ts';
+import type { createServices, Services } from './services.ts';
 
 /** Test files run in processes of their own and ask by HTTP; plain ones never do and start at once. */
 export async function setup() {
-  let end = async () => {};
-  const load = loadOnce(async () => {
-    const { createServices } = await import('./services.ts');
-    const created = createServices();
-    end = created.end;
-    return created.services;
-  });
+  let loading: Promise<ReturnType<typeof createServices>> | undefined;
+  const load = () => {
+    loading ??= import('./services.ts').then((module) => module.createServices());
+    return loading;
+  };
 
   const server = createServer(async (request, response) => {
     try {
-      const services = await load();
+      const { services } = await load();
       const service = services[request.url?.slice(1) as keyof Services];
       response.end(JSON.stringify(await service()));
     } catch (error) {
@@ -28,6 +25,6 @@ export async function setup() {
 
   return async () => {
     server.close();
-    await end();
+    await (await loading)?.end();
   };
 }

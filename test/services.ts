@@ -3,7 +3,6 @@ import path from 'node:path';
 import { cloneDatabase } from '../dev-backend/database.ts';
 import { startBackend } from '../dev-backend/server.ts';
 import { buildWeb } from '../scripts/buildWeb.ts';
-import { loadOnce } from '../src/platform/loadOnce.ts';
 import { bundleApp, REPOSITORY } from './bundle.ts';
 import { MIGRATED, startMigratedPostgres } from './migratedPostgres.ts';
 
@@ -18,7 +17,7 @@ export function createServices() {
   const webFolder = path.join(folder, 'web');
   const endings: (() => unknown)[] = [() => rmSync(folder, { recursive: true, force: true })];
 
-  const postgres = loadOnce(async () => {
+  const postgres = once(async () => {
     const server = await startMigratedPostgres();
     endings.push(server.stop);
     return server;
@@ -27,7 +26,7 @@ export function createServices() {
   const database = async () =>
     cloneDatabase((await postgres()).url, MIGRATED, `copy_${++databases}`);
 
-  const backend = loadOnce(async () => {
+  const backend = once(async () => {
     const databaseUrl = await database();
     const { address, close } = await startBackend({ databaseUrl, folder, webFolder });
     endings.push(close);
@@ -42,21 +41,21 @@ export function createServices() {
     backend,
 
     /** The file with the app for devices. */
-    app: loadOnce(async () => {
+    app: once(async () => {
       const file = path.join(folder, 'app.cjs');
       await bundleApp(file);
       return file;
     }),
 
     /** Address of the exported app, with the shared backend. */
-    site: loadOnce(async () => {
+    site: once(async () => {
       const [{ address }, build] = await Promise.all([backend(), buildWeb()]);
       symlinkSync(build, webFolder);
       return address;
     }),
 
     /** Where Playwright reaches the browser. */
-    browser: loadOnce(async () => {
+    browser: once(async () => {
       // Half a second that other tests need not wait for.
       const { startChromium } = await import('../e2e/chromium.ts');
       const server = await startChromium();
@@ -70,5 +69,14 @@ export function createServices() {
     async end() {
       for (const end of endings.reverse()) await end();
     },
+  };
+}
+
+/** Everybody who asks gets what the first question has started. */
+function once<T>(start: () => Promise<T>): () => Promise<T> {
+  let started: Promise<T> | undefined;
+  return () => {
+    started ??= start();
+    return started;
   };
 }

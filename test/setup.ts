@@ -1,22 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
 import { afterAll } from 'vitest';
+import { providePlainDevice } from './plainDevice';
 
-const folder = mkdtempSync(path.join(tmpdir(), 'halu-test-'));
-const end = new AbortController();
-
-Object.assign(globalThis, {
-  thisDevice: {
-    folder,
-    values: new Map(),
-    secrets: new Map(),
-    step: async <T>(work: () => T | Promise<T>) => work(),
-    over: end.signal,
-  } satisfies typeof thisDevice,
-});
-
-afterAll(() => {
-  end.abort();
-  rmSync(folder, { recursive: true, force: true });
-});
+afterAll(providePlainDevice());

@@ -1,0 +1,55 @@
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { globSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import type { BenchRow } from './bench.ts';
+import { bundleBench, REPOSITORY } from './bundle.ts';
+import { setup } from './globalSetup.ts';
+
+// Runs all *.bench.ts files, or those whose path holds one of the given words: one after another,
+// each in a process of its own, so that they do not slow each other down.
+const words = process.argv.slice(2);
+const files = globSync('{dev-backend,e2e,src,supabase}/**/*.bench.ts', { cwd: REPOSITORY })
+  .filter((file) => words.length === 0 || words.some((word) => file.includes(word)))
+  .sort();
+
+const cache = path.join(REPOSITORY, '.cache');
+mkdirSync(cache, { recursive: true });
+const folder = mkdtempSync(path.join(cache, 'bench-'));
+const endServices = await setup();
+try {
+  console.log(line('', 'least', 'ours', 'ratio', 'aim'));
+  for (const file of files) for (const row of await measure(file)) console.log(describe(row));
+} finally {
+  await endServices();
+  rmSync(folder, { recursive: true });
+}
+
+async function measure(file: string): Promise<BenchRow[]> {
+  const program = file.startsWith('src')
+    ? await bundleBench(file, path.join(folder, `${path.basename(file)}.mjs`))
+    : path.join(REPOSITORY, file);
+  const measuring = fork(path.join(import.meta.dirname, 'benchProcess.ts'), [program]);
+  const ended = once(measuring, 'exit').then(() => null);
+  const answer = await Promise.race([once(measuring, 'message'), ended]);
+  if (!answer) throw new Error(`${file} has failed.`);
+  await ended;
+  return answer[0];
+}
+
+function describe({ what, floorMs, ms, aim }: BenchRow): string {
+  const ratio = ms / floorMs;
+  const verdict = ratio > aim ? 'too slow' : '';
+  return line(
+    what,
+    `${floorMs.toFixed(1)} ms`,
+    `${ms.toFixed(1)} ms`,
+    ratio.toFixed(2),
+    `${aim}`,
+    verdict,
+  );
+}
+
+function line(what: string, ...values: string[]): string {
+  return what.padEnd(66) + values.map((value) => value.padStart(12)).join('');
+}
