@@ -22,7 +22,7 @@ export class StorageFolder {
 
   /** Gives the size. The content is lost with the server until it is kept. */
   async receive(version: string, content: AsyncIterable<Buffer>, limit: number): Promise<number> {
-    const file = createWriteStream(path.join(this.#incoming, version), { flush: true });
+    const file = createWriteStream(path.join(this.#incoming, version));
     await pipeline(upTo(limit, content), file);
     return file.bytesWritten;
   }

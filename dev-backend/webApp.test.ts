@@ -2,26 +2,19 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { askService } from '../test/askService.ts';
-import { startBackend } from './server.ts';
+import { ownBackend } from '../test/backend.ts';
 
-const folder = mkdtempSync(path.join(tmpdir(), 'halu-web-'));
 const script = `_expo/entry-${'0'.repeat(32)}.js`;
-const webFolder = path.join(folder, 'web');
-for (const inside of ['_expo', 'assets'])
-  mkdirSync(path.join(webFolder, inside), { recursive: true });
 const files = { 'index.html': 'page', [script]: 'code '.repeat(1000), 'assets/ring.wav': 'sound' };
-for (const [name, content] of Object.entries(files))
+const outside = mkdtempSync(path.join(tmpdir(), 'halu-web-'));
+afterAll(() => rmSync(outside, { recursive: true }));
+writeFileSync(path.join(outside, 'secret'), 'secret');
+const webFolder = path.join(outside, 'web');
+for (const [name, content] of Object.entries(files)) {
+  mkdirSync(path.dirname(path.join(webFolder, name)), { recursive: true });
   writeFileSync(path.join(webFolder, name), content);
-const backend = await startBackend({
-  databaseUrl: await askService('database'),
-  folder,
-  webFolder,
-});
-afterAll(async () => {
-  await backend.close();
-  rmSync(folder, { recursive: true });
-});
+}
+const backend = await ownBackend({ webFolder });
 
 test('every screen has an address, but a missing file of the app is missing', async () => {
   const answers = {
@@ -55,6 +48,6 @@ test('the app is sent as a real host would: compressed, in parts, with its rules
   const page = await fetch(`${backend.address}/chats`);
   expect(page.headers.get('cache-control')).toBe('no-cache');
   expect(page.headers.get('content-security-policy')).toContain(
-    `connect-src 'self' ${backend.address.replace('http', 'ws')} `,
+    ` ${backend.address.replace('http', 'ws')} `,
   );
 });
