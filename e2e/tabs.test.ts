@@ -10,7 +10,6 @@ test('Halu runs in one tab, and goes on in another when asked there or when the 
 
   asha.page = second;
   await asha.sees('Halu is open in another tab');
-  await asha.takeScreenshot('open in another tab');
   await asha.presses('Use Halu here');
   await asha.sees('No chats yet');
 

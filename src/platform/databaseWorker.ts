@@ -2,6 +2,9 @@ import init, { type Database, type SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
 import wasm from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
 import type { Value } from './databaseQueue';
 
+/** Enough for a database and what SQLite keeps beside it. */
+const FILES = 6;
+
 /** One worker holds one database; its files have a folder of their own in private storage. */
 let files: SAHPoolUtil;
 let database: Database;
@@ -14,6 +17,8 @@ const tasks = {
       // Another tab may have the files open: without this, failing here would delete them.
       preserveOnInitFailure: true,
     });
+    // A page that was closed while they were made has left fewer, and the next one would fail.
+    await files.reserveMinimumCapacity(FILES);
     database = new files.OpfsSAHPoolDb(`/${name}`);
     // Has to come first, or a file in WAL mode does not open: there is no memory to share.
     database.exec('PRAGMA locking_mode = exclusive');
