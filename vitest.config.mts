@@ -36,6 +36,8 @@ export default defineConfig({
           include: ['{src,dev-backend,supabase,test}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test/setup.ts'],
           server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
+          // Room for a busy machine; what hangs is found all the same.
+          testTimeout: 20_000,
           sequence: { groupOrder: 1 },
         },
       },

@@ -3,10 +3,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createClient, type SupabaseClient } from '@supabase/supabase-js';
-import { afterAll } from 'vitest';
+import { afterAll, expect } from 'vitest';
 import { type Backend, type BackendOptions, startBackend } from '../dev-backend/server.ts';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
 import { askService } from './askService.ts';
+import { findWholeTableWrites } from './wholeTableWrites.ts';
 
 /** The official client, signed in: `await asha.from('profiles').select()`. */
 export type Caller = SupabaseClient & { readonly id: string; readonly sessionId: string };
@@ -39,8 +40,10 @@ export async function ownBackend(options: Partial<BackendOptions> = {}): Promise
 
   afterAll(async () => {
     await Promise.all(clients.map((client) => client.realtime.disconnect()));
+    const wholeTableWrites = await findWholeTableWrites(backend.database.url);
     await backend.close();
     rmSync(folder, { recursive: true, force: true });
+    expect(wholeTableWrites, 'procedures change whole tables: say "where true"').toEqual([]);
   });
 
   return {
