@@ -47,6 +47,7 @@ test('damaged and random envelopes are refused and change nothing', {
   const onSession = await asha.sends('on the session', bela);
   bela.restart({
     get: (ns, key) => bela.store.get(ns, key),
+    getAll: (ns, keys) => bela.store.getAll(ns, keys),
     write: () => Promise.reject(new Error('the stored state would have changed')),
   });
 

@@ -8,6 +8,7 @@ import {
   TooManySkippedMessagesError,
 } from './decryptionErrors';
 import {
+  decodeHeader,
   initAlice,
   initBob,
   type RatchetState,
@@ -35,7 +36,7 @@ class Side {
 
   writes(count = 1): Message[] {
     return Array.from({ length: count }, (_, i) => {
-      const { state, ...message } = ratchetEncrypt(sodium, this.state, utf8(`text ${i}`), data);
+      const { state, ...message } = ratchetEncrypt(sodium, this.state, utf8(`text ${i}`), [data]);
       this.state = frozen(state);
       return message;
     });
@@ -43,8 +44,8 @@ class Side {
 
   reads(message: Message | undefined, now = 0): string {
     if (!message) throw new Error('there is no such message');
-    const { header, ciphertext } = message;
-    const opened = ratchetDecrypt(sodium, this.state, header, ciphertext, data, now);
+    const header = decodeHeader(sodium, message.header);
+    const opened = ratchetDecrypt(sodium, this.state, header, message.ciphertext, [data], now);
     this.state = frozen(opened.state);
     return Buffer.from(opened.plaintext).toString();
   }
@@ -65,7 +66,7 @@ test('the first message can be opened by hand, step for step', () => {
   const preKey = generateX25519KeyPair(sodium);
   const sk = sodium.randombytes_buf(32);
   const state = initAlice(sodium, sk, preKey.pub);
-  const { header, ciphertext } = ratchetEncrypt(sodium, state, utf8('hello'), data);
+  const { header, ciphertext } = ratchetEncrypt(sodium, state, utf8('hello'), [data]);
 
   const bytesOf = (text: string) => Buffer.from(text, 'base64url');
   const shared = sodium.crypto_scalarmult(bytesOf(preKey.priv), bytesOf(state.dhs.pub));

@@ -57,9 +57,14 @@ interface SkippedKey {
 }
 
 export interface RatchetHeader {
+  /** Ratchet key of the sender. */
   dh: string;
+  /** Length of its previous chain. */
   pn: number;
+  /** Number of the message. */
   n: number;
+  /** All this as it travels. */
+  bytes: Uint8Array;
 }
 
 /** The side that opened the session; it can send at once. */
@@ -96,15 +101,16 @@ export function initBob(sodium: Sodium, sk: Uint8Array, signedPreKey: KeyPair): 
 
 export const canSend = (state: RatchetState): boolean => state.cks !== null;
 
-export const encodeHeader = (sodium: Sodium, { dh, pn, n }: RatchetHeader): Uint8Array =>
+export const encodeHeader = (sodium: Sodium, dh: string, pn: number, n: number): Uint8Array =>
   concat(unb64(sodium, dh, KEY_LEN), u32(pn), u32(n));
 
-export function decodeHeader(sodium: Sodium, header: Uint8Array): RatchetHeader {
-  if (header.length !== HEADER_LEN) throw new DecryptionError('Malformed ratchet header');
+export function decodeHeader(sodium: Sodium, bytes: Uint8Array): RatchetHeader {
+  if (bytes.length !== HEADER_LEN) throw new DecryptionError('Malformed ratchet header');
   return {
-    dh: sodium.to_base64(header.subarray(0, KEY_LEN)),
-    pn: readU32(header, KEY_LEN),
-    n: readU32(header, KEY_LEN + 4),
+    dh: sodium.to_base64(bytes.subarray(0, KEY_LEN)),
+    pn: readU32(bytes, KEY_LEN),
+    n: readU32(bytes, KEY_LEN + 4),
+    bytes,
   };
 }
 
@@ -112,11 +118,11 @@ export function ratchetEncrypt(
   sodium: Sodium,
   state: RatchetState,
   plaintext: Uint8Array,
-  associatedData: Uint8Array,
+  associatedData: Uint8Array[],
 ): { state: RatchetState; header: Uint8Array; ciphertext: Uint8Array } {
   if (state.cks === null) throw new Error('Session cannot send yet (no sending chain)');
 
-  const header = encodeHeader(sodium, { dh: state.dhs.pub, pn: state.pn, n: state.ns });
+  const header = encodeHeader(sodium, state.dhs.pub, state.pn, state.ns);
   const { messageKey, chainKey } = stepChain(sodium, unb64(sodium, state.cks, KEY_LEN));
   const ciphertext = seal(sodium, messageKey, plaintext, messageData(associatedData, header));
   const next = { ...state, cks: toText(sodium, chainKey), ns: state.ns + 1 };
@@ -126,13 +132,13 @@ export function ratchetEncrypt(
 export function ratchetDecrypt(
   sodium: Sodium,
   state: RatchetState,
-  header: Uint8Array,
+  header: RatchetHeader,
   ciphertext: Uint8Array,
-  associatedData: Uint8Array,
+  associatedData: Uint8Array[],
   now = Date.now(),
 ): { state: RatchetState; plaintext: Uint8Array } {
-  const { dh, pn, n } = decodeHeader(sodium, header);
-  const data = messageData(associatedData, header);
+  const { dh, pn, n } = header;
+  const data = messageData(associatedData, header.bytes);
   const skipped = pruneSkipped(state.skipped, now);
 
   const late = skipped.find((key) => key.dh === dh && key.n === n);
@@ -287,8 +293,11 @@ function firstKey(sodium: Sodium, secret: Uint8Array): Uint8Array {
   return key;
 }
 
-const messageData = (associatedData: Uint8Array, header: Uint8Array): Uint8Array =>
-  concat(u32(associatedData.length), associatedData, header);
+/** The associated data comes in parts, so that it is copied only once. */
+function messageData(associatedData: Uint8Array[], header: Uint8Array): Uint8Array {
+  const length = associatedData.reduce((sum, part) => sum + part.length, 0);
+  return concat(u32(length), ...associatedData, header);
+}
 
 /** The state holds text; the bytes are not needed after that. */
 function toText(sodium: Sodium, secret: Uint8Array): string {

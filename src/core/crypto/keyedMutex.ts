@@ -12,4 +12,10 @@ export class KeyedMutex {
     this.#last.set(key, last);
     return result;
   }
+
+  /** Under all keys together. In one order always: two of these never wait for each other. */
+  runAll<T>(keys: string[], work: () => Promise<T>): Promise<T> {
+    const locked = [...keys].sort().reduceRight((inner, key) => () => this.run(key, inner), work);
+    return locked();
+  }
 }

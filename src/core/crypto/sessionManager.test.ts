@@ -106,6 +106,7 @@ test('an app that dies at any step goes on from what it has stored', async () =>
       left-- > 0 ? work() : new Promise<T>(() => death.resolve(true));
     bela.restart({
       get: (ns, key) => step(() => bela.store.get(ns, key)),
+      getAll: (ns, keys) => step(() => bela.store.getAll(ns, keys)),
       write: (entries) => step(() => bela.store.write(entries)),
     });
     const work = async () => {

@@ -52,7 +52,7 @@ export interface SessionManagerOptions {
   sodium: Sodium;
   /** This device. */
   local: { userId: string; deviceId: string; identity: KeyPair; signing: KeyPair };
-  store: Pick<SqliteRatchetStore, 'get' | 'write'>;
+  store: Pick<SqliteRatchetStore, 'get' | 'getAll' | 'write'>;
   directory: {
     trusted(deviceId: string): Promise<TrustedDevice | null>;
     pinSigningKey(deviceId: string, userId: string, signingKey: string): Promise<void>;
@@ -95,27 +95,12 @@ export class SessionManager {
     if (context.senderDeviceId !== this.deviceId)
       throw new Error('Sender device does not match this device');
 
-    const { sodium, store } = this.#options;
     const targets = this.#targetsOf(recipients);
-    const bundles = await this.#claimBundles(targets);
-    const { n, c, contentKey } = encryptBody(sodium, plaintext, context);
-    const k: Record<string, string> = {};
-    try {
-      const binding = slotBinding(sodium, context);
-      for (const target of targets) {
-        const bundle = bundles.get(target.deviceId);
-        const slot = await this.#locks.run(target.deviceId, () =>
-          this.#makeSlot(target, bundle, contentKey, binding),
-        );
-        if (slot) k[target.deviceId] = slot;
-      }
-    } finally {
-      sodium.memzero(contentKey);
-    }
-    if (targets.length > 0 && Object.keys(k).length === 0) throw new NoReachableDevicesError();
-
-    await store.write([this.#cacheWrite(context, plaintext)]);
-    return serializeEnvelope({ v: ENVELOPE_V3, n, c, k });
+    const deviceIds = targets.map(({ deviceId }) => deviceId);
+    const bundles = await this.#claimBundles(deviceIds);
+    return this.#locks.runAll(deviceIds, () =>
+      this.#encryptFor(targets, bundles, context, plaintext),
+    );
   }
 
   /** With `retry`, a message that failed before does not ask for a new session again. */
@@ -194,12 +179,10 @@ export class SessionManager {
     return [...targets.values()];
   }
 
-  /** Published keys, by device id, of those targets to which no session can send. */
-  async #claimBundles(targets: RecipientDevice[]): Promise<Map<string, PreKeyBundle>> {
-    const missing: string[] = [];
-    for (const { deviceId } of targets) {
-      if (!canEncrypt(await this.#record(deviceId))) missing.push(deviceId);
-    }
+  /** Published keys, by device id, of those devices to which no session can send. */
+  async #claimBundles(deviceIds: string[]): Promise<Map<string, PreKeyBundle>> {
+    const records = await this.#options.store.getAll<SessionRecord>('session', deviceIds);
+    const missing = deviceIds.filter((deviceId) => !canEncrypt(records.get(deviceId)));
     const bundles = new Map<string, PreKeyBundle>();
     for (let at = 0; at < missing.length; at += BUNDLES_AT_ONCE) {
       const ids = missing.slice(at, at + BUNDLES_AT_ONCE);
@@ -209,24 +192,43 @@ export class SessionManager {
     return bundles;
   }
 
-  async #makeSlot(
-    target: RecipientDevice,
-    bundle: PreKeyBundle | undefined,
-    contentKey: Uint8Array,
-    binding: Uint8Array,
-  ): Promise<string | null> {
+  /** All sessions are stored in one write: for each on its own, a phone would wait for its disk. */
+  async #encryptFor(
+    targets: RecipientDevice[],
+    bundles: Map<string, PreKeyBundle>,
+    context: MessageContext,
+    plaintext: string,
+  ): Promise<string> {
     const { sodium, store } = this.#options;
-    const { deviceId } = target;
-    // Read again: while the bundles came, a message from the device may have opened a session.
-    let record = await this.#record(deviceId);
-    if (!record || !canEncrypt(record)) {
-      const session = await this.#establish(target, bundle);
-      if (!session) return null;
-      record = installSession(record, session);
+    // Read again: while the bundles came, a message may have opened a session.
+    const records = await store.getAll<SessionRecord>(
+      'session',
+      targets.map(({ deviceId }) => deviceId),
+    );
+    const { n, c, contentKey } = encryptBody(sodium, plaintext, context);
+    const k: Record<string, string> = {};
+    const writes: StoreWrite[] = [];
+    try {
+      const binding = slotBinding(sodium, context);
+      for (const target of targets) {
+        const { deviceId } = target;
+        let record = records.get(deviceId);
+        if (!record || !canEncrypt(record)) {
+          const session = await this.#establish(target, bundles.get(deviceId));
+          if (!session) continue;
+          record = installSession(record ?? null, session);
+        }
+        const encrypted = encryptSlot(sodium, record, contentKey, binding);
+        k[deviceId] = serializeSlot(sodium, encrypted.slot);
+        writes.push(sessionWrite(deviceId, encrypted.record));
+      }
+    } finally {
+      sodium.memzero(contentKey);
     }
-    const encrypted = encryptSlot(sodium, record, contentKey, binding);
-    await store.write([sessionWrite(deviceId, encrypted.record)]);
-    return serializeSlot(sodium, encrypted.slot);
+    if (targets.length > 0 && writes.length === 0) throw new NoReachableDevicesError();
+
+    await store.write([...writes, this.#cacheWrite(context, plaintext)]);
+    return serializeEnvelope({ v: ENVELOPE_V3, n, c, k });
   }
 
   /** Gives null for a device that has no keys or none to be trusted. */
@@ -337,7 +339,7 @@ export class SessionManager {
 export const cacheKeyFor = (context: MessageContext): string =>
   [context.conversationId, context.messageId, context.senderDeviceId].join('|');
 
-const canEncrypt = (record: SessionRecord | null): boolean =>
+const canEncrypt = (record: SessionRecord | undefined): boolean =>
   Boolean(record?.active && canSend(record.active.ratchet));
 
 const sessionWrite = (deviceId: string, record: SessionRecord): StoreWrite => ({

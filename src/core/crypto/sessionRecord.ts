@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat, unb64 } from './bytes';
+import { unb64 } from './bytes';
 import {
   DecryptionError,
   DuplicateMessageError,
@@ -122,35 +122,48 @@ export function encryptSlot(
 }
 
 /** Waits only for prekeys from the store. Whatever fails, the given record stays good. */
-export function decryptSlot(
+export async function decryptSlot(
   sodium: Sodium,
   record: SessionRecord | null,
   slot: KeySlot,
   binding: Uint8Array,
   reader: SlotReader,
 ): Promise<OpenedSlot> {
+  const header = decodeHeader(sodium, slot.h);
+  const openWith: OpenWith = (session) => {
+    const { state, plaintext } = ratchetDecrypt(
+      sodium,
+      session.ratchet,
+      header,
+      slot.c,
+      slotData(sodium, session, binding),
+      reader.now,
+    );
+    return { payload: plaintext, record: installSession(record, { ...session, ratchet: state }) };
+  };
   return slot.p
-    ? decryptPreKeySlot(sodium, record, slot, slot.p, binding, reader)
-    : decryptPlainSlot(sodium, record, slot, binding, reader);
+    ? openPreKeySlot(sodium, record, slot.p, reader, openWith)
+    : openPlainSlot(record, header.dh, reader, openWith);
 }
 
-async function decryptPreKeySlot(
+/** Decrypts with one session, which then is the one to answer with. */
+type OpenWith = (session: SessionState) => OpenedSlot;
+
+async function openPreKeySlot(
   sodium: Sodium,
   record: SessionRecord | null,
-  slot: KeySlot,
   header: X3dhHeader,
-  binding: Uint8Array,
   reader: SlotReader,
+  openWith: OpenWith,
 ): Promise<OpenedSlot> {
   if (header.ik !== reader.remoteIdentityKey) throw new UntrustedIdentityError();
 
   const known = heldSessions(record).find(
     ({ baseKey, remoteIdentityKey }) => baseKey === header.ek && remoteIdentityKey === header.ik,
   );
-  if (known) return decryptWith(sodium, record, known, slot, binding, reader);
+  if (known) return openWith(known);
 
-  const session = await answerSession(sodium, header, reader);
-  const opened = decryptWith(sodium, record, session, slot, binding, reader);
+  const opened = openWith(await answerSession(sodium, header, reader));
   return header.o === undefined ? opened : { ...opened, consumedOneTimePreKey: header.o };
 }
 
@@ -186,28 +199,25 @@ async function answerSession(
   };
 }
 
-async function decryptPlainSlot(
-  sodium: Sodium,
+function openPlainSlot(
   record: SessionRecord | null,
-  slot: KeySlot,
-  binding: Uint8Array,
+  ratchetKey: string,
   reader: SlotReader,
-): Promise<OpenedSlot> {
+  openWith: OpenWith,
+): OpenedSlot {
   const held = heldSessions(record);
   if (held.length === 0) throw new SessionNotFoundError();
 
-  const { dh } = decodeHeader(sodium, slot.h);
   const candidates = held.filter(
     ({ remoteIdentityKey }) => remoteIdentityKey === reader.remoteIdentityKey,
   );
-  const knowing = candidates.filter(({ ratchet }) => knowsRatchetKey(ratchet, dh));
+  const knowing = candidates.filter(({ ratchet }) => knowsRatchetKey(ratchet, ratchetKey));
   const others = candidates.filter((session) => !knowing.includes(session));
   const failures: { error: DecryptionError; knew: boolean }[] = [];
   for (const session of [...knowing, ...others]) {
     try {
       // The answer proves that the other device has the session.
-      const confirmed = { ...session, pendingPreKey: null };
-      return decryptWith(sodium, record, confirmed, slot, binding, reader);
+      return openWith({ ...session, pendingPreKey: null });
     } catch (error) {
       if (!(error instanceof DecryptionError)) throw error;
       failures.push({ error, knew: knowing.includes(session) });
@@ -231,23 +241,11 @@ function worstOf(failures: { error: DecryptionError; knew: boolean }[]): Decrypt
   return new SessionMismatchError();
 }
 
-/** The session that opened a message is the one to answer with. */
-function decryptWith(
-  sodium: Sodium,
-  record: SessionRecord | null,
-  session: SessionState,
-  slot: KeySlot,
-  binding: Uint8Array,
-  { now }: SlotReader,
-): OpenedSlot {
-  const data = slotData(sodium, session, binding);
-  const { state, plaintext } = ratchetDecrypt(sodium, session.ratchet, slot.h, slot.c, data, now);
-  return { payload: plaintext, record: installSession(record, { ...session, ratchet: state }) };
-}
-
 /** Ties the slot to both devices and to one message. */
-const slotData = (sodium: Sodium, session: SessionState, binding: Uint8Array): Uint8Array =>
-  concat(unb64(sodium, session.ad), binding);
+const slotData = (sodium: Sodium, session: SessionState, binding: Uint8Array): Uint8Array[] => [
+  unb64(sodium, session.ad),
+  binding,
+];
 
 const heldSessions = (record: SessionRecord | null): SessionState[] =>
   record ? [...(record.active ? [record.active] : []), ...record.previous] : [];

@@ -1,5 +1,5 @@
+import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
-import { openDatabase } from '@/platform/database';
 import { getSodium } from '@/platform/sodium';
 import {
   generateSigningKeyPair,
@@ -23,6 +23,8 @@ interface Published {
   claimBundle(): PreKeyBundle;
 }
 
+export type TestDevice = Awaited<ReturnType<typeof testDevice>>;
+
 /** The clock of all devices. */
 export const time = { now: 1_800_000_000_000 };
 
@@ -38,7 +40,7 @@ export async function testDevice(name: string) {
   const signedPreKey = generateSignedPreKey(sodium, 1, signing.priv, time.now);
   const unclaimed = generateOneTimePreKeys(sodium, 1, 3, time.now);
 
-  const database = await openDatabase(`${deviceId}.db`);
+  const database = await openAccountDatabase(deviceId);
   const storeKey = sodium.randombytes_buf(32);
   const store = new SqliteRatchetStore(
     sodium,

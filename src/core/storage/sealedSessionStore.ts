@@ -65,13 +65,20 @@ export class SqliteRatchetStore {
 
   /** The caller knows what it has stored there. */
   async get<T>(ns: string, key: string): Promise<T | null> {
+    return (await this.getAll<T>(ns, [key])).get(key) ?? null;
+  }
+
+  /** The values of those keys that have one. */
+  async getAll<T>(ns: string, keys: string[]): Promise<Map<string, T>> {
     const database = await this.#connect();
-    const row = await database.first<{ v: string }>(
-      `SELECT v FROM ${RATCHET_TABLE}
-      WHERE ns = ? AND k = ? AND v <> '' AND (exp IS NULL OR exp > ?)`,
-      [ns, key, this.#clock()],
+    const rows = await database.all<{ k: string; v: string }>(
+      `SELECT k, v FROM ${RATCHET_TABLE}
+      WHERE ns = ? AND k IN (SELECT value FROM json_each(?))
+        AND v <> '' AND (exp IS NULL OR exp > ?)`,
+      [ns, JSON.stringify(keys), this.#clock()],
     );
-    return row && (openRow(this.#sodium, this.#storeKey, ns, key, row.v) as T);
+    const open = (k: string, v: string) => openRow(this.#sodium, this.#storeKey, ns, k, v) as T;
+    return new Map(rows.map(({ k, v }) => [k, open(k, v)]));
   }
 
   async keys(ns: string): Promise<string[]> {
@@ -83,22 +90,23 @@ export class SqliteRatchetStore {
     return rows.map(({ k }) => k);
   }
 
-  /** All entries or none: a session, its plaintext and the used-up prekey belong together. */
+  /**
+   * One statement, so all entries are kept or none: a session, the text that it decrypted and the
+   * prekey that it used up belong together.
+   */
   async write(entries: StoreWrite[]): Promise<void> {
     if (entries.length === 0) return;
     const created = this.#clock();
-    const rows = entries.map(({ ns, key, value, ref = null, expiresAt = null }) =>
+    const values = entries.flatMap(({ ns, key, value, ref = null, expiresAt = null }) =>
       value === null
         ? [ns, key, '', ref, null, created]
         : [ns, key, sealRow(this.#sodium, this.#storeKey, ns, key, value), ref, expiresAt, created],
     );
     const database = await this.#connect();
-    // One statement for all rows is one trip to the database, and needs no transaction.
     await database.run(
       `REPLACE INTO ${RATCHET_TABLE} (ns, k, v, ref, exp, created)
-      SELECT value ->> 0, value ->> 1, value ->> 2, value ->> 3, value ->> 4, value ->> 5
-      FROM json_each(?)`,
-      [JSON.stringify(rows)],
+      VALUES ${entries.map(() => '(?, ?, ?, ?, ?, ?)').join()}`,
+      values,
     );
   }
 

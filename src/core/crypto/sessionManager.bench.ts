@@ -1,0 +1,146 @@
+import { RATCHET_TABLE } from '@/core/storage/sealedSessionStore';
+import { getSodium, type Sodium } from '@/platform/sodium';
+import { type BenchRow, compare } from '../../../test/bench';
+import { parseSlot, serializeSlot } from './keySlot';
+import { ENVELOPE_V3, parseAnyEnvelope, serializeEnvelope } from './messageEnvelope';
+import { decryptBody, encryptBody, slotBinding } from './ratchetEnvelope';
+import { decryptSlot, emptyRecord, encryptSlot, type SessionRecord } from './sessionRecord';
+import { type TestDevice, testDevice } from './testDevice.fixture';
+
+const DEVICES = 20;
+const TEXT = 'A message of ordinary length, as people write them all day.';
+
+export async function bench(): Promise<BenchRow[]> {
+  const asha = await testDevice('asha');
+  const others: TestDevice[] = [];
+  for (let i = 0; i < DEVICES; i++) others.push(await testDevice(`device ${i}`));
+  for (const other of others) {
+    await other.reads(await asha.sends('hello', other));
+    await asha.reads(await other.sends('answer', asha));
+    await other.reads(await asha.sends('heard', other));
+  }
+  return [...(await withoutStorage(asha, others)), ...(await withStorage(asha, others))];
+}
+
+async function withoutStorage(asha: TestDevice, others: TestDevice[]): Promise<BenchRow[]> {
+  const sodium = await getSodium();
+  const bare = bareCalls(sodium);
+  const context = { conversationId: 'chat', messageId: 'message', senderDeviceId: asha.deviceId };
+  const records = await Promise.all(
+    others.map(({ deviceId }) => asha.store.get<SessionRecord>('session', deviceId)),
+  );
+
+  const encrypt = () => {
+    const { n, c, contentKey } = encryptBody(sodium, TEXT, context);
+    const binding = slotBinding(sodium, context);
+    const slots = records.map((record, i) => {
+      const { slot } = encryptSlot(sodium, record ?? emptyRecord(), contentKey, binding);
+      return [others[i]?.deviceId, serializeSlot(sodium, slot)];
+    });
+    return serializeEnvelope({ v: ENVELOPE_V3, n, c, k: Object.fromEntries(slots) });
+  };
+
+  const [reader] = others;
+  if (!reader) return [];
+  const text = encrypt();
+  const record = await reader.store.get<SessionRecord>('session', asha.deviceId);
+  const decrypt = async () => {
+    const envelope = parseAnyEnvelope(text);
+    const slot = parseSlot(sodium, envelope.k[reader.deviceId]);
+    const { payload } = await decryptSlot(sodium, record, slot, slotBinding(sodium, context), {
+      local: reader,
+      remoteDeviceId: asha.deviceId,
+      remoteIdentityKey: asha.identity.pub,
+      loadSignedPreKey: async () => null,
+      loadOneTimePreKey: async () => null,
+    });
+    return decryptBody(sodium, envelope, context, payload);
+  };
+
+  return [
+    await compare(
+      `encrypt a message for ${DEVICES} devices, 100 times`,
+      1.5,
+      () => repeat(100, () => bare.encrypt(DEVICES)),
+      () => repeat(100, encrypt),
+    ),
+    await compare(
+      'decrypt a message, 1000 times',
+      1.5,
+      () => repeat(1000, bare.decrypt),
+      () => repeat(1000, decrypt),
+    ),
+  ];
+}
+
+async function withStorage(asha: TestDevice, others: TestDevice[]): Promise<BenchRow[]> {
+  const rows = await asha.database.all<{ ns: string; k: string; v: string }>(
+    `SELECT ns, k, v FROM ${RATCHET_TABLE} WHERE ns = 'session'`,
+  );
+  return [
+    await compare(
+      `encrypt a message for ${DEVICES} devices and save the sessions, 10 times`,
+      1.5,
+      () =>
+        repeat(10, async () => {
+          for (const { ns, k, v } of rows)
+            await asha.database.run(
+              `REPLACE INTO ${RATCHET_TABLE} VALUES (?, ?, ?, NULL, NULL, 0)`,
+              [ns, k, v],
+            );
+        }),
+      () => repeat(10, () => asha.sends(TEXT, ...others)),
+    ),
+  ];
+}
+
+/** What libsodium has to do in any case, with everything at hand. */
+function bareCalls(sodium: Sodium) {
+  const key = sodium.randombytes_buf(32);
+  const nonce = sodium.randombytes_buf(24);
+  const data = new Uint8Array(230);
+  const slot = new Uint8Array(89);
+  const hashed = [new Uint8Array(147), new Uint8Array(192)];
+
+  const seal = (text: Uint8Array | string) =>
+    sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(text, data, null, nonce, key);
+  const open = (box: Uint8Array) =>
+    sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(null, box, data, nonce, key);
+  const [sealedKey, keyText, slotText] = [seal(key), sodium.to_base64(key), sodium.to_base64(slot)];
+  const [bodyText, nonceText] = [sodium.to_base64(seal(TEXT)), sodium.to_base64(nonce)];
+  const dataText = sodium.to_base64(new Uint8Array(90));
+
+  /** A step of the chain and the keys of one message: four HMACs of two hashes each. */
+  const takeStep = () => {
+    // A stored session is text: chain key, ratchet key and associated data.
+    for (const text of [keyText, keyText, dataText]) sodium.from_base64(text);
+    for (let i = 0; i < 4; i++) for (const block of hashed) sodium.crypto_hash(block);
+    sodium.to_base64(key);
+  };
+  return {
+    encrypt(devices: number) {
+      sodium.randombytes_buf(32);
+      sodium.randombytes_buf(24);
+      sodium.to_base64(seal(TEXT));
+      sodium.to_base64(nonce);
+      sodium.crypto_generichash(32, 'context', null);
+      for (let i = 0; i < devices; i++) {
+        takeStep();
+        seal(key);
+        sodium.to_base64(slot);
+      }
+    },
+    decrypt() {
+      sodium.from_base64(slotText);
+      sodium.crypto_generichash(32, 'context', null);
+      takeStep();
+      open(sealedKey);
+      sodium.from_base64(nonceText);
+      open(sodium.from_base64(bodyText));
+    },
+  };
+}
+
+async function repeat(times: number, work: () => unknown): Promise<void> {
+  for (let i = 0; i < times; i++) await work();
+}
