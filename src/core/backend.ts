@@ -29,6 +29,8 @@ export const supabase = createClient(
       storageKey: SESSION_KEY,
       flowType: 'pkce',
       detectSessionInUrl: false,
+      // A reset mail and a Google sign-in can be under way at the same time.
+      experimental: { appendPkceFlowIdToRedirects: true },
     },
   },
 );

@@ -80,9 +80,10 @@ export async function completeOAuthFromUrl(url: string): Promise<string> {
   return userId;
 }
 
-async function openSession({ code, access_token, refresh_token }: Record<string, string>) {
+async function openSession(link: Record<string, string>) {
+  const { code, sb_flow_id: flowId, access_token, refresh_token } = link;
   // Worth nothing without the secret that this device has kept since it asked.
-  if (code) return supabase.auth.exchangeCodeForSession(code);
+  if (code) return supabase.auth.exchangeCodeForSession(code, { flowId });
   if (!isWindowOpen || !access_token || !refresh_token)
     throw new Error('Google sign-in was cancelled.');
   return supabase.auth.setSession({ access_token, refresh_token });

@@ -137,6 +137,8 @@ test('the link of a reset mail leads to a new password', async () => {
   await authOf(phone).logout();
   await phone.app.authRepository.sendPasswordReset(` ${account.email} `);
 
+  // Looks whether Google knows the way in, but closes the page again.
+  await authOf(phone).loginWithGoogle();
   const back = await openMailedLink(account.email);
   expect(await authOf(phone).completeOAuth(back)).toBeNull();
   expect(authOf(phone)).toMatchObject({ needsNewPassword: true, user: null });
