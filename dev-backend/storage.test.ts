@@ -33,8 +33,12 @@ test('a file is stored, replaced, listed, read and removed', async () => {
 
   const { data: entries } = await files.list(asha.id, { search: 'Backup' });
   expect(entries).toMatchObject([
-    { name: 'backup.bin', metadata: { size: 2, mimetype: 'application/octet-stream' } },
+    {
+      name: 'backup.bin',
+      metadata: { size: 2, mimetype: 'application/octet-stream', cacheControl: 'no-store' },
+    },
   ]);
+  expect(String(entries?.[0]?.updated_at) > String(entries?.[0]?.created_at)).toBe(true);
   const { data: all } = await files.list(asha.id, { sortBy: { column: 'name', order: 'desc' } });
   expect(all?.map(({ name, id }) => [name, id === null])).toEqual([
     ['folder', true],
