@@ -38,7 +38,7 @@ export interface PollCard {
   ends?: string;
 }
 
-/** By user id. */
+/** By user id. No options: taken back. It stays, or an older vote that comes late would count. */
 export type PollVotes = Record<string, { opts: string[]; at: string }>;
 
 export interface LocationCard {
@@ -66,5 +66,5 @@ export interface EventCard {
   allDay?: true;
 }
 
-/** By user id. */
-export type EventRsvps = Record<string, { r: 'going' | 'maybe' | 'no'; at: string }>;
+/** By user id. Null: taken back, as with votes. */
+export type EventRsvps = Record<string, { r: 'going' | 'maybe' | 'no' | null; at: string }>;

@@ -1,0 +1,11 @@
+import { fileAt } from '@/platform/files';
+import { HttpError } from '@/platform/httpError';
+
+/** The whole content of a file of this device or of an address. */
+export async function readUriBytes(uri: string): Promise<Uint8Array> {
+  if (uri.startsWith('file:')) return fileAt(uri).read();
+  const response = await fetch(uri);
+  // The page that tells of the failure is not what was asked for.
+  if (!response.ok) throw new HttpError(response.status);
+  return new Uint8Array(await response.arrayBuffer());
+}

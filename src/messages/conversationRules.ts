@@ -1,0 +1,77 @@
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { isAfter, sortingKey, toMillis } from './times';
+import { refuse, type Verdict } from './verdict';
+
+export const PINNED_LIMIT = 3;
+
+export function conversationTitle(conversation: ConversationRecord): string {
+  return conversation.conversationType === 'direct'
+    ? conversation.otherUser?.displayName || 'Unknown'
+    : conversation.groupName || 'Group';
+}
+
+export const activityTime = ({ lastMessage, updatedAt }: ConversationRecord): string =>
+  lastMessage?.createdAt ?? updatedAt;
+
+/** Pinned ones first, the last pinned on top; then by what happened last. */
+export const sortConversations = (conversations: ConversationRecord[]): ConversationRecord[] =>
+  conversations
+    .map((conversation) => ({
+      conversation,
+      pinned: sortingKey(conversation.pinnedAt),
+      active: sortingKey(activityTime(conversation)),
+    }))
+    .sort((first, second) => second.pinned - first.pinned || second.active - first.active)
+    .map(({ conversation }) => conversation);
+
+export function canPin(conversations: ConversationRecord[], conversationId: string): Verdict {
+  const pinned = conversations.filter(({ pinnedAt }) => pinnedAt);
+  if (pinned.length < PINNED_LIMIT || pinned.some(({ id }) => id === conversationId))
+    return { ok: true };
+  return refuse(`You can only pin up to ${PINNED_LIMIT} chats.`);
+}
+
+export const splitArchived = (
+  conversations: ConversationRecord[],
+): Record<'active' | 'archived', ConversationRecord[]> => ({
+  active: conversations.filter(({ archivedAt }) => !archivedAt),
+  archived: conversations.filter(({ archivedAt }) => archivedAt),
+});
+
+/** Whether a new message brings a chat back from the archive. */
+export const shouldAutoUnarchive = (
+  archivedAt: string | null,
+  lastIncomingAt: string | undefined,
+  keepArchived: boolean,
+): boolean => !keepArchived && archivedAt !== null && isAfter(lastIncomingAt, archivedAt);
+
+export const isMuted = (
+  { mutedUntil }: Pick<ConversationRecord, 'mutedUntil'>,
+  now = Date.now(),
+): boolean => mutedUntil === 'infinity' || toMillis(mutedUntil) > now;
+
+/** For the badge of the chats tab. */
+export const totalUnread = (conversations: ConversationRecord[]): number =>
+  splitArchived(conversations).active.reduce((sum, { unreadCount }) => sum + unreadCount, 0);
+
+type Countable = Pick<
+  MessageRecord,
+  'isOwn' | 'messageType' | 'createdAt' | 'deletedAt' | 'revokedAt' | 'expiresAt'
+>;
+
+export const computeUnreadCount = (
+  messages: Countable[],
+  lastReadAt: string | null,
+  now = Date.now(),
+): number => messages.filter((message) => countsAsUnread(message, lastReadAt, now)).length;
+
+export function countsAsUnread(
+  message: Countable,
+  lastReadAt: string | null,
+  now = Date.now(),
+): boolean {
+  if (message.isOwn || message.deletedAt || message.revokedAt) return false;
+  if (message.messageType === 'system' || toMillis(message.expiresAt) <= now) return false;
+  return !lastReadAt || isAfter(message.createdAt, lastReadAt);
+}

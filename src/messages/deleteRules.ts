@@ -1,0 +1,16 @@
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { isDeleted, isUnsent } from './messageState';
+import { toMillis } from './times';
+
+export const DELETE_FOR_EVERYONE_WINDOW_MS = 48 * 3_600_000;
+
+export const canDeleteForEveryone = (
+  message: MessageRecord,
+  userId: string,
+  now = Date.now(),
+): boolean =>
+  message.isOwn &&
+  message.senderUserId === userId &&
+  !isDeleted(message) &&
+  !isUnsent(message) &&
+  now - toMillis(message.createdAt) <= DELETE_FOR_EVERYONE_WINDOW_MS;

@@ -1,0 +1,59 @@
+import dayjs from 'dayjs';
+import type { EventCard } from '@/core/storage/messageExt';
+
+const CALENDAR = 'https://calendar.google.com/calendar/render';
+const HOUR_MS = 3_600_000;
+
+/** An event as a calendar file. */
+export function eventToIcs(event: EventCard, id: string, now = new Date()): string {
+  const { start, end } = timesOf(event);
+  const kind = event.allDay ? ';VALUE=DATE' : '';
+  return [
+    'BEGIN:VCALENDAR',
+    'VERSION:2.0',
+    'PRODID:-//Halu//Messenger//EN',
+    'BEGIN:VEVENT',
+    `UID:${id}@halu`,
+    `DTSTAMP:${compact(now)}`,
+    `DTSTART${kind}:${start}`,
+    `DTEND${kind}:${end}`,
+    `SUMMARY:${escaped(event.title)}`,
+    ...(event.desc ? [`DESCRIPTION:${escaped(event.desc)}`] : []),
+    ...(event.place ? [`LOCATION:${escaped(event.place)}`] : []),
+    'END:VEVENT',
+    'END:VCALENDAR',
+  ].join('\r\n');
+}
+
+/** Opens the event as a new entry. */
+export function googleCalendarUrl(event: EventCard): string {
+  const { start, end } = timesOf(event);
+  const query = new URLSearchParams({
+    action: 'TEMPLATE',
+    text: event.title,
+    dates: `${start}/${end}`,
+    ...(event.desc && { details: event.desc }),
+    ...(event.place && { location: event.place }),
+  });
+  return `${CALENDAR}?${query}`;
+}
+
+/** A whole day is the one that the chat shows, and ends where the next one begins. */
+function timesOf({ start, end, allDay }: EventCard): { start: string; end: string } {
+  if (allDay) {
+    const day = dayjs(start);
+    return { start: day.format('YYYYMMDD'), end: day.add(1, 'day').format('YYYYMMDD') };
+  }
+  const from = new Date(start);
+  const to = end ? new Date(end) : new Date(from.getTime() + HOUR_MS);
+  return { start: compact(from), end: compact(to) };
+}
+
+const compact = (time: Date) => time.toISOString().replace(/[:-]|\.\d{3}/g, '');
+
+/** Calendars take any of these line ends for one, and what follows for a line of ours. */
+const escaped = (text: string) =>
+  text
+    .replace(/\\/g, '\\\\')
+    .replace(/\r\n|[\n\r\v\f\x85\u2028\u2029]/g, '\\n')
+    .replace(/[,;]/g, '\\$&');

@@ -1,0 +1,55 @@
+import type { MessageExt } from '@/core/storage/messageExt';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { applyRsvp } from './event';
+import type { ControlPayload, PaymentStatusPayload } from './extensionPayload';
+import { applyPaymentUpdate } from './paymentStatus';
+import { applyPollVote } from './poll';
+
+/** A control with what the server says about it. It may have to wait for its message. */
+export interface ControlUpdate {
+  control: ControlPayload;
+  conversationId: string;
+  actorId: string;
+  at: string;
+}
+
+type Target = Pick<MessageRecord, 'conversationId' | 'senderUserId' | 'ext'>;
+
+/** The card as it is afterwards; null when the update does not count. */
+export function applyControl(target: Target, update: ControlUpdate): MessageExt | null {
+  const { control, actorId, at } = update;
+  const { ext } = target;
+  if (!ext || target.conversationId !== update.conversationId) return null;
+  if (control.t !== 'payment_status') return applyAttachmentUpdate(ext, control, actorId, at);
+  if (ext.t !== 'payment') return null;
+  const actor = { userId: actorId, isCreator: actorId === target.senderUserId, at };
+  const state = applyPaymentUpdate(ext.card, ext.state, control, actor);
+  return state && { ...ext, state };
+}
+
+/** For a new message: all that came before it, in the order in which it happened. */
+export function applyEarlierControls(
+  target: Target & { ext: MessageExt },
+  updates: ControlUpdate[],
+): MessageExt {
+  return [...updates]
+    .sort((first, second) => Number(first.at > second.at) - Number(first.at < second.at))
+    .reduce((ext, update) => applyControl({ ...target, ext }, update) ?? ext, target.ext);
+}
+
+export function applyAttachmentUpdate(
+  ext: MessageExt,
+  control: Exclude<ControlPayload, PaymentStatusPayload>,
+  actorId: string,
+  at: string,
+): MessageExt | null {
+  if (control.t === 'poll_vote' && ext.t === 'poll') {
+    const votes = applyPollVote(ext.poll, ext.votes, control.opts, actorId, at);
+    return votes && { ...ext, votes };
+  }
+  if (control.t === 'event_rsvp' && ext.t === 'event') {
+    const rsvps = applyRsvp(ext.rsvps, control.r, actorId, at);
+    return rsvps && { ...ext, rsvps };
+  }
+  return null;
+}

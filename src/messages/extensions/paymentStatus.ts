@@ -1,0 +1,64 @@
+import type { PaymentCard, PaymentState, PaymentStatus } from '@/core/storage/messageExt';
+
+/** Who changes a payment. The creator has sent its card. */
+export interface PaymentActor {
+  userId: string;
+  isCreator: boolean;
+  at: string;
+}
+
+export const TERMINAL: readonly PaymentStatus[] = ['paid', 'declined', 'cancelled'];
+
+/** Only who pays can report a failure, and only the creator can cancel. */
+const MAY_SET: Record<
+  PaymentCard['kind'],
+  Record<'creator' | 'other', readonly PaymentStatus[]>
+> = {
+  request: { creator: ['paid', 'cancelled'], other: ['paid', 'failed', 'declined'] },
+  pay: { creator: ['paid', 'failed', 'cancelled'], other: ['paid'] },
+};
+
+export function allowedTransitions(
+  card: PaymentCard,
+  state: PaymentState,
+  { userId, isCreator }: Omit<PaymentActor, 'at'>,
+): readonly PaymentStatus[] {
+  if (TERMINAL.includes(state.status)) return [];
+  if (!isCreator && card.to && card.to !== userId) return [];
+  return MAY_SET[card.kind][isCreator ? 'creator' : 'other'];
+}
+
+/** Null when it is not for this person to say, or nothing new. */
+export function applyPaymentUpdate(
+  card: PaymentCard,
+  state: PaymentState,
+  update: Pick<PaymentState, 'status' | 'txnRef' | 'verified'>,
+  actor: PaymentActor,
+): PaymentState | null {
+  const { status } = update;
+  if (status === state.status || !allowedTransitions(card, state, actor).includes(status))
+    return null;
+  const isPayee = actor.isCreator === (card.kind === 'request');
+  return {
+    status,
+    txnRef: update.txnRef || state.txnRef,
+    verified: (status === 'paid' && isPayee && update.verified) || undefined,
+    updatedBy: actor.userId,
+    updatedAt: actor.at,
+  };
+}
+
+export function statusLabel(card: PaymentCard, { status, verified }: PaymentState): string {
+  switch (status) {
+    case 'pending':
+      return card.kind === 'request' ? 'Requested' : 'Awaiting payment';
+    case 'paid':
+      return verified ? 'Paid · verified' : 'Marked as paid';
+    case 'failed':
+      return 'Payment failed';
+    case 'declined':
+      return 'Declined';
+    case 'cancelled':
+      return 'Cancelled';
+  }
+}

@@ -1,0 +1,22 @@
+import type { PollCard } from '@/core/storage/messageExt';
+import { t } from '@/i18n/translate';
+import { type PollTally, pollWinners } from './poll';
+
+/** What the chat is told when a poll has ended. */
+export function pollResultText(poll: PollCard, tally: PollTally): string {
+  const votes = poll.opts.map(({ id, text }) => {
+    const count = tally.voters.get(id)?.length ?? 0;
+    return `• ${text} — ${t('attach.votes', { count })}`;
+  });
+  return [t('attach.pollResultTitle', { question: poll.q }), outcome(poll, tally), ...votes].join(
+    '\n',
+  );
+}
+
+function outcome(poll: PollCard, tally: PollTally): string {
+  const winners = pollWinners(poll, tally);
+  if (winners.length === 0) return t('attach.pollNoVotes');
+  const option = winners.map(({ text }) => text).join(', ');
+  const key = winners.length > 1 ? 'attach.pollTie' : 'attach.pollWinner';
+  return t(key, { option, count: tally.max });
+}

@@ -1,0 +1,33 @@
+import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
+import { withSymbol } from './previewSymbols';
+
+/** What a line in the chat list says of a message. */
+export function previewBody(message: MessageRecord): string {
+  if (!message.revokedAt) return messagePreview(message.messageType, message.content);
+  return message.isOwn ? '🚫 You deleted this message' : '🚫 This message was deleted';
+}
+
+/** In groups with the sender. */
+export function previewLine(message: MessageRecord, isGroup: boolean): string {
+  const body = previewBody(message);
+  if (!isGroup || message.messageType === 'system' || message.revokedAt) return body;
+  return `${message.isOwn ? 'You' : message.senderName || 'Someone'}: ${body}`;
+}
+
+/** Also what an answer quotes. */
+export function messagePreview(type: MessageType, content: string | undefined): string {
+  switch (type) {
+    case 'image':
+      return withSymbol(type, content || 'Photo');
+    case 'video':
+      return withSymbol(type, content || 'Video');
+    case 'voice':
+      return withSymbol(type, 'Voice message');
+    case 'document':
+      return withSymbol(type, content || 'Document');
+    case 'unavailable':
+      return withSymbol(type, 'Encrypted message');
+    default:
+      return content ?? '';
+  }
+}
