@@ -14,7 +14,9 @@ import { ThemeProvider, useTheme } from '@/theme/ThemeProvider';
 import { WebDialogHost } from '@/ui/WebDialogHost';
 import { ElsewhereScreen } from './ElsewhereScreen';
 import { GestureRoot } from './GestureRoot';
+import { loadScreens } from './loadScreens';
 import { ThemedStack } from './ThemedStack';
+import { TAB_NAMES } from './tabs';
 
 /** The frame around every screen. */
 export function RootLayout() {
@@ -22,7 +24,7 @@ export function RootLayout() {
 
   useEffect(() => {
     useAuthStore.getState().initialize();
-    prepareFirstScreen().then(() => setReady(true));
+    firstScreen.then(() => setReady(true)).then(() => loadScreens(NEXT_SCREENS));
   }, []);
 
   return (
@@ -45,9 +47,18 @@ function Screens() {
 }
 
 /** The first screen comes as it will stay: in its fonts, its theme and its language. */
-async function prepareFirstScreen() {
-  await Promise.allSettled([loadFonts('latin'), prepareFiles(), speakChosenLanguage()]);
-}
+const firstScreen = Promise.allSettled([
+  loadFonts('latin'),
+  prepareFiles(),
+  speakChosenLanguage(),
+  loadScreens(['index', '(auth)/_layout', '(auth)/login']),
+]);
+
+const NEXT_SCREENS = [
+  '(auth)/signup',
+  '(tabs)/_layout',
+  ...TAB_NAMES.map((name) => `(tabs)/${name}`),
+];
 
 async function speakChosenLanguage() {
   await useAppearance.persist.rehydrate();

@@ -13,7 +13,7 @@ import te from './te.json';
  * the last of its screens, and from then on a text without use is an error.
  */
 const AREAS_TO_COME = `
-  common tabs brand auth time timer preview thread chats calls call contacts settings profile
+  common auth time timer preview thread chats calls call contacts settings profile
   newGroup messages archived starred search forward mute presence attach media voice gifs stickers
   groups channels communities join groupCall stories payments bots discovery verify qr scan ulink
   transfer approve qrLogin devices updates apps themes spaces spaces.chan spaces.chset

@@ -1,0 +1,2 @@
+/** The phone has all screens from the start. */
+export const loadScreens = async (_routes: string[]): Promise<void> => {};
