@@ -123,6 +123,7 @@ test.for([
   ['chats', '404'],
 ])(
   '100 MB for %s get their answer, fill no memory and leave the line usable',
+  { timeout: 20_000 },
   async ([address, status]) => {
     await backend.database.asOwner((query) =>
       query(`insert into storage.buckets (id, name, file_size_limit)

@@ -109,14 +109,14 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
           `${isOverwrite ? OVERWRITE : STORE} returning id`,
           [bucket, name, owner, version, metadata],
         );
+        // Last: should the commit break off, nobody knows whether the row names this content.
         await files.keep(version);
         return { id: stored?.id, earlier: replaced?.version };
       });
       if (earlier) await files.remove(earlier);
       return json(200, { Id: id, Key: keyOf({ bucket, name }) });
-    } catch (error) {
-      await files.remove(version);
-      throw error;
+    } finally {
+      await files.discard(version);
     }
   }
 

@@ -20,7 +20,7 @@ export class StorageFolder {
     mkdirSync(this.#incoming, { recursive: true });
   }
 
-  /** Gives the size. The content is lost with the server until it is kept. */
+  /** Gives the size. What is received is then either kept or discarded. */
   async receive(version: string, content: AsyncIterable<Buffer>, limit: number): Promise<number> {
     const file = createWriteStream(path.join(this.#incoming, version));
     await pipeline(upTo(limit, content), file);
@@ -31,13 +31,17 @@ export class StorageFolder {
     await rename(path.join(this.#incoming, version), path.join(this.#kept, version));
   }
 
+  /** Does nothing to what is kept. */
+  async discard(version: string) {
+    await rm(path.join(this.#incoming, version), { force: true });
+  }
+
   async open(version: string): Promise<FileHandle> {
     return open(path.join(this.#kept, version));
   }
 
   async remove(version: string) {
-    for (const folder of [this.#incoming, this.#kept])
-      await rm(path.join(folder, version), { force: true });
+    await rm(path.join(this.#kept, version), { force: true });
   }
 }
 
