@@ -46,9 +46,13 @@ export interface ProfileChanges {
   about?: string;
 }
 
+export interface Account {
+  user: AuthUser;
+  deviceId: string;
+}
+
 type Outcome = { success: boolean; error?: string };
 
-/** Who was signed in when the app ended, so that a start needs no answer from the backend. */
 const ACCOUNT_KEY = 'halu.account';
 const MAX_LABEL = 64;
 /** A server that does not answer keeps nobody signed in. */
@@ -95,7 +99,11 @@ export class AuthRepository {
     return user ? this.completeSession(user.id, user.email ?? '') : null;
   }
 
-  /** The account as this device remembers it, without asking the backend. */
+  rememberAccount(account: Account): Promise<void> {
+    return clientStorage.setItem(ACCOUNT_KEY, JSON.stringify(account));
+  }
+
+  /** The signed-in account as it was when the app ended, without asking the backend. */
   async rememberedAccount(): Promise<AuthResult | null> {
     const [account, session] = [await readAccount(), await storedSession()];
     return account && account.user.id === session?.user.id ? { success: true, ...account } : null;
@@ -132,7 +140,6 @@ export class AuthRepository {
             avatarReference: profile?.avatar_reference ?? undefined,
             about: profile?.about ?? undefined,
           };
-    await clientStorage.setItem(ACCOUNT_KEY, JSON.stringify({ user, deviceId } satisfies Account));
     return { success: true, user, deviceId };
   }
 
@@ -260,11 +267,6 @@ function deviceLabel(): string {
 }
 
 const now = () => new Date().toISOString();
-
-interface Account {
-  user: AuthUser;
-  deviceId: string;
-}
 
 async function readAccount(): Promise<Account | null> {
   const text = await clientStorage.getItem(ACCOUNT_KEY);

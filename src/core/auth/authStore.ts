@@ -141,12 +141,12 @@ async function restoreAccount(): Promise<void> {
   try {
     const remembered = await authRepository.rememberedAccount();
     if (remembered) {
-      enter(remembered, null);
+      await enter(remembered, null);
       useAuthStore.setState({ isLoading: false });
     }
     const { user } = useAuthStore.getState();
     const result = await authRepository.restoreSession();
-    if (result) enter(result, user);
+    if (result) await enter(result, user);
   } catch (error) {
     console.warn('[AuthStore] session restore failed:', error);
   }
@@ -179,7 +179,7 @@ async function signIn<Result extends AuthResult | null>(
   useAuthStore.setState({ isLoading: true });
   try {
     const result = await work();
-    if (result) enter(result, user);
+    if (result) await enter(result, user);
     return result;
   } catch (error) {
     return { success: false, error: friendlyError(error, GOOGLE_FAILED) };
@@ -193,7 +193,7 @@ async function takeSession(): Promise<AuthResult> {
   return (await authRepository.restoreSession()) ?? { success: false, error: GOOGLE_FAILED };
 }
 
-function enter({ user, deviceId }: AuthResult, before: AuthUser | null): void {
+async function enter({ user, deviceId }: AuthResult, before: AuthUser | null): Promise<void> {
   // Nobody is signed in by this, or the account has changed since it began.
   if (!user || !deviceId || useAuthStore.getState().user !== before) return;
   databaseService.open(user.id);
@@ -201,6 +201,8 @@ function enter({ user, deviceId }: AuthResult, before: AuthUser | null): void {
   void sessionService.start(user.id, deviceId);
   useAuthStore.setState({ user, deviceId, isAuthenticated: true, isDemo: false });
   if (user.id !== before?.id) void followAccountTheme(user.id);
+  // The next start then needs no answer from the backend.
+  await authRepository.rememberAccount({ user, deviceId });
 }
 
 /** The theme goes with the account to all its devices. */

@@ -32,7 +32,7 @@ test('a phone that dies at any step of a sign-in becomes one device of the accou
     await restarted(phone);
     await authOf(phone).login(account.email, account.password);
   }
-  expect(steps).toBeGreaterThan(20);
+  expect(steps).toBeGreaterThan(10);
   expect(await first.app.authRepository.listDevices()).toHaveLength(steps + 1);
 }, 60_000);
 

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { friendlyError } from './backend';
+
+test('people read what went wrong, not what the program calls it', () => {
+  const noConnection = 'No connection. Check your internet and try again.';
+  for (const message of [
+    'TypeError: NETWORK REQUEST FAILED',
+    'fetch failed',
+    'Failed to fetch',
+    'NetworkError when attempting to fetch resource.',
+    'Load failed',
+    'Failed to send a request to the Edge Function',
+  ])
+    expect(friendlyError({ message })).toBe(noConnection);
+  expect(friendlyError(new Error('Upload failed'))).toBe('Upload failed');
+  for (const silent of [null, 'text', {}, { message: '' }, { message: '{}' }])
+    expect(friendlyError(silent, 'Try again')).toBe('Try again');
+});

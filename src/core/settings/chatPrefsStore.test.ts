@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { useChatPrefsStore } from './chatPrefsStore';
+import { useScreenProtectionStore } from './screenProtection';
+
+const prefs = () => useChatPrefsStore.getState();
+
+test('a draft keeps its blanks and its first 4000 characters, and goes when nothing is left', () => {
+  prefs().setDraft('a', ` ${'x'.repeat(4500)}`);
+  expect(prefs().drafts).toEqual({ a: ` ${'x'.repeat(3999)}` });
+  prefs().setDraft('a', ' \n ');
+  expect(prefs().drafts).toEqual({});
+});
+
+test('nobody is told of a flag that stays as it is', () => {
+  const told: unknown[] = [];
+  const { set } = useScreenProtectionStore.getState();
+  set('a', true);
+  useScreenProtectionStore.subscribe(({ chats }) => told.push(chats));
+  set('a', true);
+  set('b', false);
+  set('a', false);
+  expect(told).toEqual([{}]);
+});
