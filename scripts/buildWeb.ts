@@ -23,6 +23,8 @@ const SETTINGS = {
   EXPO_OFFLINE: '1',
   EXPO_PUBLIC_SUPABASE_URL: '/',
   EXPO_PUBLIC_SUPABASE_ANON_KEY: PUBLIC_KEY,
+  // Where the next build finds what this one has translated.
+  TMPDIR: path.join(ROOT, '.cache'),
 };
 
 /**
@@ -47,6 +49,7 @@ export async function buildWeb(): Promise<string> {
 }
 
 export async function exportWeb(project: string, folder: string): Promise<void> {
+  mkdirSync(SETTINGS.TMPDIR, { recursive: true });
   const expo = path.join(ROOT, 'node_modules/.bin/expo');
   await promisify(execFile)(expo, ['export', '--platform', 'web', '--output-dir', folder], {
     cwd: project,

@@ -1,6 +1,7 @@
 /** What tests use of the app on a device. */
 export { authRepository } from '@/core/auth/authRepository';
 export { useAuthStore } from '@/core/auth/authStore';
+export { connectGoogleDrive } from '@/core/auth/googleSignIn';
 export { requireSession } from '@/core/auth/session';
 export { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 export { supabase } from '@/core/backend';

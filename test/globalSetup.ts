@@ -1,10 +1,18 @@
+import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { SERVICES_ADDRESS } from './askService.ts';
 import type { createServices, Services } from './services.ts';
 
 /** Test files run in processes of their own and ask by HTTP; plain ones never do and start at once. */
 export async function setup() {
+  // Whatever a test leaves behind goes with the run.
+  const folder = mkdtempSync(path.join(tmpdir(), 'halu-run-'));
+  chmodSync(folder, 0o755); // PostgreSQL may run under another account.
+  process.env.TMPDIR = folder;
+
   let loading: Promise<ReturnType<typeof createServices>> | undefined;
   const load = () => {
     loading ??= import('./services.ts').then((module) => module.createServices());
@@ -26,5 +34,6 @@ export async function setup() {
   return async () => {
     server.close();
     await (await loading)?.end();
+    rmSync(folder, { recursive: true, force: true });
   };
 }
