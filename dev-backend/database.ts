@@ -49,16 +49,20 @@ export class Database {
     return transaction(this.#callers, run, becomeCaller(claims));
   }
 
-  /** The same for a single statement, sent with its begin and commit in one go. */
+  /** The same for a single statement, sent with its begin and commit in one packet. */
   async queryAsCaller(claims: Claims, statement: Statement): Promise<Rows> {
     const client = await this.#callers.connect();
     try {
-      const [, , result, commit] = await Promise.allSettled([
+      const { stream } = client.connection;
+      stream.cork();
+      const answers = [
         client.query('begin'),
         client.query(becomeCaller(claims)),
-        client.query(statement),
+        client.query(prepared(statement)),
         client.query('commit'),
-      ]);
+      ] as const;
+      stream.uncork();
+      const [, , result, commit] = await Promise.allSettled(answers);
       if (result.status === 'rejected') throw result.reason;
       if (commit.status === 'rejected') throw commit.reason;
       return result.value.rows;
@@ -243,6 +247,15 @@ const becomeCaller = (claims: Claims) => ({
     set_config('statement_timeout', '${TIME_LIMIT}', true)`,
   values: [claims.role, JSON.stringify(claims)],
 });
+
+const statementNames = new Map<string, string>();
+
+/** A statement with a name is prepared only once per connection; its limit keeps memory small. */
+function prepared({ text, values }: Statement) {
+  if (!statementNames.has(text) && statementNames.size < 500)
+    statementNames.set(text, `statement ${statementNames.size}`);
+  return { text, values, name: statementNames.get(text) };
+}
 
 function loginAs(url: string, role: string) {
   const login = new URL(url);

@@ -58,13 +58,13 @@ export async function readBytes(
   call: Call,
   limit = JSON_LIMIT_BYTES,
 ): Promise<Buffer<ArrayBuffer>> {
-  const tooLarge = new Refusal(413, 'too_large', `The body is larger than ${limit} bytes.`);
-  if (Number(call.headers['content-length']) > limit) throw tooLarge;
+  const tooLarge = () => new Refusal(413, 'too_large', `The body is larger than ${limit} bytes.`);
+  if (Number(call.headers['content-length']) > limit) throw tooLarge();
   const parts: Buffer[] = [];
   let length = 0;
   for await (const part of readPieces(call)) {
     length += part.length;
-    if (length > limit) throw tooLarge;
+    if (length > limit) throw tooLarge();
     parts.push(part);
   }
   return Buffer.concat(parts);

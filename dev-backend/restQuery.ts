@@ -86,18 +86,22 @@ export function callProcedure(schema: Schema, name: string, body: unknown): Stat
     );
 
   const types = parameters.map((one) => `${quote(one.name)} ${one.type}`);
-  const values = parameters.map((one) => `${quote(one.name)} => input.${quote(one.name)}`);
-  const input = types.length ? `json_to_record($1) as input(${types}), ` : '';
-  const call = `${input}public.${quote(name)}(${values}) as answer`;
+  const input = types.length ? `json_to_record($1) as input(${types})` : '(select) as input';
+  const values = types.length ? [JSON.stringify(body)] : [];
+  const named = parameters.map((one) => `${quote(one.name)} => input.${quote(one.name)}`);
+  const call = `public.${quote(name)}(${named})`;
 
-  const { isSet, isVoid, hasColumns } = procedure;
-  const item = hasColumns ? 'r' : 'r.value';
-  const one = isVoid ? 'null' : `coalesce(to_json(${item}), 'null')::text`;
-  return {
-    text: `with r as (select ${hasColumns ? 'answer.*' : 'answer as value'} from ${call} limit ${MAX_ROWS})
-      select ${isSet ? listOf(item) : `${one} as body, null as rows`} from r`,
-    values: types.length ? [JSON.stringify(body)] : [],
-  };
+  const { isVoid, isSet, hasColumns } = procedure;
+  if (isVoid) return { text: `select null as body, null as rows, ${call} from ${input}`, values };
+  if (!isSet && !hasColumns) {
+    const value = `coalesce(to_json(${call}), 'null')::text`;
+    return { text: `select ${value} as body, null as rows from ${input}`, values };
+  }
+  const rows = `select answer${hasColumns ? '.*' : ''} from ${input}, ${call} as answer limit ${MAX_ROWS}`;
+  const result = isSet
+    ? listOf(hasColumns ? 'r' : 'r.answer')
+    : 'to_json(r)::text as body, null as rows';
+  return { text: `with r as (${rows}) select ${result} from r`, values };
 }
 
 const listOf = (item: string) =>

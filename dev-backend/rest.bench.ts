@@ -1,0 +1,60 @@
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { askService } from '../test/askService.ts';
+import { type BenchRow, compare } from '../test/bench.ts';
+import type { Claims } from './database.ts';
+import { startBackend } from './server.ts';
+import { PUBLIC_KEY } from './tokens.ts';
+
+const CALLS = 300;
+const NAME = 'nobody_has_this';
+
+/** A small procedure; the floor is its bare query with the change of role, and an empty request. */
+export async function bench(): Promise<BenchRow[]> {
+  const folder = mkdtempSync(path.join(tmpdir(), 'halu-bench-'));
+  const backend = await startBackend({ databaseUrl: await askService('database'), folder });
+  const empty = createServer((_, response) => response.end()).listen(0, '127.0.0.1');
+  await once(empty, 'listening');
+  const emptyAddress = `http://localhost:${(empty.address() as AddressInfo).port}`;
+  const claims: Claims = { role: 'authenticated', sub: '00000000-0000-4000-8000-000000000000' };
+  const headers = {
+    apikey: PUBLIC_KEY,
+    authorization: `Bearer ${backend.tokens.sign(claims)}`,
+    'content-type': 'application/json',
+  };
+  const body = JSON.stringify({ p_username: NAME });
+  const send = async (address: string) =>
+    (await fetch(address, { method: 'POST', headers, body })).text();
+
+  try {
+    const row = await compare(
+      `${CALLS} calls of a small procedure`,
+      1.5,
+      async () => {
+        for (let call = 0; call < CALLS; call++) {
+          await send(emptyAddress);
+          await backend.database.queryAsCaller(claims, {
+            text: 'select public.username_available($1)',
+            values: [NAME],
+          });
+        }
+      },
+      async () => {
+        for (let call = 0; call < CALLS; call++) {
+          const answer = await send(`${backend.address}/rest/v1/rpc/username_available`);
+          if (answer !== 'true') throw new Error(answer);
+        }
+      },
+    );
+    return [row];
+  } finally {
+    empty.close();
+    empty.closeAllConnections();
+    await backend.close();
+    rmSync(folder, { recursive: true });
+  }
+}
