@@ -1,4 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
+import { wipe } from './bytes';
 import { DecryptionError } from './decryptionErrors';
 
 /**
@@ -31,7 +32,7 @@ export function encryptBlob(sodium: Sodium, plaintext: Uint8Array): EncryptedBlo
       hash: blobHash(sodium, ciphertext),
     };
   } finally {
-    sodium.memzero(key);
+    wipe(key);
   }
 }
 
@@ -58,7 +59,7 @@ export function decryptBlob(
   } catch {
     throw new DecryptionError('Media decryption failed');
   } finally {
-    if (secretKey) sodium.memzero(secretKey);
+    if (secretKey) wipe(secretKey);
   }
 }
 

@@ -39,6 +39,14 @@ export function readU32(bytes: Uint8Array, offset: number): number {
 /** Length prefix: without it "ab" + "c" and "a" + "bc" would give the same bytes. */
 export const lp = (bytes: Uint8Array): Uint8Array => concat(u32(bytes.length), bytes);
 
+/**
+ * Overwrites secrets that have served. libsodium can do that, too, but on the phone each call to it
+ * takes as long as a hash.
+ */
+export function wipe(...secrets: Uint8Array[]): void {
+  for (const secret of secrets) secret.fill(0);
+}
+
 /** For keys from outside or from storage: whatever is wrong with them is a DecryptionError. */
 export function unb64(sodium: Sodium, text: unknown, length?: number): Uint8Array {
   const bytes = decode(sodium, text);

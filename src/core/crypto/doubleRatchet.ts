@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat, KEY_LEN, readU32, u32, unb64, utf8 } from './bytes';
+import { concat, KEY_LEN, readU32, u32, unb64, utf8, wipe } from './bytes';
 import {
   DecryptionError,
   DuplicateMessageError,
@@ -214,8 +214,8 @@ function stepRoot(
   const shared = exchange(sodium, own, remoteKey);
   const rootKey = unb64(sodium, rk, KEY_LEN);
   const keys = hkdfSha512(sodium, rootKey, shared, RATCHET, 2 * KEY_LEN);
-  sodium.memzero(shared);
-  sodium.memzero(rootKey);
+  wipe(shared);
+  wipe(rootKey);
   return {
     rk: toText(sodium, keys.subarray(0, KEY_LEN)),
     chainKey: toText(sodium, keys.subarray(KEY_LEN)),
@@ -230,7 +230,7 @@ function exchange(sodium: Sodium, own: KeyPair, remoteKey: string): Uint8Array {
   } catch {
     throw new DecryptionError('Invalid ratchet public key');
   } finally {
-    if (secret) sodium.memzero(secret);
+    if (secret) wipe(secret);
   }
 }
 
@@ -239,9 +239,9 @@ function stepChain(
   sodium: Sodium,
   chainKey: Uint8Array,
 ): { messageKey: Uint8Array; chainKey: Uint8Array } {
-  const messageKey = firstKey(sodium, hmacSha512(sodium, chainKey, FOR_MESSAGE));
-  const next = firstKey(sodium, hmacSha512(sodium, chainKey, FOR_CHAIN));
-  sodium.memzero(chainKey);
+  const messageKey = firstKey(hmacSha512(sodium, chainKey, FOR_MESSAGE));
+  const next = firstKey(hmacSha512(sodium, chainKey, FOR_CHAIN));
+  wipe(chainKey);
   return { messageKey, chainKey: next };
 }
 
@@ -255,7 +255,7 @@ function seal(
   try {
     return sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(plaintext, data, null, nonce, key);
   } finally {
-    sodium.memzero(key);
+    wipe(key);
   }
 }
 
@@ -271,7 +271,7 @@ function open(
   } catch {
     throw new DecryptionError();
   } finally {
-    sodium.memzero(key);
+    wipe(key);
   }
 }
 
@@ -281,15 +281,15 @@ function cipherKeys(
   messageKey: Uint8Array,
 ): { key: Uint8Array; nonce: Uint8Array } {
   const keys = hkdfSha512(sodium, null, messageKey, MESSAGE_KEYS, KEY_LEN + NONCE_LEN);
-  sodium.memzero(messageKey);
+  wipe(messageKey);
   const nonce = keys.slice(KEY_LEN);
-  return { key: firstKey(sodium, keys), nonce };
+  return { key: firstKey(keys), nonce };
 }
 
 /** Copies, because views of small arrays are slow, and wipes what it was given. */
-function firstKey(sodium: Sodium, secret: Uint8Array): Uint8Array {
+function firstKey(secret: Uint8Array): Uint8Array {
   const key = secret.slice(0, KEY_LEN);
-  sodium.memzero(secret);
+  wipe(secret);
   return key;
 }
 
@@ -302,6 +302,6 @@ function messageData(associatedData: Uint8Array[], header: Uint8Array): Uint8Arr
 /** The state holds text; the bytes are not needed after that. */
 function toText(sodium: Sodium, secret: Uint8Array): string {
   const text = sodium.to_base64(secret);
-  sodium.memzero(secret);
+  wipe(secret);
   return text;
 }

@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat } from './bytes';
+import { concat, wipe } from './bytes';
 
 /** SHA-512: length of its result and of the blocks it works on. */
 const HASH_LEN = 64;
@@ -13,12 +13,14 @@ export function hmacSha512(sodium: Sodium, key: Uint8Array, message: Uint8Array)
   const blockKey = key.length > BLOCK_LEN ? sodium.crypto_hash(key) : key;
   const inner = hashPadded(sodium, blockKey, 0x36, message);
   const result = hashPadded(sodium, blockKey, 0x5c, inner);
-  sodium.memzero(inner);
-  if (blockKey !== key) sodium.memzero(blockKey);
+  wipe(inner);
+  if (blockKey !== key) wipe(blockKey);
   return result;
 }
 
-/** RFC 5869. Without a salt, 64 zero bytes take its place. */
+const EMPTY = new Uint8Array(0);
+
+/** RFC 5869. HMAC fills its key up with zeros, so no salt is the same as one of zeros. */
 export function hkdfSha512(
   sodium: Sodium,
   salt: Uint8Array | null,
@@ -29,18 +31,18 @@ export function hkdfSha512(
   if (!Number.isInteger(length) || length < 1 || length > 255 * HASH_LEN)
     throw new RangeError('HKDF length out of range');
 
-  const key = hmacSha512(sodium, salt?.length ? salt : new Uint8Array(HASH_LEN), input);
+  const key = hmacSha512(sodium, salt ?? EMPTY, input);
   const blocks = new Uint8Array(Math.ceil(length / HASH_LEN) * HASH_LEN);
-  let block: Uint8Array = new Uint8Array(0);
+  let block: Uint8Array = EMPTY;
   for (let at = 0, count = 1; at < length; at += HASH_LEN, count++) {
     const message = concat(block, info, Uint8Array.of(count));
-    sodium.memzero(block);
+    wipe(block);
     block = hmacSha512(sodium, key, message);
-    sodium.memzero(message);
+    wipe(message);
     blocks.set(block, at);
   }
   const output = blocks.slice(0, length);
-  for (const secret of [key, block, blocks]) sodium.memzero(secret);
+  wipe(key, block, blocks);
   return output;
 }
 
@@ -51,6 +53,6 @@ function hashPadded(sodium: Sodium, key: Uint8Array, pad: number, message: Uint8
   for (let i = 0; i < key.length; i++) bytes[i] = (key[i] ?? 0) ^ pad;
   bytes.set(message, BLOCK_LEN);
   const hash = sodium.crypto_hash(bytes);
-  sodium.memzero(bytes);
+  wipe(bytes);
   return hash;
 }

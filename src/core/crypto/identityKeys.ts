@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat, isB64Key, KEY_LEN, unb64, utf8 } from './bytes';
+import { concat, isB64Key, KEY_LEN, unb64, utf8, wipe } from './bytes';
 import { IDENTITY_BINDING_CONTEXT } from './labels';
 
 /** Both halves as base64 text. */
@@ -52,7 +52,7 @@ export function sign(sodium: Sodium, message: Uint8Array, signingSecretKey: stri
   try {
     return sodium.to_base64(sodium.crypto_sign_detached(message, secretKey));
   } finally {
-    sodium.memzero(secretKey);
+    wipe(secretKey);
   }
 }
 
@@ -84,6 +84,6 @@ function toText(
   { publicKey, privateKey }: { publicKey: Uint8Array; privateKey: Uint8Array },
 ): KeyPair {
   const pair = { pub: sodium.to_base64(publicKey), priv: sodium.to_base64(privateKey) };
-  sodium.memzero(privateKey);
+  wipe(privateKey);
   return pair;
 }

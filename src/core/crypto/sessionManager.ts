@@ -1,5 +1,6 @@
 import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
 import type { Sodium } from '@/platform/sodium';
+import { wipe } from './bytes';
 import {
   InvalidBundleError,
   isSessionBroken,
@@ -223,7 +224,7 @@ export class SessionManager {
         writes.push(sessionWrite(deviceId, encrypted.record));
       }
     } finally {
-      sodium.memzero(contentKey);
+      wipe(contentKey);
     }
     if (targets.length > 0 && writes.length === 0) throw new NoReachableDevicesError();
 
@@ -307,7 +308,7 @@ export class SessionManager {
     try {
       plaintext = decryptBody(sodium, envelope, context, opened.payload);
     } finally {
-      sodium.memzero(opened.payload);
+      wipe(opened.payload);
     }
     const writes = [
       sessionWrite(senderDeviceId, opened.record),

@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { unb64 } from './bytes';
+import { unb64, wipe } from './bytes';
 import {
   DecryptionError,
   DuplicateMessageError,
@@ -101,7 +101,7 @@ export function initiateSession(
       createdAt,
     };
   } finally {
-    sodium.memzero(sk);
+    wipe(sk);
   }
 }
 
@@ -187,7 +187,7 @@ async function answerSession(
     throw new DecryptionError('Invalid X3DH header');
   }
   const ratchet = initBob(sodium, agreement.sk, signedPreKey);
-  sodium.memzero(agreement.sk);
+  wipe(agreement.sk);
   return {
     v: 1,
     ratchet,

@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat, KEY_LEN, unb64 } from './bytes';
+import { concat, KEY_LEN, unb64, wipe } from './bytes';
 import { DecryptionError, NotAddressedToDeviceError } from './decryptionErrors';
 import { ENVELOPE_V2_LABEL } from './labels';
 import {
@@ -43,7 +43,7 @@ export function encryptEnvelope(
     }
     return { v: ENVELOPE_VERSION, n, c, k };
   } finally {
-    for (const secret of [contentKey, slot, secretKey]) sodium.memzero(secret);
+    wipe(contentKey, slot, secretKey);
   }
 }
 
@@ -66,7 +66,7 @@ export function decryptEnvelope(
       throw new DecryptionError('Key slot is bound to a different message');
     return openBody(sodium, envelope, text, slot.subarray(0, KEY_LEN));
   } finally {
-    sodium.memzero(slot);
+    wipe(slot);
   }
 }
 
@@ -98,6 +98,6 @@ function openSlot(
   } catch {
     throw new DecryptionError('Key slot could not be opened (wrong sender key or tampered)');
   } finally {
-    sodium.memzero(secretKey);
+    wipe(secretKey);
   }
 }

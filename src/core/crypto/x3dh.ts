@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat, KEY_LEN, lp, unb64, utf8 } from './bytes';
+import { concat, KEY_LEN, lp, unb64, utf8, wipe } from './bytes';
 import { DecryptionError, InvalidBundleError } from './decryptionErrors';
 import { hkdfSha512 } from './hkdf';
 import type { KeyPair } from './identityKeys';
@@ -79,7 +79,7 @@ export function x3dhInitiate(
   } catch {
     throw new InvalidBundleError('bundle contains an invalid public key');
   } finally {
-    wipeSecrets(sodium, exchanges);
+    wipeSecrets(exchanges);
   }
 }
 
@@ -107,7 +107,7 @@ export function x3dhRespond(
       ad: x3dhAssociatedData(sodium, header.ik, local.identity.pub, remoteDeviceId, local.deviceId),
     };
   } finally {
-    wipeSecrets(sodium, exchanges);
+    wipeSecrets(exchanges);
   }
 }
 
@@ -136,14 +136,14 @@ function deriveSecret(sodium: Sodium, exchanges: Exchange[]): Uint8Array {
     exchanges.forEach(([secret, publicKey], i) => {
       const shared = sodium.crypto_scalarmult(secret, publicKey);
       input.set(shared, KEY_LEN * (1 + i));
-      sodium.memzero(shared);
+      wipe(shared);
     });
     return hkdfSha512(sodium, null, input, utf8(X3DH_INFO), KEY_LEN);
   } finally {
-    sodium.memzero(input);
+    wipe(input);
   }
 }
 
-function wipeSecrets(sodium: Sodium, exchanges: Exchange[]): void {
-  for (const [secret] of exchanges) sodium.memzero(secret);
+function wipeSecrets(exchanges: Exchange[]): void {
+  wipe(...exchanges.map(([secret]) => secret));
 }
