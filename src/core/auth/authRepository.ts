@@ -46,6 +46,13 @@ export interface ProfileChanges {
   about?: string;
 }
 
+interface ProfileRow {
+  username: string | null;
+  display_name: string | null;
+  avatar_reference: string | null;
+  about: string | null;
+}
+
 export interface Account {
   user: AuthUser;
   deviceId: string;
@@ -210,7 +217,7 @@ export class AuthRepository {
   }
 
   /** Null when there is none or it could not be read. */
-  async getProfile(userId: string) {
+  async getProfile(userId: string): Promise<ProfileRow | null> {
     const { data } = await supabase
       .from('profiles')
       .select('username, display_name, avatar_reference, about')

@@ -220,7 +220,10 @@ async function signOut(): Promise<void> {
   // The client would keep the topics of this account open under the next one.
   userChannel.stop();
   await supabase.removeAllChannels();
-  if (!isDemo) await authRepository.logout(user?.id ?? null, deviceId);
+  if (!isDemo)
+    await authRepository
+      .logout(user?.id ?? null, deviceId)
+      .catch((error) => console.warn('[AuthStore] sign-out failed:', error));
   sessionService.stop();
   void databaseService.close();
   await clearAccountData();

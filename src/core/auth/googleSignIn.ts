@@ -1,6 +1,7 @@
 import type { AuthError } from '@supabase/supabase-js';
 import { supabase } from '@/core/backend';
 import { openSignInWindow, returnLink } from '@/platform/signInWindow';
+import { clientStorage, SESSION_KEY } from './clientStorage';
 import { saveGoogleTokens } from './googleTokens';
 
 /** The last one opens a folder of the person's Google Drive that only this app can see. */
@@ -32,13 +33,20 @@ export function signInWithGoogle(): Promise<string | null> {
 
 /** For the account that is signed in, however it was: gives it access to the person's Drive. */
 export async function connectGoogleDrive(): Promise<string | null> {
-  const { data } = await supabase.auth.getSession();
-  const isLinked = data.session?.user.identities?.some(({ provider }) => provider === 'google');
+  const { session } = (await supabase.auth.getSession()).data;
+  const isLinked = session?.user.identities?.some(({ provider }) => provider === 'google');
   const credentials = { provider: 'google', options: OPTIONS } as const;
-  return throughWindow(
+  const userId = await throughWindow(
     isLinked ? supabase.auth.signInWithOAuth(credentials) : supabase.auth.linkIdentity(credentials),
     'Google is not available.',
   );
+  if (session && userId && userId !== session.user.id) {
+    // The client has followed the chosen Google account into its own account here.
+    await clientStorage.setItem(SESSION_KEY, JSON.stringify(session));
+    await supabase.realtime.setAuth();
+    throw new Error('This Google account belongs to another Halu account.');
+  }
+  return userId;
 }
 
 async function throughWindow(

@@ -29,8 +29,8 @@ test('a phone that dies at any step of a sign-in becomes one device of the accou
     const phone = new Device();
     await authOf(phone).initialize();
     died = await phone.diesAt(steps, () => authOf(phone).login(account.email, account.password));
-    await restarted(phone);
-    await authOf(phone).login(account.email, account.password);
+    const { user, login } = await restarted(phone);
+    if (!user) await login(account.email, account.password);
   }
   expect(steps).toBeGreaterThan(10);
   expect(await first.app.authRepository.listDevices()).toHaveLength(steps + 1);
@@ -130,6 +130,23 @@ test('Google signs in and leaves its tokens; a link with tokens signs nobody in'
   const life = tokens.expiresAt - Date.now();
   expect(life).toBeGreaterThan(3_470_000);
   expect(life).toBeLessThanOrEqual(3_480_000);
+});
+
+test('Drive is connected to the account that is signed in, whatever Google account is chosen', async () => {
+  const [{ phone }, { phone: other }] = [await signedUp('asha'), await signedUp('bela')];
+  const userId = authOf(phone).user?.id;
+  const address = `bela-${crypto.randomUUID()}@test.invalid`;
+  for (const device of [phone, other]) device.values.set('google account', address);
+  await other.app.connectGoogleDrive();
+  await expect(phone.app.connectGoogleDrive()).rejects.toThrow();
+
+  phone.values.set('google account', `asha-${crypto.randomUUID()}@test.invalid`);
+  expect(await phone.app.connectGoogleDrive()).toBe(userId);
+  // From now on Google signs in instead of linking: that could lead to the other account.
+  await phone.app.supabase.auth.refreshSession();
+  phone.values.set('google account', address);
+  await expect(phone.app.connectGoogleDrive()).rejects.toThrow('belongs to another Halu account');
+  expect((await phone.app.supabase.auth.getUser()).data.user?.id).toBe(userId);
 });
 
 test('the link of a reset mail leads to a new password', async () => {

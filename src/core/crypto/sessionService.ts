@@ -82,6 +82,7 @@ export class SessionService {
       try {
         await upkeep.refreshPreKeys();
       } catch (error) {
+        if (this.#engine !== engine) return;
         console.warn('[SessionService] prekey refresh failed:', (error as Error).message);
         // Without published prekeys nobody can write to a new device.
         refreshIn(RETRY_MS);
