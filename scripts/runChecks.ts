@@ -1,0 +1,22 @@
+import { spawnSync } from 'node:child_process';
+
+// Everything that must hold before a change lands, the quick ones first.
+const CHECKS = {
+  'Types of the addresses': 'expo customize tsconfig.json',
+  Types: 'tsc --noEmit',
+  'Format and lint': 'biome ci .',
+  'Server functions':
+    'deno check --cached-only --node-modules-dir=manual supabase/functions/*/index.ts',
+  'Android bundle': 'expo export --platform android --output-dir .cache/android',
+  Tests: 'vitest run',
+};
+
+for (const [name, command] of Object.entries(CHECKS)) {
+  console.log(`\n${name}`);
+  const env = { ...process.env, CI: '1', EXPO_OFFLINE: '1' };
+  const { status } = spawnSync(command, { shell: true, stdio: 'inherit', env });
+  if (status !== 0) {
+    console.error(`\nFailed: ${name}`);
+    process.exit(1);
+  }
+}
