@@ -142,7 +142,11 @@ export class KeyDirectory {
       for (const { deviceId, publicKey } of keys) {
         if ((keyOf.get(deviceId) ?? publicKey) !== publicKey) throw new KeyMismatchError(deviceId);
       }
-      await this.#remember(known, keys);
+      await this.#store(
+        known,
+        keys.filter((key) => !keyOf.has(key.deviceId)),
+      );
+      for (const key of keys) known.set(key.deviceId, key);
     });
     return keys.map(({ deviceId, publicKey }) => ({ deviceId, publicKey }));
   }
@@ -166,14 +170,14 @@ export class KeyDirectory {
         if (!isSame) console.warn('[KeyDirectory] refusing key change for device', key.deviceId);
         return isSame;
       });
-      await this.#remember(known, trusted);
+      await this.#store(known, trusted);
+      for (const key of trusted) known.set(key.deviceId, key);
     });
   }
 
-  async #remember(known: Map<string, DeviceKey>, keys: DeviceKey[]): Promise<void> {
-    // Another account has signed in: its database is open by now.
-    if (known === this.#known) await databaseService.saveDeviceKeys(keys);
-    for (const key of keys) known.set(key.deviceId, key);
+  /** Unless another account has signed in: its database is open by now. */
+  async #store(known: Map<string, DeviceKey>, keys: DeviceKey[]): Promise<void> {
+    if (keys.length > 0 && known === this.#known) await databaseService.saveDeviceKeys(keys);
   }
 }
 
