@@ -12,9 +12,16 @@ type Handle = (request: Request, settings: Settings) => Promise<Response>;
 
 const FUNCTIONS = path.resolve(import.meta.dirname, '../supabase/functions');
 
+interface FunctionOptions {
+  tokens: Tokens;
+  /** Proves that the database asks. */
+  serverSecret: string;
+  folder?: string;
+}
+
 /** Runs the same handlers that the hosted service serves, each named by its folder. */
-export function createFunctions(options: { tokens: Tokens; folder?: string }): Service {
-  const { tokens, folder = FUNCTIONS } = options;
+export function createFunctions(options: FunctionOptions): Service {
+  const { tokens, serverSecret, folder = FUNCTIONS } = options;
   return async (call) => {
     const name = call.path.split('/')[0] ?? '';
     const file = path.join(folder, name, 'handler.ts');
@@ -31,6 +38,7 @@ export function createFunctions(options: { tokens: Tokens; folder?: string }): S
       SUPABASE_URL: plainAddress(call.headers.host),
       SUPABASE_ANON_KEY: PUBLIC_KEY,
       SUPABASE_SERVICE_ROLE_KEY: tokens.sign({ role: 'service_role' }),
+      SERVER_SECRET: serverSecret,
     };
   }
 }

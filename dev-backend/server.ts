@@ -19,6 +19,7 @@ import { startJobs } from './jobs.ts';
 import { createMailbox, type Mailbox } from './mailbox.ts';
 import { createRealtime } from './realtime.ts';
 import { createRest } from './rest.ts';
+import { sendSqlRequests } from './sqlRequests.ts';
 import { createStorage } from './storage.ts';
 import { Tokens } from './tokens.ts';
 import { createWebApp } from './webApp.ts';
@@ -55,6 +56,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const mailbox = createMailbox();
   const realtime = await createRealtime({ database, tokens });
   const rest = await createRest({ database, tokens });
+  const serverSecret = randomBytes(32).toString('hex');
 
   const services: [string, Service][] = [
     ['auth/v1/', createAuth({ database, tokens, mailbox, confirmsEmail: options.confirmsEmail })],
@@ -63,7 +65,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       'storage/v1/',
       createStorage({ database, tokens, folder: path.join(options.folder, 'files') }),
     ],
-    ['functions/v1/', createFunctions({ tokens, folder: options.functionsFolder })],
+    ['functions/v1/', createFunctions({ tokens, serverSecret, folder: options.functionsFolder })],
     ['realtime/v1/', realtime.serve],
     ['mailbox', mailbox.serve],
     ['', createWebApp(options.webFolder)],
@@ -94,7 +96,8 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     server.listen(options.port ?? 0, '127.0.0.1', resolve);
   });
   const address = `http://localhost:${(server.address() as AddressInfo).port}`;
-  const stopJobs = startJobs({ database, address });
+  const stopSqlRequests = await sendSqlRequests({ database, address, serverSecret });
+  const stopJobs = await startJobs(database);
 
   return {
     address,
@@ -103,6 +106,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     mailbox,
     async close() {
       stopJobs();
+      await stopSqlRequests();
       await realtime.close();
       await rest.close();
       server.closeAllConnections();

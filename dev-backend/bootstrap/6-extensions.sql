@@ -1,0 +1,48 @@
+-- Extensions that a hosted project can switch on, as far as our migrations use them: pg_cron runs
+-- commands at set times, pg_net sends HTTP requests, the vault keeps secrets.
+create schema if not exists cron;
+create table if not exists cron.job (
+  jobname text primary key,
+  -- "15 seconds", or minute, hour, day, month and weekday in UTC: "*/5 * * * *", "0 3 * * *".
+  schedule text not null
+    check (schedule ~ '^[1-5]?\d seconds$|^(\*(/\d+)?|\d+(,\d+)*)( (\*(/\d+)?|\d+(,\d+)*)){4}$'),
+  command text not null
+);
+create or replace function cron.schedule(job_name text, schedule text, command text) returns void
+language sql as $$
+  insert into cron.job values (job_name, schedule, command)
+  on conflict (jobname) do update set schedule = excluded.schedule, command = excluded.command
+$$;
+
+create schema if not exists net;
+create table if not exists net.http_request_queue (
+  id bigint generated always as identity primary key,
+  url text not null,
+  headers jsonb not null,
+  body jsonb not null,
+  timeout_milliseconds integer not null
+);
+create or replace function net.http_post(
+  url text,
+  body jsonb default '{}',
+  params jsonb default '{}',
+  headers jsonb default '{"Content-Type": "application/json"}',
+  timeout_milliseconds integer default 5000
+) returns bigint language plpgsql as $$
+declare
+  request_id bigint;
+begin
+  insert into net.http_request_queue (url, headers, body, timeout_milliseconds)
+  values (url, headers, body, timeout_milliseconds) returning id into request_id;
+  notify http_requests;
+  return request_id;
+end $$;
+
+create schema if not exists vault;
+create table if not exists vault.decrypted_secrets (
+  name text primary key,
+  decrypted_secret text not null
+);
+
+grant usage on schema cron, net, vault to postgres;
+grant all on cron.job, net.http_request_queue, vault.decrypted_secrets to postgres;

@@ -1,0 +1,24 @@
+-- What the server does without being asked. Work at set times is declared beside what it is for,
+-- and runs with all rights:
+--   select cron.schedule('lost calls', '15 seconds', 'select public.end_lost_calls()');
+do $$
+begin
+  if to_regnamespace('cron') is null then create extension pg_cron; end if;
+  if to_regnamespace('net') is null then create extension pg_net; end if;
+end $$;
+
+-- Calls a serverless function once the transaction has ended well. The function knows by the secret
+-- that the database asks. A project that has no such secrets yet calls nothing.
+create function public.invoke_function(p_name text, p_body jsonb default '{}') returns void
+language sql security definer set search_path = '' as $$
+  select net.http_post(
+    url := project.decrypted_secret || '/functions/v1/' || p_name,
+    headers := jsonb_build_object(
+      'Content-Type', 'application/json', 'Authorization', 'Bearer ' || own.decrypted_secret
+    ),
+    body := p_body,
+    timeout_milliseconds := 60000
+  )
+  from vault.decrypted_secrets project, vault.decrypted_secrets own
+  where project.name = 'project_url' and own.name = 'server_secret'
+$$;
