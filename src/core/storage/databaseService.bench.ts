@@ -1,0 +1,110 @@
+import { type BenchRow, compare } from '../../../test/bench';
+import { DatabaseService } from './databaseService';
+import type { MessageRecord } from './messageRecord';
+import { messageValues } from './messageRows';
+
+const TURNS = 7;
+const WORDS =
+  'we are late the train stands still before the bridge नमस्ते कल मिलते हैं see you at nine then'.split(
+    ' ',
+  );
+
+export async function bench(): Promise<BenchRow[]> {
+  return [await storing(), ...(await growing())];
+}
+
+async function storing(): Promise<BenchRow> {
+  const service = openService('storing');
+  const received = Array.from({ length: TURNS }, (_, turn) => messages(10_000, `ours ${turn}`));
+  const rows = Array.from({ length: TURNS }, (_, turn) =>
+    messages(10_000, `bare ${turn}`).map(messageValues),
+  );
+  const marks = messageValues(message('', 0)).map(() => '?');
+  const row = await compare(
+    'store 10,000 received messages',
+    1.5,
+    () =>
+      service.withConnection((database) =>
+        database.transaction((connection) =>
+          connection.runMany(
+            `INSERT INTO messages (id, conversation_id, sender_device_id, sender_user_id,
+              sender_name, content, message_type, media_json, ext_json, reply_to_id, reply_preview,
+              reactions_json, status, is_own, created_at, expires_at, deleted_at, edited_at,
+              revoked_at, forward_count) VALUES (${marks})`,
+            rows.pop() ?? [],
+          ),
+        ),
+      ),
+    () => service.saveMessages(received.pop() ?? []),
+    TURNS,
+  );
+  await service.close();
+  return row;
+}
+
+/** What must not take longer when there are a hundred times as many messages. */
+async function growing(): Promise<BenchRow[]> {
+  for (const [account, count] of [
+    ['few', 1000],
+    ['many', 100_000],
+  ] as const) {
+    const service = openService(account);
+    await service.saveMessages(messages(count, account));
+    await service.close();
+  }
+
+  const open = async (account: string) => {
+    const service = openService(account);
+    await service.db();
+    await service.close();
+  };
+  const [few, many] = [openService('few'), openService('many')];
+  const showChats = async (service: DatabaseService) => {
+    await service.getLastMessages();
+    await service.getMessages('chat 1');
+  };
+  const chats = await compare(
+    'last message of 20 chats and a page of one, 100,000 messages to 1000',
+    1.5,
+    () => showChats(few),
+    () => showChats(many),
+  );
+  await Promise.all([few.close(), many.close()]);
+  const opening = await compare(
+    'open the database, 100,000 messages to 1000',
+    1.2,
+    () => open('few'),
+    () => open('many'),
+    100,
+  );
+  return [opening, chats];
+}
+
+function openService(account: string): DatabaseService {
+  const service = new DatabaseService();
+  service.open(account);
+  return service;
+}
+
+const messages = (count: number, prefix: string): MessageRecord[] =>
+  Array.from({ length: count }, (_, i) => message(`${prefix} ${i}`, i));
+
+const message = (id: string, i: number): MessageRecord => ({
+  id,
+  conversationId: `chat ${i % 20}`,
+  senderDeviceId: 'phone',
+  senderUserId: 'bela',
+  senderName: 'Bela',
+  content: Array.from({ length: 10 }, (_, n) => WORDS[(i * (n + 3)) % WORDS.length]).join(' '),
+  messageType: 'text',
+  replyToMessageId: null,
+  replyPreview: null,
+  reactions: [],
+  status: 'delivered',
+  isOwn: false,
+  createdAt: new Date(1_800_000_000_000 + i * 1000).toISOString(),
+  expiresAt: null,
+  deletedAt: null,
+  editedAt: null,
+  revokedAt: null,
+});
