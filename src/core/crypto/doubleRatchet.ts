@@ -124,8 +124,8 @@ export function ratchetEncrypt(
 
   const header = encodeHeader(sodium, state.dhs.pub, state.pn, state.ns);
   const { messageKey, chainKey } = stepChain(sodium, unb64(sodium, state.cks, KEY_LEN));
-  const ciphertext = seal(sodium, messageKey, plaintext, messageData(associatedData, header));
   const next = { ...state, cks: toText(sodium, chainKey), ns: state.ns + 1 };
+  const ciphertext = seal(sodium, messageKey, plaintext, messageData(associatedData, header));
   return { state: next, header, ciphertext };
 }
 
@@ -152,8 +152,8 @@ export function ratchetDecrypt(
   if (dh !== state.dhr) next = turnRatchet(sodium, skipMessageKeys(sodium, next, pn, now), dh);
   next = skipMessageKeys(sodium, next, n, now);
   const { messageKey, chainKey } = stepChain(sodium, unb64(sodium, next.ckr, KEY_LEN));
-  const plaintext = open(sodium, messageKey, ciphertext, data);
-  return { state: { ...next, ckr: toText(sodium, chainKey), nr: n + 1 }, plaintext };
+  next = { ...next, ckr: toText(sodium, chainKey), nr: n + 1 };
+  return { state: next, plaintext: open(sodium, messageKey, ciphertext, data) };
 }
 
 /** The other device has a new ratchet key: both chains begin anew from the root. */

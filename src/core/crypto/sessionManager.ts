@@ -97,9 +97,8 @@ export class SessionManager {
       throw new Error('Sender device does not match this device');
 
     const targets = this.#targetsOf(recipients);
-    const deviceIds = targets.map(({ deviceId }) => deviceId);
-    const bundles = await this.#claimBundles(deviceIds);
-    return this.#locks.runAll(deviceIds, () =>
+    const bundles = await this.#claimBundles(targets);
+    return this.#locks.runAll(targets.map(deviceIdOf), () =>
       this.#encryptFor(targets, bundles, context, plaintext),
     );
   }
@@ -180,10 +179,10 @@ export class SessionManager {
     return [...targets.values()];
   }
 
-  /** Published keys, by device id, of those devices to which no session can send. */
-  async #claimBundles(deviceIds: string[]): Promise<Map<string, PreKeyBundle>> {
-    const records = await this.#options.store.getAll<SessionRecord>('session', deviceIds);
-    const missing = deviceIds.filter((deviceId) => !canEncrypt(records.get(deviceId)));
+  /** Published keys, by device id, of those targets to which no session can send. */
+  async #claimBundles(targets: RecipientDevice[]): Promise<Map<string, PreKeyBundle>> {
+    const records = await this.#records(targets);
+    const missing = targets.map(deviceIdOf).filter((id) => !canEncrypt(records.get(id)));
     const bundles = new Map<string, PreKeyBundle>();
     for (let at = 0; at < missing.length; at += BUNDLES_AT_ONCE) {
       const ids = missing.slice(at, at + BUNDLES_AT_ONCE);
@@ -202,10 +201,7 @@ export class SessionManager {
   ): Promise<string> {
     const { sodium, store } = this.#options;
     // Read again: while the bundles came, a message may have opened a session.
-    const records = await store.getAll<SessionRecord>(
-      'session',
-      targets.map(({ deviceId }) => deviceId),
-    );
+    const records = await this.#records(targets);
     const { n, c, contentKey } = encryptBody(sodium, plaintext, context);
     const k: Record<string, string> = {};
     const writes: StoreWrite[] = [];
@@ -335,10 +331,16 @@ export class SessionManager {
   #record(deviceId: string): Promise<SessionRecord | null> {
     return this.#options.store.get<SessionRecord>('session', deviceId);
   }
+
+  #records(devices: RecipientDevice[]): Promise<Map<string, SessionRecord>> {
+    return this.#options.store.getAll<SessionRecord>('session', devices.map(deviceIdOf));
+  }
 }
 
 export const cacheKeyFor = (context: MessageContext): string =>
   [context.conversationId, context.messageId, context.senderDeviceId].join('|');
+
+const deviceIdOf = ({ deviceId }: RecipientDevice): string => deviceId;
 
 const canEncrypt = (record: SessionRecord | undefined): boolean =>
   Boolean(record?.active && canSend(record.active.ratchet));
