@@ -2,7 +2,8 @@ import type { Connection } from '@/platform/database';
 
 /**
  * Full-text index over the messages. It follows them by itself, whoever changes them, and holds
- * words only: rows are found by their rowid. Gives false where SQLite has no full-text search.
+ * words only: rows are found by their rowid, which VACUUM would change, so nobody may run it.
+ * Gives false where SQLite has no full-text search.
  */
 export async function createSearchIndex(connection: Connection): Promise<boolean> {
   const [existing] = await connection.all(
