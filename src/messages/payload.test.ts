@@ -66,11 +66,8 @@ test.each([
 });
 
 test.each([
-  [{ t: 'text', body: 'x'.repeat(5000) }, true],
-  [{ t: 'text', body: 'x'.repeat(5001) }, false],
   [{ t: 'text', body: '' }, true],
   [{ t: 'reaction', target: 'x' }, false],
-  [{ t: 'reaction', target: 'x', emoji: 'x'.repeat(17) }, false],
   [{ t: 'timer', seconds: 0 }, true],
   [{ t: 'timer', seconds: 7_776_001 }, false],
   [{ t: 'timer', seconds: 1.5 }, false],
@@ -82,7 +79,6 @@ test.each([
   [{ t: 'resend_req', ids: ['0123456'] }, false],
   [{ t: 'resend', of: ID, ps: JSON.stringify(SAMPLES.resend) }, false],
   [{ ...photo, kind: 'sticker' }, false],
-  [{ ...photo, media: { ...photo.media, key: 'x'.repeat(513) } }, false],
   [{ ...photo, media: { ...photo.media, size: 10.5 } }, false],
   [{ ...photo, media: { ...photo.media, size: -1 } }, false],
   [{ ...photo, media: { ...photo.media, v: 3 } }, false],
@@ -95,7 +91,7 @@ test.each([
 
 test.each([
   ['fwd', [1, 1], [1000, 1000], [0], [1001], [2.5], ['3']],
-  ['caption', ['', ''], ['x'.repeat(5001)], [7]],
+  ['caption', ['', ''], [7]],
 ])('%s is left out when it is wrong', (field, ...cases) => {
   for (const [given, kept] of cases)
     expect(parse({ ...photo, [field]: given })).toEqual({ ...photo, [field]: kept });
@@ -111,7 +107,7 @@ test.each([
   ],
   ['fileName', ['\u202egpj.exe\0', 'gpj.exe'], [`${'x'.repeat(254)}😀`, 'x'.repeat(254)], [7]],
   ['durationMs', [0, 0], [1.5, 2], [86_400_000, 86_400_000], [86_400_001], ['1']],
-  ['thumb', ['a+/_-9==', 'a+/_-9=='], [''], ['a==='], ['a b'], ['x'.repeat(24_001)]],
+  ['thumb', ['a+/_-9==', 'a+/_-9=='], [''], ['a==='], ['a b']],
 ])('%s of an attachment is cleaned or left out', (field, ...cases) => {
   for (const [given, kept] of cases)
     expect(parse({ ...photo, media: { ...photo.media, [field]: given } })).toEqual({
@@ -152,6 +148,41 @@ test('only photos and videos have a preview, only voice notes a waveform', () =>
     );
 });
 
+test.each<[keyof typeof SAMPLES, string, number]>([
+  ['text', 'body', 5000],
+  ['photo', 'caption', 5000],
+  ['photo', 'media.key', 512],
+  ['photo', 'media.thumb', 24_000],
+  ['reaction', 'target', 64],
+  ['reaction', 'emoji', 16],
+  ['edit', 'targetId', 64],
+  ['edit', 'newText', 5000],
+  ['sticker', 'emoji', 16],
+  ['sticker', 'ref.id', 48],
+  ['ownSticker', 'media.fileName', 255],
+  ['gif', 'title', 140],
+  ['request', 'card.note', 80],
+  ['request', 'card.payeeName', 64],
+  ['request', 'card.ref', 35],
+  ['paymentStatus', 'txnRef', 64],
+  ['poll', 'poll.q', 255],
+  ['poll', 'poll.opts.0.text', 100],
+  ['poll', 'poll.opts.0.id', 8],
+  ['location', 'loc.name', 128],
+  ['location', 'loc.address', 256],
+  ['contact', 'contact.name', 128],
+  ['contact', 'contact.org', 128],
+  ['event', 'event.title', 128],
+  ['event', 'event.desc', 1000],
+  ['event', 'event.place', 200],
+])('of a %s, %s has at most %i characters and is never cut', (name, path, max) => {
+  const taken = [max, max + 1].map((length) =>
+    JSON.stringify(parse(withPart(SAMPLES[name], path.split('.'), 'x'.repeat(length)))),
+  );
+  expect(taken[0]).toContain('x'.repeat(max));
+  expect(taken[1]).not.toContain('xx');
+});
+
 test('whatever a device sends, what is taken is clean and nothing throws', () => {
   const odd = [null, true, -1, 0.5, '', '__proto__', '\ud800', 'x'.repeat(70_000), [], {}, [{}]];
   for (const sample of Object.values(SAMPLES))
@@ -167,9 +198,7 @@ test('whatever a device sends, what is taken is clean and nothing throws', () =>
 function variantsOf(value: unknown, odd: unknown[]): unknown[] {
   if (typeof value !== 'object' || value === null) return odd;
   const inner = Object.entries(value).flatMap(([key, part]) =>
-    variantsOf(part, odd).map((other) =>
-      Array.isArray(value) ? value.with(Number(key), other) : { ...value, [key]: other },
-    ),
+    variantsOf(part, odd).map((other) => withPart(value, [key], other)),
   );
   return [...odd, ...inner];
 }
@@ -180,4 +209,10 @@ function withMore(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value;
   const fields = Object.entries(value).map(([key, part]) => [key, withMore(part)]);
   return { ...Object.fromEntries(fields), more: 1 };
+}
+
+function withPart(value: unknown, [key = '', ...inner]: string[], part: unknown): unknown {
+  const fields = Object(value);
+  const changed = inner.length > 0 ? withPart(fields[key], inner, part) : part;
+  return Array.isArray(value) ? value.with(Number(key), changed) : { ...fields, [key]: changed };
 }

@@ -1,5 +1,5 @@
 import { isAfter, toMillis } from './times';
-import { type Fields, isObject, matches, readJson } from './untrusted';
+import { isObject, matches, readJson } from './untrusted';
 
 /** What a device tells the account's other devices about stars. */
 export interface StarsSyncPayload {
@@ -47,7 +47,7 @@ export function chunkStarItems(items: StarItem[]): StarsSyncPayload[] {
 
 function parseItem(value: unknown): StarItem | null {
   if (!isObject(value)) return null;
-  const { id, c, s, at }: Fields = value;
+  const { id, c, s, at } = value;
   const isItem =
     matches(id, ID) &&
     matches(c, ID) &&

@@ -60,13 +60,13 @@ test.each([
     {
       ...gif,
       media: { ...gif.media, width: -1, height: 1e9, thumb: 'AAAA' },
-      title: 'x'.repeat(141),
+      title: '',
     },
     { ...gif, title: undefined },
   ],
-  [card({ note: 'x'.repeat(81), payeeName: '' }), card({ note: undefined, payeeName: undefined })],
+  [card({ payeeName: '' }), card({ payeeName: undefined })],
   [
-    { ...paymentStatus, txnRef: 'x'.repeat(65), verified: 1 },
+    { ...paymentStatus, txnRef: 7, verified: 1 },
     { ...paymentStatus, txnRef: undefined, verified: undefined },
   ],
   [
@@ -102,7 +102,6 @@ test.each([
 
 test.each([
   [{ q: ' ' }, false],
-  [{ q: 'x'.repeat(256) }, false],
   [{ opts: options(1) }, false],
   [{ opts: options(12) }, true],
   [{ opts: options(13) }, false],
