@@ -19,3 +19,9 @@ export const useTabStore = create<TabState>()(() => ({
 export const onlyTab: Promise<void> = becomeOnlyTab(() =>
   useTabStore.setState({ isOpenElsewhere: true }),
 ).then(() => useTabStore.setState({ isOpenElsewhere: false }));
+
+/** Screens wait for it: once drawn, they would lose their address to the page that takes their place. */
+export const tabIsKnown: Promise<unknown> = Promise.race([
+  onlyTab,
+  new Promise((resolve) => useTabStore.subscribe(resolve)),
+]);
