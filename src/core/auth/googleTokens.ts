@@ -8,8 +8,6 @@ export interface GoogleTokens {
   expiresAt: number;
 }
 
-const keyOf = (userId: string) => `halu.gdrive.v1.${userId}`;
-
 export async function loadGoogleTokens(userId: string): Promise<GoogleTokens | null> {
   const text = await secureStorage.get(keyOf(userId));
   return text ? JSON.parse(text) : null;
@@ -21,3 +19,5 @@ export async function saveGoogleTokens(userId: string, tokens: GoogleTokens): Pr
     tokens.refreshToken || (await loadGoogleTokens(userId))?.refreshToken || null;
   await secureStorage.set(keyOf(userId), JSON.stringify({ ...tokens, refreshToken }));
 }
+
+const keyOf = (userId: string) => `halu.gdrive.v1.${userId}`;
