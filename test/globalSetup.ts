@@ -3,11 +3,12 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import type { TestProject } from 'vitest/node';
 import { SERVICES_ADDRESS } from './askService.ts';
 import type { createServices, Services } from './services.ts';
 
 /** Test files run in processes of their own and ask by HTTP; plain ones never do and start at once. */
-export async function setup() {
+export async function setup(project?: TestProject) {
   // Whatever a test leaves behind goes with the run.
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-run-'));
   chmodSync(folder, 0o755); // PostgreSQL may run under another account.
@@ -18,6 +19,13 @@ export async function setup() {
     loading ??= import('./services.ts').then((module) => module.createServices());
     return loading;
   };
+  const endServices = async () => {
+    const ending = loading;
+    loading = undefined;
+    await (await ending)?.end();
+  };
+  // The app or the migrations may have changed.
+  project?.onTestsRerun(endServices);
 
   const server = createServer(async (request, response) => {
     try {
@@ -33,7 +41,7 @@ export async function setup() {
 
   return async () => {
     server.close();
-    await (await loading)?.end();
+    await endServices();
     rmSync(folder, { recursive: true, force: true });
   };
 }

@@ -15,7 +15,20 @@ export function createServices() {
   mkdirSync(cache, { recursive: true });
   const folder = mkdtempSync(path.join(cache, 'test-'));
   const webFolder = path.join(folder, 'web');
+  const starts: Promise<unknown>[] = [];
   const endings: (() => unknown)[] = [() => rmSync(folder, { recursive: true, force: true })];
+
+  /** Everybody who asks gets what the first question has started. */
+  const once = <T>(start: () => Promise<T>) => {
+    let started: Promise<T> | undefined;
+    return () => {
+      if (!started) {
+        started = start();
+        starts.push(started);
+      }
+      return started;
+    };
+  };
 
   const postgres = once(async () => {
     const server = await startMigratedPostgres();
@@ -67,16 +80,8 @@ export function createServices() {
   return {
     services,
     async end() {
+      await Promise.allSettled(starts);
       for (const end of endings.reverse()) await end();
     },
-  };
-}
-
-/** Everybody who asks gets what the first question has started. */
-function once<T>(start: () => Promise<T>): () => Promise<T> {
-  let started: Promise<T> | undefined;
-  return () => {
-    started ??= start();
-    return started;
   };
 }
