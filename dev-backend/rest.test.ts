@@ -1,6 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
+import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../test/backend.ts';
+import { PUBLIC_KEY } from './tokens.ts';
 
 const backend = await ownBackend();
 const asha = await backend.signedIn('asha');
@@ -220,6 +221,9 @@ test('refusals carry the codes that the app tells apart', async () => {
     create function public.refuse(p_code text, p_text text) returns void language plpgsql
       as $$ begin raise exception '%', p_text using errcode = p_code; end $$;
   `);
+  const accessToken = async () => backend.tokens.sign({ role: 'authenticated', exp: 1 });
+  const late = createClient(backend.address, PUBLIC_KEY, { accessToken });
+
   const refused: [string, number, Request][] = [
     ['P0001', 400, (db) => db.rpc('refuse', { p_code: 'P0001', p_text: 'Not now.' })],
     ['P0002', 500, (db) => db.rpc('refuse', { p_code: 'P0002', p_text: 'Gone.' })],
@@ -230,6 +234,7 @@ test('refusals carry the codes that the app tells apart', async () => {
     ['42501', 403, (db) => db.from('people').insert({ id: 9, is_hidden: true })],
     ['42501', 403, (db) => db.from('notes').select('secret')],
     ['42501', 401, () => backend.signedOut.from('rooms').select()],
+    ['PGRST303', 401, () => late.from('rooms').select()],
     ['PGRST205', 404, (db) => db.from('space_files').select()],
     ['PGRST205', 404, (db) => db.from('rooms; drop table rooms').select()],
     ['PGRST202', 404, (db) => db.rpc('nothing')],

@@ -3,6 +3,7 @@ import type { Claims, Database, Statement } from './database.ts';
 import { type Answer, type Call, json, Refusal, readJson, type Service } from './http.ts';
 import { callProcedure, deleteRows, insertRows, selectRows, updateRows } from './restQuery.ts';
 import { type Schema, watchSchema } from './restSchema.ts';
+import { malformed } from './restSelection.ts';
 import type { Tokens } from './tokens.ts';
 
 /** Tables and procedures of the schema "public", with the caller's rights. */
@@ -27,26 +28,16 @@ export async function createRest({ database, tokens }: { database: Database; tok
 
 function translate(schema: Schema, call: Call, body: unknown): Statement {
   const { method, path, query } = call;
-  const [, procedure] = path.match(/^rpc\/(.*)$/) ?? [];
-  if (procedure !== undefined && method === 'POST') {
-    if (query.size) throw new Refusal(400, 'PGRST100', 'A procedure’s answer is given whole.');
-    return callProcedure(schema, procedure, body);
+  if (method === 'POST' && path.startsWith('rpc/')) {
+    if (query.size) throw malformed('The answer of a procedure is given whole.');
+    return callProcedure(schema, path.slice('rpc/'.length), body);
   }
   switch (method) {
     case 'GET':
     case 'HEAD':
       return selectRows(schema, path, query, prefers(call, 'count=exact'));
-    case 'POST': {
-      const replaces = prefers(call, 'resolution=merge-duplicates');
-      const keeps = prefers(call, 'resolution=ignore-duplicates');
-      return insertRows(
-        schema,
-        path,
-        query,
-        body,
-        replaces ? 'replace' : keeps ? 'keep' : 'refuse',
-      );
-    }
+    case 'POST':
+      return insertRows(schema, path, query, body, onDuplicate(call));
     case 'PATCH':
       return updateRows(schema, path, query, body);
     case 'DELETE':
@@ -55,6 +46,14 @@ function translate(schema: Schema, call: Call, body: unknown): Statement {
       throw new Refusal(405, 'PGRST117', `Unsupported HTTP method: ${method}`);
   }
 }
+
+function onDuplicate(call: Call) {
+  if (prefers(call, 'resolution=merge-duplicates')) return 'replace';
+  return prefers(call, 'resolution=ignore-duplicates') ? 'keep' : 'refuse';
+}
+
+const prefers = ({ headers }: Call, preference: string) =>
+  String(headers.prefer).includes(preference);
 
 /** What a statement answers: see restQuery. */
 interface Result {
@@ -65,8 +64,6 @@ interface Result {
 }
 
 const NOTHING: Result = { body: null, rows: null };
-
-const prefers = ({ headers }: Call, wish: string) => String(headers.prefer).includes(wish);
 
 const wantsObject = ({ headers }: Call) =>
   String(headers.accept).startsWith('application/vnd.pgrst.object+json');

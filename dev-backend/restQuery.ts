@@ -2,6 +2,7 @@ import pg from 'pg';
 import type { Statement } from './database.ts';
 import { Refusal } from './http.ts';
 import type { Schema } from './restSchema.ts';
+import { type Embedded, malformed, readSelection, type Selection } from './restSelection.ts';
 
 // From the official client's requests to SQL. Names must be in the schema and are quoted, values
 // are always parameters, and the answer is a row that holds the finished JSON.
@@ -18,10 +19,10 @@ export function selectRows(
 ): Statement {
   const sql = new Writer(schema);
   const source = sql.open(table);
-  const wish = readWish(query);
-  const where = sql.where(source, wish);
+  const selection = readSelection(query);
+  const where = sql.where(source, selection);
   const total = isCounted ? `, (select count(*)::int from ${source.sql}${where}) as total` : '';
-  const text = `with r as (${sql.rows(source, wish, where)}) select ${listOf('r')}${total} from r`;
+  const text = `with r as (${sql.rows(source, selection, where)}) select ${listOf('r')}${total} from r`;
   return { text, values: sql.values };
 }
 
@@ -30,7 +31,7 @@ export function insertRows(
   table: string,
   query: URLSearchParams,
   body: unknown,
-  whenKnown: 'refuse' | 'keep' | 'replace',
+  onDuplicate: 'refuse' | 'keep' | 'replace',
 ): Statement {
   const sql = new Writer(schema);
   const target = sql.open(table);
@@ -38,13 +39,13 @@ export function insertRows(
   const places = columns.length ? `(${columns})` : '';
   let text = `insert into ${target.sql} ${places} select ${columns} from ${rows}`;
 
-  if (whenKnown !== 'refuse') {
+  if (onDuplicate !== 'refuse') {
     const key = query.get('on_conflict')?.split(',') ?? schema.tables.get(table)?.primaryKey ?? [];
     const changes = columns.map((column) => `${column} = excluded.${column}`);
     text += ` on conflict (${key.map((name) => sql.name(target, name))}) do `;
-    text += whenKnown === 'keep' ? 'nothing' : `update set ${changes}`;
+    text += onDuplicate === 'keep' || !changes.length ? 'nothing' : `update set ${changes}`;
   }
-  return sql.change(text, target, readWish(query));
+  return sql.change(text, target, readSelection(query));
 }
 
 export function updateRows(
@@ -55,20 +56,20 @@ export function updateRows(
 ): Statement {
   const sql = new Writer(schema);
   const target = sql.open(table);
-  const wish = readWish(query);
+  const selection = readSelection(query);
   const { columns, rows } = sql.input(target, body);
   if (columns.length === 0)
-    return { text: `select ${wish.fields ? `'[]'` : 'null'} as body, 0 as rows` };
+    return { text: `select ${selection.fields ? `'[]'` : 'null'} as body, 0 as rows` };
   const text = `update ${target.sql} set (${columns}) = (select ${columns} from ${rows})`;
-  return sql.change(text + sql.restriction(target, wish, 'UPDATE'), target, wish);
+  return sql.change(text + sql.restriction(target, selection, 'UPDATE'), target, selection);
 }
 
 export function deleteRows(schema: Schema, table: string, query: URLSearchParams): Statement {
   const sql = new Writer(schema);
   const target = sql.open(table);
-  const wish = readWish(query);
-  const text = `delete from ${target.sql}${sql.restriction(target, wish, 'DELETE')}`;
-  return sql.change(text, target, wish);
+  const selection = readSelection(query);
+  const text = `delete from ${target.sql}${sql.restriction(target, selection, 'DELETE')}`;
+  return sql.change(text, target, selection);
 }
 
 export function callProcedure(schema: Schema, name: string, body: unknown): Statement {
@@ -107,69 +108,6 @@ export function callProcedure(schema: Schema, name: string, body: unknown): Stat
 const listOf = (item: string) =>
   `coalesce(json_agg(${item}), '[]')::text as body, count(*)::int as rows`;
 
-/** What is asked of one table. */
-interface Wish {
-  /** Missing where a change is made and its rows are not asked back. */
-  fields?: Field[];
-  /** Column and test, such as "eq.5". */
-  filters: [string, string][];
-  order?: string;
-  limit?: string;
-  offset?: string;
-}
-
-interface Field {
-  name: string;
-  alias: string;
-  /** For rows of another table. */
-  embedded?: Embedded;
-}
-
-interface Embedded extends Wish {
-  foreignKey?: string;
-}
-
-function readWish(query: URLSearchParams): Wish {
-  const select = query.get('select');
-  const wish: Wish = { fields: select ? readFields(select) : undefined, filters: [] };
-
-  for (const [key, value] of query) {
-    // "members.order" is about the embedded rows called "members".
-    const path = key.split('.');
-    const name = path.pop() ?? '';
-    const owner = path.reduce<Wish>((outer, alias) => {
-      const inner = outer.fields?.find((field) => field.alias === alias)?.embedded;
-      if (!inner) throw malformed(`"${alias}" is not among the embedded tables.`);
-      return inner;
-    }, wish);
-
-    if (name === 'order' || name === 'limit' || name === 'offset') owner[name] = value;
-    else if (!['select', 'columns', 'on_conflict'].includes(name))
-      owner.filters.push([name, value]);
-  }
-  return wish;
-}
-
-/** Such as "id,actor:profiles!events_actor_id_fkey(display_name)". */
-function readFields(text: string): Field[] {
-  const field = /(?:(\w+):)?(\*|\w+)(?:!(\w+))?(\(?)/y;
-
-  function readList(closing: string | undefined): Field[] {
-    const fields: Field[] = [];
-    for (;;) {
-      const [, alias, name, foreignKey, opening] = field.exec(text) ?? [];
-      if (!name) throw malformed(`These fields cannot be read: ${text}`);
-      const embedded = opening ? { fields: readList(')'), filters: [], foreignKey } : undefined;
-      fields.push({ name, alias: alias ?? name, embedded });
-
-      const mark = text[field.lastIndex++];
-      if (mark === closing) return fields;
-      if (mark !== ',') throw malformed(`These fields cannot be read: ${text}`);
-    }
-  }
-  return readList(undefined);
-}
-
 /** A table as it is used in one place of a statement. */
 interface Source {
   table: string;
@@ -204,18 +142,18 @@ class Writer {
     return quote(column);
   }
 
-  rows(source: Source, wish: Wish, where: string): string {
-    const order = wish.order?.split(',').map((rule) => this.#order(source, rule));
-    const limit = Math.min(wholeNumber(wish.limit ?? `${MAX_ROWS}`), MAX_ROWS);
+  rows(source: Source, selection: Selection, where: string): string {
+    const order = selection.order?.split(',').map((rule) => this.#order(source, rule));
+    const limit = Math.min(wholeNumber(selection.limit ?? `${MAX_ROWS}`), MAX_ROWS);
     return [
-      `select ${this.#fields(source, wish)} from ${source.sql}${where}`,
+      `select ${this.#fields(source, selection)} from ${source.sql}${where}`,
       order ? `order by ${order}` : '',
       `limit ${this.#value(limit)}`,
-      wish.offset ? `offset ${this.#value(wholeNumber(wish.offset))}` : '',
+      selection.offset ? `offset ${this.#value(wholeNumber(selection.offset))}` : '',
     ].join(' ');
   }
 
-  where(source: Source, { filters }: Wish, joins: string[] = []): string {
+  where(source: Source, { filters }: Selection, joins: string[] = []): string {
     const tests = filters.map(([name, test]) =>
       this.#test(`${source.alias}.${this.name(source, name)}`, test),
     );
@@ -224,10 +162,10 @@ class Writer {
   }
 
   /** For changes, which the hosted service refuses to make on a whole table. */
-  restriction(target: Source, wish: Wish, command: string): string {
-    if (wish.filters.length === 0)
+  restriction(target: Source, selection: Selection, command: string): string {
+    if (selection.filters.length === 0)
       throw new Refusal(400, '21000', `${command} requires a WHERE clause`);
-    return this.where(target, wish);
+    return this.where(target, selection);
   }
 
   /** The rows to store and the columns that they bring: one missing in a row is null there. */
@@ -243,15 +181,15 @@ class Writer {
   }
 
   /** The whole statement of a change, with its rows when they are asked back. */
-  change(text: string, target: Source, wish: Wish): Statement {
-    if (wish.order || wish.limit || wish.offset)
+  change(text: string, target: Source, selection: Selection): Statement {
+    if (selection.order || selection.limit || selection.offset)
       throw malformed('A change cannot be sorted or limited.');
-    if (!wish.fields) return { text, values: this.values };
-    const rows = `${text} returning ${this.#fields(target, wish)}`;
+    if (!selection.fields) return { text, values: this.values };
+    const rows = `${text} returning ${this.#fields(target, selection)}`;
     return { text: `with r as (${rows}) select ${listOf('r')} from r`, values: this.values };
   }
 
-  #fields(source: Source, { fields }: Wish): string {
+  #fields(source: Source, { fields }: Selection): string {
     if (!fields) return `${source.alias}.*`;
     return fields
       .map(({ name, alias, embedded }) => {
@@ -262,15 +200,15 @@ class Writer {
       .join(', ');
   }
 
-  #embedded(outer: Source, table: string, wish: Embedded): string {
-    const { foreignKey, isOutward } = this.#link(outer.table, table, wish.foreignKey);
+  #embedded(outer: Source, table: string, selection: Embedded): string {
+    const { foreignKey, isOutward } = this.#link(outer.table, table, selection.foreignKey);
     const inner = this.open(table);
     const [holder, target] = isOutward ? [outer, inner] : [inner, outer];
     const joins = foreignKey.columns.map(
       ([column, targetColumn]) =>
         `${holder.alias}.${quote(column)} = ${target.alias}.${quote(targetColumn)}`,
     );
-    const rows = this.rows(inner, wish, this.where(inner, wish, joins));
+    const rows = this.rows(inner, selection, this.where(inner, selection, joins));
     const isOne = isOutward || foreignKey.isUnique;
     return `select ${isOne ? 'to_json(r)' : `coalesce(json_agg(r), '[]')`} from (${rows}) r`;
   }
@@ -359,5 +297,3 @@ function wholeNumber(text: string): number {
 }
 
 const quote = pg.escapeIdentifier;
-
-const malformed = (message: string) => new Refusal(400, 'PGRST100', message);
