@@ -1,4 +1,5 @@
 import { createClient } from '@supabase/supabase-js';
+import { type Phrase, tx } from '@/i18n/phrases';
 import { onForegroundChange } from '@/platform/appState';
 import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 
@@ -44,12 +45,18 @@ onForegroundChange((inForeground) =>
 const NO_CONNECTION =
   /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request/i;
 
-/** What to tell the person about a failure. */
+/**
+ * What to tell the person about a failure. Sentences come in English, from the backend too; those
+ * among the phrases are said in the person's language.
+ */
 export function friendlyError(error: unknown, fallback = 'Something went wrong'): string {
   const message = (error as { message?: unknown } | null | undefined)?.message;
   // The second is all that the client makes of a server that has failed.
-  if (typeof message !== 'string' || message === '' || message === '{}') return fallback;
-  return NO_CONNECTION.test(message)
-    ? 'No connection. Check your internet and try again.'
-    : message;
+  const isSilent = typeof message !== 'string' || message === '' || message === '{}';
+  const text = isSilent ? fallback : message;
+  return tx(
+    NO_CONNECTION.test(text)
+      ? 'No connection. Check your internet and try again.'
+      : (text as Phrase),
+  );
 }

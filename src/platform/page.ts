@@ -1,2 +1,5 @@
-/** Tells browsers in which language the page is: they read aloud, break words and translate by it. */
+/** Browsers read aloud, break words and translate by it. */
 export const setPageLanguage = (_code: string): void => {};
+
+/** Whether "back" walks through everything that was shown, as in a browser. */
+export const walksHistory: boolean = false;

@@ -3,3 +3,5 @@ import type * as phone from './page';
 export const setPageLanguage: typeof phone.setPageLanguage = (code) => {
   document.documentElement.lang = code;
 };
+
+export const walksHistory = true;

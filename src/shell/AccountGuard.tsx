@@ -1,5 +1,5 @@
-import { Redirect } from 'expo-router';
-import type { ReactNode } from 'react';
+import { router, useFocusEffect } from 'expo-router';
+import { type ReactNode, useCallback } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { SplashScreen } from './SplashScreen';
 
@@ -11,5 +11,16 @@ export function AccountGuard({ screen, children }: { screen: string; children: R
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   const isLoading = useAuthStore((state) => state.isLoading);
   if (isAuthenticated || OPEN_SCREENS.includes(screen)) return children;
-  return isLoading ? <SplashScreen /> : <Redirect href="/(auth)/login" />;
+  return isLoading ? <SplashScreen /> : <ToSignIn />;
+}
+
+/** Leaves no screen of the account below, to which the next person could go back. */
+function ToSignIn() {
+  useFocusEffect(
+    useCallback(() => {
+      if (router.canDismiss()) router.dismissAll();
+      router.replace('/(auth)/login');
+    }, []),
+  );
+  return null;
 }

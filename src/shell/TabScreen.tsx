@@ -1,4 +1,4 @@
-import { usePathname } from 'expo-router';
+import { useRoute } from 'expo-router';
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -14,7 +14,7 @@ export function TabScreen({ tab, children }: { tab: TabName; children: ReactNode
   const t = useT();
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
-  const isTab = usePathname() === `/${tab}`;
+  const isTab = useRoute().name === tab;
   return (
     <Screen style={{ paddingTop: top }}>
       <View style={styles.header}>

@@ -1,5 +1,6 @@
 import { Tabs } from 'expo-router/js-tabs';
 import { useT } from '@/i18n/translate';
+import { walksHistory } from '@/platform/page';
 import { useLayout } from '@/ui/useLayout';
 import { HaluTabBar } from './TabBar';
 import { TAB_META, TAB_NAMES } from './tabs';
@@ -9,6 +10,7 @@ export function TabsLayout() {
   const { isWide } = useLayout();
   return (
     <Tabs
+      backBehavior={walksHistory ? 'fullHistory' : 'firstRoute'}
       screenOptions={{
         headerShown: false,
         animation: 'fade',

@@ -76,7 +76,7 @@ export class AuthRepository {
     return reported(async () => {
       const username = details.username.trim().toLowerCase();
       if (!(await this.isUsernameAvailable(username)))
-        return failed('That username is already taken.');
+        throw new Error('That username is already taken.');
 
       const email = details.email.trim();
       const { data, error } = await supabase.auth.signUp({

@@ -39,7 +39,8 @@ const NAMES = [
 const english = Object.entries(en);
 
 test('every text is shown somewhere', () => {
-  const code = globSync('src/**/*.{ts,tsx}')
+  // What the backend says to people is among the phrases, too.
+  const code = globSync('{src,supabase,dev-backend}/**/*.{ts,tsx,sql}')
     .filter((file) => !/\.test\.|^src\/i18n/.test(file))
     .map((file) => readFileSync(file, 'utf8'))
     .join('\n');
