@@ -31,10 +31,10 @@ export class Run {
   async step<T>(work: () => T | Promise<T>): Promise<T> {
     if (this.stepsLeft-- <= 0) this.end();
     try {
-      return await (this.over.aborted ? never : work());
+      return await (this.over.aborted ? never() : work());
     } finally {
       // A dead app gets neither answer nor error, so none of its code goes on.
-      if (this.over.aborted) await never;
+      if (this.over.aborted) await never();
     }
   }
 
@@ -112,4 +112,5 @@ export class Run {
   }
 }
 
-const never = new Promise<never>(() => {});
+/** A new one each time: a shared one would remember all who wait for it. */
+const never = () => new Promise<never>(() => {});
