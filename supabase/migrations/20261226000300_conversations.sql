@@ -1,5 +1,43 @@
--- Conversations, their members and their messages. The server sees who writes to whom and when;
--- what is written is an envelope that only the members' devices can open.
+-- Conversations, who is in them, and who wants nothing to do with whom.
+
+-- Both are asked with every message. Here their plans are kept; SQL functions are planned each time.
+create or replace function public.my_id() returns uuid
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return (
+    select user_id from auth.sessions
+    where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
+  );
+end $$;
+create or replace function public.my_device_ids() returns setof uuid
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return query
+  select id from public.devices where user_id = public.my_id() and revoked_at is null;
+end $$;
+
+create table public.blocks (
+  user_id uuid not null default public.my_id() references public.profiles on delete cascade,
+  blocked_user_id uuid not null references public.profiles on delete cascade,
+  primary key (user_id, blocked_user_id)
+);
+create index blocks_blocked_user_id on public.blocks (blocked_user_id);
+alter table public.blocks enable row level security;
+grant select, insert (blocked_user_id), delete on public.blocks to authenticated;
+create policy "own blocks" on public.blocks to authenticated
+  using (user_id = (select public.my_id()));
+
+-- Whether the asking person may begin to write to all of these: each has an account and has not
+-- blocked them. Refusals never tell which, so that nobody learns of a block.
+create function public.may_reach(p_user_ids uuid[]) returns boolean
+language sql stable set search_path = '' as $$
+  select public.my_id() is not null
+    and (select count(*) from public.profiles where id = any (p_user_ids)) = cardinality(p_user_ids)
+    and not exists (
+      select from public.blocks
+      where user_id = any (p_user_ids) and blocked_user_id = public.my_id()
+    )
+$$;
 
 create table public.conversations (
   id uuid primary key default gen_random_uuid(),
@@ -8,7 +46,7 @@ create table public.conversations (
   -- Both people of a direct chat, so that two never have more than one.
   direct_pair uuid[] unique check ((direct_pair is null) = (conversation_type = 'group')),
   created_at timestamptz not null default now(),
-  -- The time of the latest message; see the trigger on messages.
+  -- The latest moment at which something was written or somebody came or went.
   updated_at timestamptz not null default now()
 );
 
@@ -16,80 +54,119 @@ create table public.conversation_members (
   conversation_id uuid not null references public.conversations on delete cascade,
   user_id uuid not null references public.profiles on delete cascade,
   role text not null default 'member' check (role in ('owner', 'admin', 'member')),
-  joined_at timestamptz not null default now(),
+  joined_at timestamptz not null,
   -- Who left keeps the row, and gets it back on joining again.
   left_at timestamptz,
-  last_delivered_at timestamptz,
-  last_read_at timestamptz,
+  last_delivered_at timestamptz not null,
+  last_read_at timestamptz not null,
   primary key (conversation_id, user_id)
 );
 create index conversation_members_user_id on public.conversation_members (user_id);
 
--- The asking person's chats: read once per query by every policy that needs them.
+-- When each person was a member, once or several times: what was written then is theirs to read.
+create table public.conversation_stays (
+  user_id uuid not null references public.profiles on delete cascade,
+  conversation_id uuid not null references public.conversations on delete cascade,
+  joined_at timestamptz not null,
+  left_at timestamptz,
+  primary key (user_id, conversation_id, joined_at)
+);
+create index conversation_stays_conversation_id on public.conversation_stays (conversation_id);
+
+-- What the admins of a group have chosen.
+create table public.group_settings (
+  conversation_id uuid primary key references public.conversations on delete cascade,
+  only_admins_send boolean not null default false
+);
+
+-- The asking person's chats, read once per query by every policy that needs them: with "in" where
+-- the query names the conversation, as an array where an index has to find the rows by it.
 create function public.my_conversation_ids() returns setof uuid
-language sql stable security definer set search_path = '' as $$
-  select conversation_id from public.conversation_members
-  where user_id = public.my_id() and left_at is null
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return query select conversation_id from public.conversation_members
+  where user_id = public.my_id() and left_at is null;
+end $$;
 grant execute on function public.my_conversation_ids to authenticated;
 
 alter table public.conversations enable row level security;
 grant select on public.conversations to authenticated;
 create policy "members read" on public.conversations for select to authenticated
-  using (id in (select public.my_conversation_ids()));
+  using (id = any (array(select public.my_conversation_ids())));
 
 alter table public.conversation_members enable row level security;
 grant select on public.conversation_members to authenticated;
 create policy "members read" on public.conversation_members for select to authenticated
   using (conversation_id in (select public.my_conversation_ids()));
 
-create table public.messages (
-  id uuid primary key,
-  conversation_id uuid not null references public.conversations on delete cascade,
-  sender_device_id uuid not null references public.devices on delete cascade,
-  sender_user_id uuid not null references public.profiles on delete cascade,
-  ciphertext text not null,
-  message_type text not null
-    check (message_type in ('text', 'media', 'reaction', 'system', 'control')),
-  media_id uuid,
-  -- The answered message may be gone already.
-  reply_to_message_id uuid,
-  created_at timestamptz not null,
-  expires_at timestamptz,
-  deleted_at timestamptz
-);
-create index messages_by_time on public.messages (conversation_id, created_at desc);
+alter table public.conversation_stays enable row level security;
+grant select on public.conversation_stays to authenticated;
+create policy "own stays" on public.conversation_stays for select to authenticated
+  using (user_id = (select public.my_id()));
 
-alter table public.messages enable row level security;
-grant select, insert (
-  id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id,
-  reply_to_message_id, expires_at
-) on public.messages to authenticated;
-create policy "members read what has not expired" on public.messages for select to authenticated
-  using (
-    conversation_id in (select public.my_conversation_ids())
-    and (expires_at is null or expires_at > now())
-  );
-create policy "members send from their own devices" on public.messages for insert to authenticated
-  with check (
-    conversation_id in (select public.my_conversation_ids())
-    and sender_user_id = (select public.my_id())
-    and sender_device_id in (select public.my_device_ids())
-  );
+alter table public.group_settings enable row level security;
+grant select on public.group_settings to authenticated;
+create policy "members read" on public.group_settings for select to authenticated
+  using (conversation_id in (select public.my_conversation_ids()));
 
--- Devices catch up with "everything after the newest that I have", so a message that can be read
--- later must have a later time. The lock on the conversation makes its messages take turns.
-create function public.set_message_time() returns trigger
-language plpgsql security definer set search_path = '' as $$
+-- Tells all these topics. As with realtime.send, which takes one topic, what is announced stays
+-- also when the announcement fails.
+create function public.announce(p_topics text[], p_event text, p_payload jsonb) returns void
+language plpgsql set search_path = '' as $$
+begin
+  insert into realtime.messages (topic, event, payload, private, extension)
+  select topic, p_event, p_payload, true, 'broadcast' from unnest(p_topics) topic;
+exception when others then
+  raise warning '% was not announced: %', p_event, sqlerrm;
+end $$;
+
+-- The next moment of a conversation, later than all before it. Who asks has the conversation to
+-- themselves until the transaction ends, so times rise in the order in which others see them.
+create function public.next_moment(p_conversation_id uuid) returns timestamptz
+language plpgsql set search_path = '' as $$
+declare
+  moment timestamptz;
 begin
   update public.conversations
   set updated_at = greatest(clock_timestamp(), updated_at + interval '1 microsecond')
-  where id = new.conversation_id
-  returning updated_at into new.created_at;
-  return new;
+  where id = p_conversation_id
+  returning updated_at into moment;
+  return moment;
 end $$;
-create trigger set_message_time before insert on public.messages
-  for each row execute function public.set_message_time();
+
+create function public.add_members(p_conversation_id uuid, p_user_ids uuid[]) returns void
+language plpgsql set search_path = '' as $$
+declare
+  moment timestamptz := public.next_moment(p_conversation_id);
+begin
+  with added as (
+    insert into public.conversation_members as member
+      (conversation_id, user_id, joined_at, last_delivered_at, last_read_at)
+    select p_conversation_id, id, moment, moment, moment from unnest(p_user_ids) id
+    on conflict (conversation_id, user_id) do update
+    set joined_at = moment, left_at = null, last_delivered_at = moment, last_read_at = moment
+    where member.left_at is not null
+    returning user_id
+  )
+  insert into public.conversation_stays (user_id, conversation_id, joined_at)
+  select user_id, p_conversation_id, moment from added;
+
+  if (
+    select count(*) > 256 from public.conversation_members
+    where conversation_id = p_conversation_id and left_at is null
+  ) then
+    raise exception 'A group can have at most 256 people.';
+  end if;
+  perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
+end $$;
+
+-- Everything in a conversation is for those who are in it now.
+create function public.require_member(p_conversation_id uuid) returns void
+language plpgsql stable set search_path = '' as $$
+begin
+  if p_conversation_id in (select public.my_conversation_ids()) then return; end if;
+  raise exception 'You are not a member of this conversation.' using errcode = '42501';
+end $$;
 
 create function public.create_direct_conversation(p_other_user_id uuid) returns uuid
 language plpgsql security definer set search_path = '' as $$
@@ -100,35 +177,110 @@ declare
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
   if p_other_user_id = me then raise exception 'You cannot start a chat with yourself.'; end if;
-  if not exists (select from public.profiles where id = p_other_user_id) then
-    raise exception 'This account does not exist any more.';
+  if not public.may_reach(array[p_other_user_id]) then
+    raise exception 'You cannot start a chat with this person.';
   end if;
 
   insert into public.conversations (conversation_type, direct_pair) values ('direct', pair)
   on conflict (direct_pair) do nothing returning id into conversation;
   if conversation is null then
     select id into conversation from public.conversations where direct_pair = pair;
+  else
+    perform public.add_members(conversation, pair);
   end if;
-  insert into public.conversation_members (conversation_id, user_id)
-  select conversation, unnest(pair)
-  on conflict (conversation_id, user_id) do update set left_at = null
-    where excluded.user_id = me;
   return conversation;
 end $$;
 grant execute on function public.create_direct_conversation to authenticated;
 
--- The devices that a message to this conversation is encrypted for.
-create function public.get_conversation_devices(p_conversation_id uuid)
-returns table (device_id uuid, user_id uuid, identity_public_key text)
-language plpgsql stable security definer set search_path = '' as $$
+create function public.create_group_conversation(p_name text, p_member_ids uuid[]) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  people uuid[] := array(select distinct unnest(p_member_ids || me));
+  conversation uuid;
 begin
-  if p_conversation_id not in (select public.my_conversation_ids()) then
-    raise exception 'You are not a member of this conversation.' using errcode = '42501';
+  if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
+  if char_length(trim(coalesce(p_name, ''))) not between 1 and 64 then
+    raise exception 'Group names have 1 to 64 characters.';
   end if;
-  return query
-  select device.id, device.user_id, device.identity_public_key
-  from public.conversation_members member join public.devices device on device.user_id = member.user_id
-  where member.conversation_id = p_conversation_id and member.left_at is null
-    and device.revoked_at is null;
+  if not public.may_reach(people) then
+    raise exception 'Some of these people cannot be added to a group.';
+  end if;
+
+  insert into public.conversations (conversation_type, group_name) values ('group', trim(p_name))
+  returning id into conversation;
+  perform public.add_members(conversation, people);
+  update public.conversation_members set role = 'owner'
+  where conversation_id = conversation and user_id = me;
+  return conversation;
 end $$;
-grant execute on function public.get_conversation_devices to authenticated;
+grant execute on function public.create_group_conversation to authenticated;
+
+-- With one's own id: leaves the group.
+create function public.remove_group_member(p_conversation_id uuid, p_user_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  kind text;
+  my_role text;
+  their_role text;
+  moment timestamptz;
+begin
+  -- Changes take turns, so that two admins cannot remove each other.
+  select conversation_type into kind from public.conversations
+  where id = p_conversation_id for no key update;
+  if kind = 'direct' then raise exception 'Only groups can be left.'; end if;
+  select role into my_role from public.conversation_members
+  where conversation_id = p_conversation_id and user_id = me and left_at is null;
+  select role into their_role from public.conversation_members
+  where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null;
+
+  if p_user_id is distinct from me then
+    if my_role is null or my_role = 'member' then
+      raise exception 'Only admins can remove people from a group.' using errcode = '42501';
+    end if;
+    if their_role = 'owner' then
+      raise exception 'The owner cannot be removed from a group.' using errcode = '42501';
+    end if;
+  end if;
+  if their_role is null then return; end if; -- Has gone already.
+
+  moment := public.next_moment(p_conversation_id);
+  update public.conversation_stays set left_at = moment
+  where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null;
+  update public.conversation_members set left_at = moment, role = 'member'
+  where conversation_id = p_conversation_id and user_id = p_user_id;
+end $$;
+grant execute on function public.remove_group_member to authenticated;
+
+-- However somebody has gone, by leaving or with their account: a group keeps an owner, who is then
+-- the longest-serving admin or else member, and a conversation ends with its last person.
+create function public.settle_conversation() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  kind text;
+  first_in_line uuid;
+begin
+  select conversation_type into kind from public.conversations
+  where id = old.conversation_id for no key update;
+  if kind is null then return null; end if; -- Has ended already.
+
+  select user_id into first_in_line from public.conversation_members
+  where conversation_id = old.conversation_id and left_at is null
+  order by role = 'owner' desc, role = 'admin' desc, joined_at limit 1;
+  if first_in_line is null then
+    delete from public.conversations where id = old.conversation_id;
+    return null;
+  end if;
+
+  if kind = 'group' then
+    update public.conversation_members set role = 'owner'
+    where conversation_id = old.conversation_id and user_id = first_in_line and role <> 'owner';
+  end if;
+  perform public.announce(array['conversation:' || old.conversation_id], 'members.changed', '{}');
+  return null;
+end $$;
+create trigger settle_after_leaving after update of left_at on public.conversation_members
+  for each row when (new.left_at is not null) execute function public.settle_conversation();
+create trigger settle_after_deletion after delete on public.conversation_members
+  for each row execute function public.settle_conversation();

@@ -1,0 +1,19 @@
+import { createClient } from '@supabase/supabase-js';
+
+export type Settings = Record<string, string | undefined>;
+
+/** With the rights of the person who calls the function. */
+export function asCaller(request: Request, settings: Settings) {
+  const token = request.headers.get('authorization')?.replace('Bearer ', '');
+  return connect(settings, token);
+}
+
+/** With all rights: only for what the caller has been found to have a right to. */
+export const asServer = (settings: Settings) =>
+  connect(settings, settings.SUPABASE_SERVICE_ROLE_KEY);
+
+function connect({ SUPABASE_URL = '', SUPABASE_ANON_KEY = '' }: Settings, token?: string) {
+  return createClient(SUPABASE_URL, SUPABASE_ANON_KEY, { accessToken: async () => token ?? null });
+}
+
+export const refuse = (status: number, error: string) => Response.json({ error }, { status });

@@ -1,0 +1,29 @@
+import { asCaller, asServer, refuse, type Settings } from '../_shared/backend.ts';
+
+/** Takes in an attachment: gives an address for the sealed file, then confirms that it is there. */
+export async function handle(request: Request, settings: Settings): Promise<Response> {
+  const wish = Object(await request.json().catch(() => null));
+  const caller = asCaller(request, settings);
+
+  if (wish.action === 'create') {
+    const media = await caller.rpc('create_media', {
+      p_conversation_id: wish.conversationId ?? null,
+      p_size: wish.size ?? null,
+    });
+    if (media.error) return refuse(media.status || 503, media.error.message);
+    const file = await asServer(settings)
+      .storage.from('halu-media')
+      .createSignedUploadUrl(media.data);
+    if (file.error) return refuse(503, file.error.message);
+    const headers = { 'content-type': 'application/octet-stream' };
+    return Response.json({ mediaId: media.data, upload: { url: file.data.signedUrl, headers } });
+  }
+
+  if (wish.action === 'confirm') {
+    const object = await caller.rpc('confirm_media', { p_media_id: wish.mediaId ?? null });
+    if (object.error) return refuse(object.status || 503, object.error.message);
+    return Response.json({ objectId: object.data });
+  }
+
+  return refuse(400, 'The action must be "create" or "confirm".');
+}

@@ -1,0 +1,227 @@
+-- Messages. The server sees who writes to whom and when; what is written is an envelope that only
+-- the members' devices can open.
+
+create table public.messages (
+  id uuid primary key,
+  conversation_id uuid not null references public.conversations on delete cascade,
+  sender_device_id uuid not null,
+  sender_user_id uuid not null references public.profiles on delete cascade,
+  ciphertext text not null,
+  message_type text not null
+    check (message_type in ('text', 'media', 'reaction', 'system', 'control')),
+  media_id uuid,
+  -- The answered message may be gone already.
+  reply_to_message_id uuid,
+  created_at timestamptz not null,
+  expires_at timestamptz,
+  deleted_at timestamptz
+);
+create index messages_by_time on public.messages (conversation_id, created_at desc);
+create index messages_by_deletion on public.messages (conversation_id, deleted_at)
+  where deleted_at is not null;
+create index messages_by_expiry on public.messages (expires_at) where expires_at is not null;
+create index messages_sender_user_id on public.messages (sender_user_id);
+
+alter table public.messages enable row level security;
+grant select, insert (
+  id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id,
+  reply_to_message_id, expires_at
+) on public.messages to authenticated;
+create policy "members read what was written in their time" on public.messages
+  for select to authenticated using (
+    conversation_id = any (array(select public.my_conversation_ids()))
+    and exists (
+      select from public.conversation_stays stay
+      where stay.conversation_id = messages.conversation_id
+        and messages.created_at >= stay.joined_at
+        and (stay.left_at is null or messages.created_at < stay.left_at)
+    )
+    and (expires_at is null or expires_at > now())
+  );
+-- Whether they may write into this conversation is checked by receive_message, in words.
+create policy "people send from their own devices" on public.messages for insert to authenticated
+  with check (
+    sender_user_id = (select public.my_id())
+    and sender_device_id in (select public.my_device_ids())
+  );
+
+-- The devices that a message to this conversation is encrypted for.
+create function public.get_conversation_devices(p_conversation_id uuid)
+returns table (device_id uuid, user_id uuid, identity_public_key text)
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform public.require_member(p_conversation_id);
+  return query
+  select device.id, device.user_id, device.identity_public_key
+  from public.conversation_members member
+  join public.devices device on device.user_id = member.user_id
+  where member.conversation_id = p_conversation_id and member.left_at is null
+    and device.revoked_at is null;
+end $$;
+grant execute on function public.get_conversation_devices to authenticated;
+
+-- Why the asking person may not write this kind of message here; null when they may.
+create function public.refusal_to_write(p_conversation_id uuid, p_message_type text) returns text
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  my_role text;
+begin
+  select role into my_role from public.conversation_members
+  where conversation_id = p_conversation_id and user_id = me and left_at is null;
+  if my_role is null then return 'You are not a member of this conversation.'; end if;
+
+  if exists (
+    select from public.conversations conversation
+    join public.blocks on blocks.user_id = any (conversation.direct_pair)
+    where conversation.id = p_conversation_id and blocks.blocked_user_id = me
+  ) then
+    return 'You cannot send messages to this person.';
+  end if;
+
+  -- Reactions and votes stay open to all, and so does what devices tell each other.
+  if my_role = 'member' and p_message_type not in ('reaction', 'control') and exists (
+    select from public.group_settings
+    where conversation_id = p_conversation_id and only_admins_send
+  ) then
+    return 'Only admins can send messages in this group.';
+  end if;
+  return null;
+end $$;
+grant execute on function public.refusal_to_write to authenticated;
+
+-- Devices catch up with "everything after the newest that I have": what can be read later has a
+-- later time.
+create function public.receive_message() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  refusal text;
+begin
+  new.created_at := public.next_moment(new.conversation_id);
+  refusal := public.refusal_to_write(new.conversation_id, new.message_type);
+  if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
+  if new.expires_at <= new.created_at then raise exception 'This message has expired.'; end if;
+  return new;
+end $$;
+create trigger receive_message before insert on public.messages
+  for each row execute function public.receive_message();
+
+create function public.member_topics(p_conversation_id uuid) returns text[]
+language plpgsql stable set search_path = '' as $$
+begin
+  return array(
+    select 'user:' || user_id from public.conversation_members
+    where conversation_id = p_conversation_id and left_at is null
+  );
+end $$;
+
+create function public.announce_message() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  message jsonb := to_jsonb(new);
+begin
+  -- The realtime service drops what is longer than 256 kB. Devices fetch what is missing here.
+  if octet_length(new.ciphertext) > 200000 then message := message - 'ciphertext'; end if;
+  perform public.announce(array['conversation:' || new.conversation_id], 'message.new', message);
+  perform public.announce(
+    public.member_topics(new.conversation_id), 'inbox.message',
+    jsonb_build_object('conversation_id', new.conversation_id, 'message_id', new.id)
+  );
+  return null;
+end $$;
+create trigger announce_message after insert on public.messages
+  for each row execute function public.announce_message();
+
+-- The time of the latest deletion. All deletions take turns here: a device asks what was deleted
+-- "since then" in all its chats at once, so their times rise across conversations.
+create table public.latest_deletion (at timestamptz not null);
+alter table public.latest_deletion enable row level security;
+insert into public.latest_deletion values (now());
+
+-- The row stays for a while, without its content, to tell the devices that are away.
+create function public.delete_message(p_message_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  message public.messages;
+  moment timestamptz;
+begin
+  select * into message from public.messages
+  where id = p_message_id and sender_user_id = public.my_id() for update;
+  if message.id is null then
+    raise exception 'Only your own messages can be deleted for everyone.' using errcode = '42501';
+  end if;
+  if message.deleted_at is not null or message.expires_at <= now() then return; end if;
+  if message.created_at < now() - interval '48 hours' then
+    raise exception 'Messages can only be deleted for everyone within 48 hours of sending.';
+  end if;
+
+  delete from public.media where id = message.media_id and user_id = message.sender_user_id;
+  perform public.announce(
+    array['conversation:' || message.conversation_id], 'message.deleted',
+    jsonb_build_object('id', message.id)
+  );
+  perform public.announce(
+    public.member_topics(message.conversation_id), 'inbox.deleted',
+    jsonb_build_object('conversation_id', message.conversation_id, 'message_id', message.id)
+  );
+  -- Last, because others wait from here on.
+  update public.latest_deletion
+  set at = greatest(clock_timestamp(), at + interval '1 microsecond') where true
+  returning at into moment;
+  update public.messages set deleted_at = moment, ciphertext = '', media_id = null
+  where id = message.id;
+end $$;
+grant execute on function public.delete_message to authenticated;
+
+-- Everything written so far has reached the asking person, or was read by them.
+create function public.mark_conversation_receipt(p_conversation_id uuid, p_kind text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  moment timestamptz;
+begin
+  if p_kind not in ('delivered', 'read') then
+    raise exception 'There is no receipt of the kind "%".', p_kind;
+  end if;
+  update public.conversation_members member set
+    last_delivered_at = greatest(last_delivered_at, conversation.updated_at),
+    last_read_at = case p_kind when 'read' then conversation.updated_at else last_read_at end
+  from public.conversations conversation
+  where conversation.id = p_conversation_id and member.conversation_id = p_conversation_id
+    and member.user_id = me and member.left_at is null
+    and conversation.updated_at
+      > case p_kind when 'read' then member.last_read_at else member.last_delivered_at end
+  returning conversation.updated_at into moment;
+  if moment is null then return; end if; -- They have told so already.
+  perform public.announce(
+    array['conversation:' || p_conversation_id], 'receipt',
+    jsonb_build_object('user_id', me, 'kind', p_kind, 'at', moment)
+  );
+end $$;
+grant execute on function public.mark_conversation_receipt to authenticated;
+
+-- The topic of a conversation: members hear it, and say there that they are typing if they may
+-- write. Rights cover a whole topic, so they could say other things too: devices believe only what
+-- they read from the tables.
+create policy "members hear their conversations" on realtime.messages for select to authenticated
+  using (
+    extension = 'broadcast'
+    and public.topic_id('conversation') in (select public.my_conversation_ids())
+  );
+create policy "members tell that they are typing" on realtime.messages for insert to authenticated
+  with check (
+    extension = 'broadcast'
+    and public.refusal_to_write(public.topic_id('conversation'), 'text') is null
+  );
+
+select cron.schedule('expired messages', '*/5 * * * *', $$
+  with expired as (
+    delete from public.messages where expires_at <= now() returning media_id, sender_user_id
+  )
+  delete from public.media using expired
+  where media.id = expired.media_id and media.user_id = expired.sender_user_id
+$$);
+-- By then every device that is still in use has heard of the deletion.
+select cron.schedule('deleted messages', '0 3 * * *', $$
+  delete from public.messages where deleted_at < now() - interval '90 days'
+$$);

@@ -1,0 +1,110 @@
+-- What the devices of one person share: the marks on their chats, and sealed events such as stars.
+
+create table public.conversation_prefs (
+  user_id uuid not null references public.profiles on delete cascade,
+  conversation_id uuid not null references public.conversations on delete cascade,
+  pinned_at timestamptz,
+  archived_at timestamptz,
+  primary key (user_id, conversation_id),
+  check (pinned_at is null or archived_at is null)
+);
+create index conversation_prefs_conversation_id on public.conversation_prefs (conversation_id);
+alter table public.conversation_prefs enable row level security;
+grant select on public.conversation_prefs to authenticated;
+create policy "own marks" on public.conversation_prefs for select to authenticated
+  using (user_id = (select public.my_id()));
+
+create function public.announce_prefs() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.announce(array['user:' || new.user_id], 'prefs.changed', to_jsonb(new));
+  return null;
+end $$;
+create trigger announce_prefs after insert or update on public.conversation_prefs
+  for each row execute function public.announce_prefs();
+
+-- Gives the time of the pin. A chat that is pinned already keeps its time.
+create function public.pin_conversation(p_conversation_id uuid, p_pinned boolean)
+returns timestamptz
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  pinned timestamptz;
+begin
+  perform public.require_member(p_conversation_id);
+  -- The person's devices take turns, so that they do not pin one too many together.
+  perform from public.profiles where id = me for no key update;
+  if p_pinned and (
+    select count(*) >= 3 from public.conversation_prefs
+    where user_id = me and pinned_at is not null and conversation_id <> p_conversation_id
+      and conversation_id in (select public.my_conversation_ids())
+  ) then
+    raise exception 'You can only pin up to 3 chats.';
+  end if;
+
+  insert into public.conversation_prefs as mark (user_id, conversation_id, pinned_at)
+  values (me, p_conversation_id, case when p_pinned then now() end)
+  on conflict (user_id, conversation_id) do update set
+    pinned_at = case when p_pinned then coalesce(mark.pinned_at, now()) end,
+    archived_at = case when not p_pinned then mark.archived_at end
+  returning pinned_at into pinned;
+  return pinned;
+end $$;
+grant execute on function public.pin_conversation to authenticated;
+
+create function public.archive_conversation(p_conversation_id uuid, p_archived boolean)
+returns timestamptz
+language plpgsql security definer set search_path = '' as $$
+declare
+  archived timestamptz;
+begin
+  perform public.require_member(p_conversation_id);
+  insert into public.conversation_prefs as mark (user_id, conversation_id, archived_at)
+  values (public.my_id(), p_conversation_id, case when p_archived then now() end)
+  on conflict (user_id, conversation_id) do update set
+    archived_at = case when p_archived then coalesce(mark.archived_at, now()) end,
+    pinned_at = case when not p_archived then mark.pinned_at end
+  returning archived_at into archived;
+  return archived;
+end $$;
+grant execute on function public.archive_conversation to authenticated;
+
+create table public.self_sync_events (
+  id uuid primary key,
+  user_id uuid not null default public.my_id() references public.profiles on delete cascade,
+  sender_device_id uuid not null,
+  ciphertext text not null,
+  created_at timestamptz not null
+);
+create index self_sync_events_by_time on public.self_sync_events (user_id, created_at);
+alter table public.self_sync_events enable row level security;
+grant select, insert (id, sender_device_id, ciphertext) on public.self_sync_events to authenticated;
+create policy "own events" on public.self_sync_events for select to authenticated
+  using (user_id = (select public.my_id()));
+create policy "own devices write" on public.self_sync_events for insert to authenticated
+  with check (sender_device_id in (select public.my_device_ids()));
+
+-- Devices read on from the latest event that they know, so the events of a person take turns: one
+-- that can be read later has a later time.
+create function public.receive_self_sync_event() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.profiles where id = new.user_id for no key update;
+  select greatest(clock_timestamp(), max(created_at) + interval '1 microsecond')
+  into new.created_at from public.self_sync_events where user_id = new.user_id;
+  perform public.announce(array['user:' || new.user_id], 'self.sync', '{}');
+  return new;
+end $$;
+create trigger receive_self_sync_event before insert on public.self_sync_events
+  for each row execute function public.receive_self_sync_event();
+
+-- A device that was away for longer begins anew with what it is told next.
+select cron.schedule('old self-sync events', '10 3 * * *', $$
+  delete from public.self_sync_events where created_at < now() - interval '90 days'
+$$);
+-- Claimed ones have stayed long enough to refuse an upload that is repeated.
+select cron.schedule('used prekeys', '20 3 * * *', $$
+  delete from public.one_time_prekeys using public.devices device
+  where device_id = device.id
+    and (claimed_at < now() - interval '30 days' or device.revoked_at is not null)
+$$);

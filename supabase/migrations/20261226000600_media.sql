@@ -1,0 +1,110 @@
+-- Attachments. The bytes are sealed on the device and lie in a bucket that nobody can open; the
+-- functions media-upload and media-download give out addresses for single files.
+
+insert into storage.buckets (id, name, public, file_size_limit)
+values ('halu-media', 'halu-media', false, 52428800);
+
+create table public.media (
+  id uuid primary key default gen_random_uuid(),
+  conversation_id uuid not null references public.conversations on delete cascade,
+  -- Who sent it there.
+  user_id uuid not null references public.profiles on delete cascade,
+  -- Its name in the bucket. Forwarded copies share one file.
+  file text not null,
+  size integer not null,
+  created_at timestamptz not null default now(),
+  arrived_at timestamptz
+);
+create index media_file on public.media (file);
+create index media_conversation_id on public.media (conversation_id);
+create index media_user_id on public.media (user_id);
+alter table public.media enable row level security;
+
+create function public.require_writer(p_conversation_id uuid) returns void
+language plpgsql stable set search_path = '' as $$
+declare
+  refusal text := public.refusal_to_write(p_conversation_id, 'media');
+begin
+  if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
+end $$;
+
+-- The file is then uploaded under the id that this gives.
+create function public.create_media(p_conversation_id uuid, p_size integer) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  new_id uuid := gen_random_uuid();
+begin
+  perform public.require_writer(p_conversation_id);
+  if p_size > 52428800 then
+    raise exception 'Halu can send files up to 50 MB.' using errcode = 'PT413';
+  end if;
+  insert into public.media (id, conversation_id, user_id, file, size)
+  values (new_id, p_conversation_id, public.my_id(), new_id, p_size);
+  return new_id;
+end $$;
+grant execute on function public.create_media to authenticated;
+
+-- Gives the id of the stored file. The storage knows its size; its hash is checked by those who
+-- receive it.
+create function public.confirm_media(p_media_id uuid) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  stored record;
+begin
+  select object.id, (object.metadata ->> 'size')::bigint = media.size as is_whole into stored
+  from public.media
+  join storage.objects object on object.bucket_id = 'halu-media' and object.name = media.file
+  where media.id = p_media_id and media.user_id = public.my_id();
+
+  if stored.id is null then raise exception 'The file has not arrived yet.'; end if;
+  if not stored.is_whole then raise exception 'The file was damaged on its way.'; end if;
+  update public.media set arrived_at = now() where id = p_media_id;
+  return stored.id;
+end $$;
+grant execute on function public.confirm_media to authenticated;
+
+-- The file behind an attachment, for members of its conversation; null for everybody else.
+create function public.get_media_file(p_media_id uuid) returns text
+language sql stable security definer set search_path = '' as $$
+  select file from public.media
+  where id = p_media_id and arrived_at is not null
+    and conversation_id in (select public.my_conversation_ids())
+$$;
+grant execute on function public.get_media_file to authenticated;
+
+-- Gives the id of a copy that belongs to the other conversation.
+create function public.forward_media(p_media_id uuid, p_conversation_id uuid) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  original public.media;
+  copy_id uuid;
+begin
+  perform public.require_writer(p_conversation_id);
+  -- Locked, so that the file stays while the copy is made.
+  select * into original from public.media
+  where id = p_media_id and arrived_at is not null
+    and conversation_id in (select public.my_conversation_ids())
+  for key share;
+  if original.id is null then raise exception 'This file is no longer available.'; end if;
+
+  insert into public.media (conversation_id, user_id, file, size, arrived_at)
+  values (p_conversation_id, public.my_id(), original.file, original.size, now())
+  returning id into copy_id;
+  return copy_id;
+end $$;
+grant execute on function public.forward_media to authenticated;
+
+select cron.schedule('uploads that were given up', '0 * * * *', $$
+  delete from public.media where arrived_at is null and created_at < now() - interval '1 day'
+$$);
+select cron.schedule('files without an attachment', '*/10 * * * *', $$
+  select public.invoke_function(
+    'remove-files', jsonb_build_object('bucket', 'halu-media', 'names', jsonb_agg(name))
+  )
+  from (
+    select name from storage.objects
+    where bucket_id = 'halu-media' and not exists (select from public.media where file = name)
+    limit 1000
+  ) unused
+  having count(*) > 0
+$$);

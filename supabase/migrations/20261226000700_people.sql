@@ -1,0 +1,104 @@
+-- Finding people, seeing when they are there, and reporting them.
+
+create extension if not exists pg_trgm with schema extensions;
+
+-- What people are searched by. Each word has a blank in front, so that its beginning can be found.
+create function public.searched_text(username text, display_name text) returns text
+language sql immutable set search_path = '' as $$
+  select lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, ''))
+$$;
+create index profiles_searched_text on public.profiles
+  using gin (public.searched_text(username, display_name) extensions.gin_trgm_ops);
+
+create function public.search_profiles(p_query text)
+returns table (id uuid, username text, display_name text, avatar_reference text, about text)
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  wanted text := lower(ltrim(trim(p_query), '@'));
+  -- Without the characters that mean something in a pattern.
+  pattern text := '% ' || regexp_replace(wanted, '([\\%_])', '\\\1', 'g') || '%';
+begin
+  if char_length(wanted) < 2 then return; end if;
+  return query
+  select profile.id, profile.username, profile.display_name, profile.avatar_reference, profile.about
+  from public.profiles profile
+  where public.searched_text(profile.username, profile.display_name) like pattern and profile.id <> me
+  order by profile.username = wanted desc, profile.display_name
+  limit 30;
+end $$;
+grant execute on function public.search_profiles to authenticated;
+
+-- Whether the asking person has a direct chat with this one, who has not blocked them.
+create function public.is_contact(p_user_id uuid) returns boolean
+language plpgsql stable set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+begin
+  return public.may_reach(array[p_user_id]) and exists (
+    select from public.conversations
+    where direct_pair = array[least(me, p_user_id), greatest(me, p_user_id)]
+  );
+end $$;
+
+create table public.last_seen (
+  user_id uuid primary key references public.profiles on delete cascade,
+  at timestamptz not null
+);
+alter table public.last_seen enable row level security;
+
+create function public.touch_last_seen() returns void
+language sql security definer set search_path = '' as $$
+  insert into public.last_seen values (public.my_id(), now())
+  on conflict (user_id) do update set at = excluded.at
+$$;
+grant execute on function public.touch_last_seen to authenticated;
+
+-- Null for those whom the person does not want to tell. Who tells nobody is told by nobody.
+create function public.get_last_seen(p_user_id uuid) returns timestamptz
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  audience text := (select last_seen from public.user_settings where user_id = p_user_id);
+begin
+  if not public.may_reach(array[p_user_id])
+    or audience = 'contacts' and not public.is_contact(p_user_id)
+    or exists (
+      select from public.user_settings
+      where user_id in (public.my_id(), p_user_id) and last_seen = 'nobody'
+    )
+  then
+    return null;
+  end if;
+  return (select at from public.last_seen where user_id = p_user_id);
+end $$;
+grant execute on function public.get_last_seen to authenticated;
+
+-- People see who of their contacts is online, if both show themselves.
+create function public.may_see_online(p_user_id uuid) returns boolean
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return p_user_id = public.my_id() or public.is_contact(p_user_id) and not exists (
+    select from public.user_settings
+    where user_id in (public.my_id(), p_user_id) and not show_online
+  );
+end $$;
+grant execute on function public.may_see_online to authenticated;
+
+create policy "contacts see who is online" on realtime.messages for select to authenticated
+  using (extension = 'presence' and public.may_see_online(public.topic_id('presence')));
+create policy "only oneself is online" on realtime.messages for insert to authenticated
+  with check (extension = 'presence' and public.topic_id('presence') = (select public.my_id()));
+
+-- For those who run the service. A report outlasts the account that wrote it.
+create table public.reports (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null default public.my_id(),
+  reported_user_id uuid not null references public.profiles on delete cascade,
+  reason text not null check (reason in ('spam', 'harassment', 'impersonation')),
+  conversation_id uuid,
+  created_at timestamptz not null default now()
+);
+create index reports_reported_user_id on public.reports (reported_user_id);
+alter table public.reports enable row level security;
+grant insert (reported_user_id, reason, conversation_id) on public.reports to authenticated;
+create policy "people report" on public.reports for insert to authenticated with check (true);

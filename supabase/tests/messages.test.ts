@@ -1,0 +1,227 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { rightsOn, type Sender, senders } from './sender.fixture.ts';
+
+const backend = await ownBackend();
+const sql = <Row>(text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query<Row>(text, values));
+
+test('only members write, in their own name and from a device that is still theirs', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const chat = await asha.startsChat(bela);
+  const { id } = await asha.writes(chat);
+  expect(await bela.reads(chat)).toEqual(['sealed']);
+  expect(await stranger.reads(chat)).toEqual([]);
+
+  const insert = async (who: Sender, fields: object) => {
+    const { error } = await who.client.from('messages').insert(who.message(chat, fields));
+    return error?.code;
+  };
+  expect(await insert(asha, { id })).toBe('23505');
+  expect(await insert(stranger, {})).toBe('42501');
+  expect(await insert(bela, { sender_user_id: asha.id })).toBe('42501');
+  expect(await insert(bela, { sender_device_id: asha.deviceId })).toBe('42501');
+  expect(await insert(bela, { created_at: '2020-01-01' })).toBe('42501');
+  await expect(
+    stranger.call('get_conversation_devices', { p_conversation_id: chat }),
+  ).rejects.toThrow('You are not a member');
+
+  await bela.client
+    .from('devices')
+    .update({ revoked_at: new Date().toISOString() })
+    .eq('id', bela.deviceId);
+  expect(await insert(bela, {})).toBe('42501');
+  expect(await bela.reads(chat)).toEqual([]);
+  const devices = await asha.call('get_conversation_devices', { p_conversation_id: chat });
+  expect(devices).toEqual([
+    { device_id: asha.deviceId, user_id: asha.id, identity_public_key: 'k'.repeat(43) },
+  ]);
+});
+
+test('where only admins send, members still react, vote and keep their sessions', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const group = await asha.startsGroup(bela);
+  await sql('insert into public.group_settings values ($1, true)', [group]);
+  for (const message_type of ['reaction', 'control']) await bela.writes(group, { message_type });
+  for (const message_type of ['text', 'media', 'system'])
+    await expect(bela.writes(group, { message_type })).rejects.toThrow('Only admins can send');
+  await asha.writes(group);
+});
+
+test('whoever reads on from the latest known time misses nothing, however many write at once', async () => {
+  const writers = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
+  const [reader] = writers;
+  const group = await reader.startsGroup(...writers.slice(1));
+  const waiting = await Promise.all(writers.flatMap((who) => times(20, () => who.writes(group))));
+
+  const streams = [
+    {
+      table: 'messages',
+      time: 'created_at',
+      write: () => writers.flatMap((who) => times(20, () => who.writes(group))),
+    },
+    {
+      table: 'messages',
+      time: 'deleted_at',
+      write: () =>
+        waiting.map(({ id }, n) =>
+          writers[Math.floor(n / 20)]?.call('delete_message', { p_message_id: id }),
+        ),
+    },
+    {
+      table: 'self_sync_events',
+      time: 'created_at',
+      write: () =>
+        times(80, async () =>
+          reader.client
+            .from('self_sync_events')
+            .insert({ id: randomUUID(), sender_device_id: reader.deviceId, ciphertext: '' })
+            .throwOnError(),
+        ),
+    },
+  ];
+  for (const { table, time, write } of streams) {
+    let latest = new Date().toISOString();
+    let read = 0;
+    const readOn = async () => {
+      const { data } = await reader.client
+        .from(table)
+        .select(time)
+        .gt(time, latest)
+        .order(time)
+        .limit(7)
+        .throwOnError();
+      read += data.length;
+      latest = Object(data.at(-1))[time] ?? latest;
+      return data.length;
+    };
+    let isWriting = true;
+    const writing = Promise.all(write()).finally(() => {
+      isWriting = false;
+    });
+    while (isWriting) if (!(await readOn())) await sleep(1);
+    await writing;
+    while (await readOn());
+    expect(read, `${table} by ${time}`).toBe(80);
+  }
+});
+
+test('a deleted message is empty and is told to those who are away, even 300 in one transaction', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  const chats = [await asha.startsChat(bela), await asha.startsChat(chandra)];
+  const rows = times(300, (n) => asha.message(chats[n % 2] ?? ''));
+  await asha.client.from('messages').insert(rows).throwOnError();
+  await backend.database.asOwner(async (query) => {
+    await query(`select set_config('request.jwt.claims', $1, true)`, [
+      JSON.stringify({ sub: asha.id, session_id: asha.client.sessionId }),
+    ]);
+    await query('select public.delete_message(id) from unnest($1::uuid[]) id', [
+      rows.map(({ id }) => id),
+    ]);
+  });
+
+  const page = (after: string) =>
+    asha.client
+      .from('messages')
+      .select('id, ciphertext, deleted_at')
+      .not('deleted_at', 'is', null)
+      .gt('deleted_at', after)
+      .order('deleted_at')
+      .limit(200)
+      .throwOnError();
+  const first = (await page('2020-01-01')).data;
+  const second = (await page(first.at(-1)?.deleted_at)).data;
+  expect(new Set([...first, ...second].map(({ id }) => id)).size).toBe(300);
+  expect(first[0]?.ciphertext).toBe('');
+});
+
+test('people delete only their own messages, within 48 hours', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { id } = await asha.writes(chat);
+  const age = (interval: string) =>
+    sql('update public.messages set created_at = now() - $2::interval where id = $1', [
+      id,
+      interval,
+    ]);
+  const remove = (who: Sender) => who.call('delete_message', { p_message_id: id });
+  await expect(remove(bela)).rejects.toThrow('Only your own messages');
+  await age('48 hours 1 second');
+  await expect(remove(asha)).rejects.toThrow('within 48 hours');
+  await age('47 hours 59 minutes');
+  await remove(asha);
+  await remove(asha);
+});
+
+test('an expired message is nowhere, and soon its row is gone', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const hourFromNow = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+  await expect(asha.writes(chat, { expires_at: hourFromNow(-1) })).rejects.toThrow('has expired');
+
+  const { id } = await asha.writes(chat, { expires_at: hourFromNow(1) });
+  expect(await bela.reads(chat)).toHaveLength(1);
+  await sql('update public.messages set expires_at = now() where id = $1', [id]);
+  expect(await bela.reads(chat)).toEqual([]);
+  await runJob('expired messages');
+  expect(await sql('select from public.messages where id = $1', [id])).toEqual([]);
+});
+
+test('members hear at once what happens in a conversation, others cannot listen', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const chat = await asha.startsChat(bela);
+  await expect(stranger.hears(`conversation:${chat}`)).rejects.toThrow('Unauthorized');
+  await expect(asha.hears(`user:${bela.id}`)).rejects.toThrow('Unauthorized');
+  const inChat = await bela.hears(`conversation:${chat}`);
+  const inbox = await bela.hears(`user:${bela.id}`);
+
+  const { id, created_at } = await asha.writes(chat);
+  await expect
+    .poll(() => inChat)
+    .toMatchObject([['message.new', { id, created_at, ciphertext: 'sealed' }]]);
+  const large = await asha.writes(chat, { ciphertext: 'x'.repeat(3_000_000) });
+  await expect.poll(() => inChat[1]).toMatchObject(['message.new', { id: large.id }]);
+  expect(JSON.stringify(inChat[1])).not.toContain('xxx');
+
+  await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'delivered' });
+  await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'read' });
+  await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'delivered' });
+  await asha.call('delete_message', { p_message_id: id });
+  const at = large.created_at;
+  await expect
+    .poll(() => inChat.slice(2))
+    .toMatchObject([
+      ['receipt', { user_id: bela.id, kind: 'delivered', at }],
+      ['receipt', { user_id: bela.id, kind: 'read', at }],
+      ['message.deleted', { id }],
+    ]);
+  expect(inbox).toMatchObject([
+    ['inbox.message', { conversation_id: chat, message_id: id }],
+    ['inbox.message', { conversation_id: chat, message_id: large.id }],
+    ['inbox.deleted', { conversation_id: chat, message_id: id }],
+  ]);
+});
+
+test('members tell that they are typing, unless the other has blocked them', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const topic = `conversation:${await asha.startsChat(bela)}`;
+  expect(await rightsOn(backend, asha, topic)).toEqual({
+    receives: ['broadcast'],
+    sends: ['broadcast'],
+  });
+  await bela.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
+  expect(await rightsOn(backend, asha, topic)).toEqual({ receives: ['broadcast'], sends: [] });
+});
+
+async function runJob(name: string) {
+  const [job] = await sql<{ command: string }>('select command from cron.job where jobname = $1', [
+    name,
+  ]);
+  await sql(job?.command ?? '');
+}
+
+function times<Result>(count: number, make: (n: number) => Result): Result[] {
+  return Array.from({ length: count }, (_, n) => make(n));
+}

@@ -1,0 +1,108 @@
+import { randomUUID } from 'node:crypto';
+import type { Caller, OwnBackend } from '../../test/backend.ts';
+
+/** Somebody with a device, who can write. */
+export class Sender {
+  readonly client: Caller;
+  readonly deviceId: string;
+
+  constructor(client: Caller, deviceId: string) {
+    this.client = client;
+    this.deviceId = deviceId;
+  }
+
+  get id() {
+    return this.client.id;
+  }
+
+  /** Gives what a procedure answers, or fails with its refusal. */
+  async call(procedure: string, parameters: object = {}) {
+    return (await this.client.rpc(procedure, parameters).throwOnError()).data;
+  }
+
+  startsChat(other: { id: string }): Promise<string> {
+    return this.call('create_direct_conversation', { p_other_user_id: other.id });
+  }
+
+  startsGroup(...others: { id: string }[]): Promise<string> {
+    const p_member_ids = others.map(({ id }) => id);
+    return this.call('create_group_conversation', { p_name: ' Hikers ', p_member_ids });
+  }
+
+  async writes(conversation: string, fields: object = {}): Promise<Written> {
+    const { data } = await this.client
+      .from('messages')
+      .insert(this.message(conversation, fields))
+      .select('id, created_at')
+      .single()
+      .throwOnError();
+    return data;
+  }
+
+  message(conversation: string, fields: object = {}) {
+    return {
+      id: randomUUID(),
+      conversation_id: conversation,
+      sender_device_id: this.deviceId,
+      sender_user_id: this.id,
+      ciphertext: 'sealed',
+      message_type: 'text',
+      ...fields,
+    };
+  }
+
+  /** The messages of a conversation, oldest first. */
+  async reads(conversation: string): Promise<string[]> {
+    const { data } = await this.client
+      .from('messages')
+      .select('ciphertext')
+      .eq('conversation_id', conversation)
+      .order('created_at')
+      .throwOnError();
+    return data.map(({ ciphertext }) => ciphertext);
+  }
+
+  /** What is said on a private topic from now on. */
+  async hears(topic: string): Promise<unknown[]> {
+    const heard: unknown[] = [];
+    await this.client.realtime.setAuth();
+    const channel = this.client.channel(topic, { config: { private: true } });
+    channel.on('broadcast', { event: '*' }, ({ event, payload }) => heard.push([event, payload]));
+    await new Promise<void>((resolve, reject) =>
+      channel.subscribe((_, error) => (error ? reject(error) : resolve())),
+    );
+    return heard;
+  }
+}
+
+export interface Written {
+  id: string;
+  created_at: string;
+}
+
+/** Several new people with a device each. */
+export function senders<Names extends string[]>(backend: OwnBackend, ...names: Names) {
+  return Promise.all(names.map((name) => sender(backend, name))) as Promise<{
+    [Place in keyof Names]: Sender;
+  }>;
+}
+
+async function sender(backend: OwnBackend, name: string) {
+  const client = await backend.signedIn(name);
+  const { data } = await client
+    .from('devices')
+    .insert({ identity_public_key: 'k'.repeat(43) })
+    .select('id')
+    .single()
+    .throwOnError();
+  return new Sender(client, data.id);
+}
+
+/** What somebody may do on a private topic, as the realtime service finds out when they join. */
+export async function rightsOn(backend: OwnBackend, { client }: Sender, topic: string) {
+  const claims = { sub: client.id, session_id: client.sessionId, role: 'authenticated' };
+  const [rights] = await backend.database.asOwner((query) =>
+    query('select * from realtime.rights($1, $2)', [claims, topic]),
+  );
+  return rights;
+}
