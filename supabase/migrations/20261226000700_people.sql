@@ -2,13 +2,10 @@
 
 create extension if not exists pg_trgm with schema extensions;
 
--- What people are searched by. Each word has a blank in front, so that its beginning can be found.
-create function public.searched_text(username text, display_name text) returns text
-language sql immutable set search_path = '' as $$
-  select lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, ''))
-$$;
-create index profiles_searched_text on public.profiles
-  using gin (public.searched_text(username, display_name) extensions.gin_trgm_ops);
+-- People are searched by both names; with a blank in front, each word is found by its beginning.
+create index profiles_names on public.profiles using gin (
+  lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, '')) extensions.gin_trgm_ops
+);
 
 create function public.search_profiles(p_query text)
 returns table (id uuid, username text, display_name text, avatar_reference text, about text)
@@ -23,7 +20,10 @@ begin
   return query
   select profile.id, profile.username, profile.display_name, profile.avatar_reference, profile.about
   from public.profiles profile
-  where public.searched_text(profile.username, profile.display_name) like pattern and profile.id <> me
+  where profile.id <> me and
+    -- The index has the same expression.
+    lower(' ' || coalesce(profile.username, '') || ' ' || coalesce(profile.display_name, ''))
+      like pattern
   order by profile.username = wanted desc, profile.display_name
   limit 30;
 end $$;

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { Rights } from '../../dev-backend/realtimeTopics.ts';
 import type { Caller, OwnBackend } from '../../test/backend.ts';
 
 /** Somebody with a device, who can write. */
@@ -102,7 +103,7 @@ async function sender(backend: OwnBackend, name: string) {
 export async function rightsOn(backend: OwnBackend, { client }: Sender, topic: string) {
   const claims = { sub: client.id, session_id: client.sessionId, role: 'authenticated' };
   const [rights] = await backend.database.asOwner((query) =>
-    query('select * from realtime.rights($1, $2)', [claims, topic]),
+    query<Rights>('select * from realtime.rights($1, $2)', [claims, topic]),
   );
-  return rights;
+  return rights as Rights;
 }

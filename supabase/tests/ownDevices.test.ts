@@ -1,0 +1,58 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { senders } from './sender.fixture.ts';
+
+const backend = await ownBackend();
+
+test('an archived chat is not pinned, and all devices hear of both', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const heard = await asha.hears(`user:${asha.id}`);
+  const pin = (p_pinned: boolean) =>
+    asha.call('pin_conversation', { p_conversation_id: chat, p_pinned });
+  const archive = (p_archived: boolean) =>
+    asha.call('archive_conversation', { p_conversation_id: chat, p_archived });
+  const marks = async () => (await asha.client.from('conversation_prefs').select()).data?.[0];
+
+  const pinned_at = await pin(true);
+  expect(await pin(true)).toBe(pinned_at);
+  const archived_at = await archive(true);
+  expect(await marks()).toMatchObject({ pinned_at: null, archived_at });
+  expect(await pin(false)).toBe(null);
+  expect(await marks()).toMatchObject({ archived_at });
+  await pin(true);
+  expect(await marks()).toMatchObject({ archived_at: null });
+  await expect
+    .poll(() => heard.slice(0, 3))
+    .toMatchObject([
+      ['prefs.changed', { conversation_id: chat, pinned_at, archived_at: null }],
+      ['prefs.changed', { conversation_id: chat, pinned_at, archived_at: null }],
+      ['prefs.changed', { conversation_id: chat, pinned_at: null, archived_at }],
+    ]);
+  expect((await bela.client.from('conversation_prefs').select()).data).toEqual([]);
+});
+
+test('three chats can be pinned, also when several devices pin at once', async () => {
+  const [asha, ...others] = await senders(backend, 'asha', 'b', 'c', 'd', 'e', 'f');
+  const chats = await Promise.all(others.map((other) => asha.startsChat(other)));
+  const pins = await Promise.allSettled(
+    chats.map((chat) => asha.call('pin_conversation', { p_conversation_id: chat, p_pinned: true })),
+  );
+  const refusals = pins.flatMap((pin) => (pin.status === 'rejected' ? [pin.reason.message] : []));
+  expect(refusals).toEqual(Array(2).fill('You can only pin up to 3 chats.'));
+});
+
+test('events between the devices of a person reach nobody else', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const heard = await asha.hears(`user:${asha.id}`);
+  const publish = (sender_device_id: string) =>
+    asha.client
+      .from('self_sync_events')
+      .insert({ id: randomUUID(), sender_device_id, ciphertext: 'sealed' });
+  await publish(asha.deviceId).throwOnError();
+  expect((await publish(bela.deviceId)).error?.code).toBe('42501');
+  await expect.poll(() => heard).toMatchObject([['self.sync', {}]]);
+  expect((await asha.client.from('self_sync_events').select()).data).toHaveLength(1);
+  expect((await bela.client.from('self_sync_events').select()).data).toEqual([]);
+});

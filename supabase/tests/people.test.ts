@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { rightsOn, type Sender, senders } from './sender.fixture.ts';
+
+const backend = await ownBackend();
+
+test('people are found by the beginning of their username or of a word in their name', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const { data } = await bela.client.from('profiles').select('username').eq('id', bela.id).single();
+  const username: string = data?.username;
+  await bela.client
+    .from('profiles')
+    .update({ display_name: 'Bela 100% Rao-Ünal' })
+    .eq('id', bela.id)
+    .throwOnError();
+  const finds = async (query: string, who = asha) => {
+    const found: { id: string }[] = await who.call('search_profiles', { p_query: query });
+    return found.some(({ id }) => id === bela.id);
+  };
+
+  for (const query of [username, ` @${username.slice(0, 9).toUpperCase()}`, 'rao-ü', '100%'])
+    expect(await finds(query), query).toBe(true);
+  for (const query of ['b', 'ela', '%%', '__', 'Rao Bela', "' or ''='"])
+    expect(await finds(query), query).toBe(false);
+  expect(await finds(username, bela)).toBe(false);
+});
+
+test('last seen and online follow the settings of both, and blocks', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  await asha.startsChat(bela);
+  await asha.call('touch_last_seen');
+  const set = async (who: Sender, settings: object) =>
+    who.client
+      .from('user_settings')
+      .upsert({ user_id: who.id, ...settings })
+      .throwOnError();
+  const whoSees = async () => {
+    const seers: string[] = [];
+    for (const [name, who] of Object.entries({ bela, stranger })) {
+      if (await who.call('get_last_seen', { p_user_id: asha.id })) seers.push(`${name}: last seen`);
+      const { receives, sends } = await rightsOn(backend, who, `presence:${asha.id}`);
+      if (receives.includes('presence')) seers.push(`${name}: online`);
+      expect(sends).toEqual([]);
+    }
+    return seers;
+  };
+
+  const all = ['bela: last seen', 'bela: online', 'stranger: last seen'];
+  const [seen, online] = all;
+  expect(await whoSees()).toEqual(all);
+  await set(asha, { last_seen: 'contacts' });
+  expect(await whoSees()).toEqual([seen, online]);
+  await set(asha, { last_seen: 'nobody' });
+  expect(await whoSees()).toEqual([online]);
+  await set(asha, { last_seen: 'everyone', show_online: false });
+  expect(await whoSees()).toEqual([seen, 'stranger: last seen']);
+
+  await set(asha, { show_online: true });
+  await set(bela, { last_seen: 'nobody', show_online: false });
+  expect(await whoSees()).toEqual(['stranger: last seen']);
+  await set(bela, { last_seen: 'everyone', show_online: true });
+  for (const { id } of [bela, stranger])
+    await asha.client.from('blocks').insert({ blocked_user_id: id }).throwOnError();
+  expect(await whoSees()).toEqual([]);
+
+  const own = await rightsOn(backend, asha, `presence:${asha.id}`);
+  expect(own).toEqual({ receives: ['presence'], sends: ['presence'] });
+});
+
+test('reports are written by people and read by none of them', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const report = (fields: object) =>
+    asha.client.from('reports').insert({ reported_user_id: bela.id, reason: 'spam', ...fields });
+  await report({ conversation_id: await asha.startsChat(bela) }).throwOnError();
+  expect((await report({ reason: 'boring' })).error?.code).toBe('23514');
+  expect((await report({ user_id: bela.id })).error?.code).toBe('42501');
+  expect((await asha.client.from('reports').select()).error?.code).toBe('42501');
+});
