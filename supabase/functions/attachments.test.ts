@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { type Sender, senders } from '../tests/sender.fixture.ts';
+
+const backend = await ownBackend();
+const sql = <Row>(text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query<Row>(text, values));
+
+const ask = async (who: Sender, wish: object) => {
+  const { data, error } = await who.client.functions.invoke('media-upload', { body: wish });
+  if (!error) return data;
+  const { status } = error.context;
+  return { status, ...(await error.context.json()) };
+};
+const create = (who: Sender, conversationId: string, size: number) =>
+  ask(who, { action: 'create', conversationId, size, hash: 'a'.repeat(64) });
+const confirm = (who: Sender, mediaId: string) => ask(who, { action: 'confirm', mediaId });
+
+async function upload(who: Sender, conversation: string, content: string): Promise<string> {
+  const { mediaId, upload } = await create(who, conversation, content.length);
+  const { url, headers } = upload;
+  expect((await fetch(url, { method: 'PUT', headers, body: content })).ok).toBe(true);
+  expect(await confirm(who, mediaId)).toEqual({ objectId: expect.any(String) });
+  return mediaId;
+}
+
+/** As the app does: without the official client, with nothing but the access token. */
+async function download({ client }: Sender, mediaId: string, mode = '&mode=url') {
+  const claims = { sub: client.id, session_id: client.sessionId, role: 'authenticated' } as const;
+  const answer = await fetch(
+    `${backend.address}/functions/v1/media-download?id=${mediaId}${mode}`,
+    { headers: { authorization: `Bearer ${backend.tokens.sign(claims)}` } },
+  );
+  if (!answer.ok) return answer.status;
+  return mode ? (await fetch((await answer.json()).url)).text() : answer.text();
+}
+
+test('a file reaches the members of its conversation and nobody else', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const chat = await asha.startsChat(bela);
+  const media = await upload(asha, chat, 'sealed bytes');
+  expect(await download(bela, media)).toBe('sealed bytes');
+  expect(await download(bela, media, '')).toBe('sealed bytes');
+  expect(await download(stranger, media)).toBe(404);
+  expect(await download(bela, 'nonsense')).toBe(400);
+
+  expect((await create(stranger, chat, 1)).error).toBe(
+    'You are not a member of this conversation.',
+  );
+  const bucket = bela.client.storage.from('halu-media');
+  expect((await bucket.list()).data).toEqual([]);
+  expect((await bucket.upload('own', 'x')).error).toBeTruthy();
+});
+
+test('a file counts only once it is there as a whole, and 50 MB are the most', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const tooLarge = { status: 413, error: 'Halu can send files up to 50 MB.' };
+  expect(await create(asha, chat, 52_428_801)).toEqual(tooLarge);
+  const { mediaId, upload } = await create(asha, chat, 52_428_800);
+  expect((await confirm(asha, mediaId)).error).toContain('not arrived');
+
+  await fetch(upload.url, { method: 'PUT', body: 'cut off' });
+  expect((await confirm(asha, mediaId)).error).toBe('The file was damaged on its way.');
+  expect(await download(bela, mediaId)).toBe(404);
+  for (const wish of [{}, { action: 'create' }, { action: 'confirm', mediaId: 7 }])
+    expect(await ask(asha, wish)).toEqual({
+      status: expect.any(Number),
+      error: expect.any(String),
+    });
+});
+
+test('a forwarded file stays when the original is deleted, and goes with its last message', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  const [from, to] = [await asha.startsChat(bela), await bela.startsChat(chandra)];
+  const media_id = await upload(asha, from, 'sealed bytes');
+  const original = await asha.writes(from, { media_id });
+  const forward = (who: Sender) =>
+    who.call('forward_media', { p_media_id: media_id, p_conversation_id: to });
+  const copy = await forward(bela);
+  await expect(forward(chandra)).rejects.toThrow('This file is no longer available.');
+  await expect(forward(asha)).rejects.toThrow('You are not a member');
+
+  const forwarded = await bela.writes(to, { media_id: copy });
+  // Naming a file of somebody else does not make it one's own to delete.
+  const trick = await bela.writes(from, { media_id });
+  await bela.call('delete_message', { p_message_id: trick.id });
+  expect(await download(bela, media_id)).toBe('sealed bytes');
+
+  await asha.call('delete_message', { p_message_id: original.id });
+  expect(await download(bela, media_id)).toBe(404);
+  await removeUnusedFiles();
+  expect(await download(chandra, copy)).toBe('sealed bytes');
+  await bela.call('delete_message', { p_message_id: forwarded.id });
+  await removeUnusedFiles();
+  const stored = () => sql('select from storage.objects where name = $1', [media_id]);
+  await expect.poll(stored).toEqual([]);
+});
+
+async function removeUnusedFiles() {
+  const [job] = await sql<{ command: string }>(
+    `select command from cron.job where jobname = 'files without an attachment'`,
+  );
+  await sql(job?.command ?? '');
+}
