@@ -25,8 +25,7 @@ async function upload(who: Sender, conversation: string, content: string): Promi
 }
 
 /** As the app does: without the official client, with nothing but the access token. */
-async function download({ client }: Sender, mediaId: string, mode = '&mode=url') {
-  const claims = { sub: client.id, session_id: client.sessionId, role: 'authenticated' } as const;
+async function download({ claims }: Sender, mediaId: string, mode = '&mode=url') {
   const answer = await fetch(
     `${backend.address}/functions/v1/media-download?id=${mediaId}${mode}`,
     { headers: { authorization: `Bearer ${backend.tokens.sign(claims)}` } },

@@ -50,61 +50,56 @@ test('where only admins send, members still react, vote and keep their sessions'
   await asha.writes(group);
 });
 
-test('whoever reads on from the latest known time misses nothing, however many write at once', async () => {
-  const writers = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
-  const [reader] = writers;
-  const group = await reader.startsGroup(...writers.slice(1));
-  const waiting = await Promise.all(writers.flatMap((who) => times(20, () => who.writes(group))));
+test('whoever reads on from the latest known time misses nothing that was stored meanwhile', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  const [chat, otherChat] = [await asha.startsChat(bela), await asha.startsChat(chandra)];
+  const [early, late] = [await asha.writes(chat), await asha.writes(otherChat)];
+  const event = () => ({ id: randomUUID(), sender_device_id: asha.deviceId, ciphertext: 'sealed' });
+  const insert = (table: string, row: object) =>
+    `insert into public.${table} (${Object.keys(row)})
+     values ('${Object.values(row).join("', '")}')`;
 
   const streams = [
     {
       table: 'messages',
       time: 'created_at',
-      write: () => writers.flatMap((who) => times(20, () => who.writes(group))),
+      slow: insert('messages', asha.message(chat)),
+      quick: () => bela.writes(chat),
     },
     {
       table: 'messages',
       time: 'deleted_at',
-      write: () =>
-        waiting.map(({ id }, n) =>
-          writers[Math.floor(n / 20)]?.call('delete_message', { p_message_id: id }),
-        ),
+      slow: `select public.delete_message('${early.id}')`,
+      quick: () => asha.call('delete_message', { p_message_id: late.id }),
     },
     {
       table: 'self_sync_events',
       time: 'created_at',
-      write: () =>
-        times(80, async () =>
-          reader.client
-            .from('self_sync_events')
-            .insert({ id: randomUUID(), sender_device_id: reader.deviceId, ciphertext: '' })
-            .throwOnError(),
-        ),
+      slow: insert('self_sync_events', event()),
+      quick: async () => asha.client.from('self_sync_events').insert(event()).throwOnError(),
     },
   ];
-  for (const { table, time, write } of streams) {
-    let latest = new Date().toISOString();
-    let read = 0;
-    const readOn = async () => {
-      const { data } = await reader.client
+  for (const { table, time, slow, quick } of streams) {
+    const readOn = async (latest: string): Promise<string[]> => {
+      const { data } = await asha.client
         .from(table)
         .select(time)
         .gt(time, latest)
         .order(time)
-        .limit(7)
         .throwOnError();
-      read += data.length;
-      latest = Object(data.at(-1))[time] ?? latest;
-      return data.length;
+      return data.map((row) => Object(row)[time]);
     };
-    let isWriting = true;
-    const writing = Promise.all(write()).finally(() => {
-      isWriting = false;
+    let known = await readOn('2020-01-01');
+    let second: Promise<unknown> | undefined;
+    await backend.database.asCaller(asha.claims, async (query) => {
+      await query(slow);
+      second = quick();
+      await Promise.race([second, sleep(100)]);
+      known = [...known, ...(await readOn(known.at(-1) ?? '2020-01-01'))];
     });
-    while (isWriting) if (!(await readOn())) await sleep(1);
-    await writing;
-    while (await readOn());
-    expect(read, `${table} by ${time}`).toBe(80);
+    await second;
+    known = [...known, ...(await readOn(known.at(-1) ?? '2020-01-01'))];
+    expect(known, `${table} by ${time}`).toEqual(await readOn('2020-01-01'));
   }
 });
 
@@ -113,14 +108,11 @@ test('a deleted message is empty and is told to those who are away, even 300 in 
   const chats = [await asha.startsChat(bela), await asha.startsChat(chandra)];
   const rows = times(300, (n) => asha.message(chats[n % 2] ?? ''));
   await asha.client.from('messages').insert(rows).throwOnError();
-  await backend.database.asOwner(async (query) => {
-    await query(`select set_config('request.jwt.claims', $1, true)`, [
-      JSON.stringify({ sub: asha.id, session_id: asha.client.sessionId }),
-    ]);
-    await query('select public.delete_message(id) from unnest($1::uuid[]) id', [
+  await backend.database.asCaller(asha.claims, (query) =>
+    query('select public.delete_message(id) from unnest($1::uuid[]) id', [
       rows.map(({ id }) => id),
-    ]);
-  });
+    ]),
+  );
 
   const page = (after: string) =>
     asha.client

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { Claims } from '../../dev-backend/database.ts';
 import type { Rights } from '../../dev-backend/realtimeTopics.ts';
 import type { Caller, OwnBackend } from '../../test/backend.ts';
 
@@ -14,6 +15,12 @@ export class Sender {
 
   get id() {
     return this.client.id;
+  }
+
+  /** What their access token says. */
+  get claims(): Claims {
+    const { id, sessionId } = this.client;
+    return { role: 'authenticated', sub: id, session_id: sessionId };
   }
 
   /** Gives what a procedure answers, or fails with its refusal. */
@@ -100,8 +107,7 @@ async function sender(backend: OwnBackend, name: string) {
 }
 
 /** What somebody may do on a private topic, as the realtime service finds out when they join. */
-export async function rightsOn(backend: OwnBackend, { client }: Sender, topic: string) {
-  const claims = { sub: client.id, session_id: client.sessionId, role: 'authenticated' };
+export async function rightsOn(backend: OwnBackend, { claims }: Sender, topic: string) {
   const [rights] = await backend.database.asOwner((query) =>
     query<Rights>('select * from realtime.rights($1, $2)', [claims, topic]),
   );
