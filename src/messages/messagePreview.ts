@@ -1,11 +1,17 @@
 import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
 import { withSymbol } from './previewSymbols';
 
+const REVOKED_OWN = '🚫 You deleted this message';
+const REVOKED = '🚫 This message was deleted';
+
 /** What a line in the chat list says of a message. */
 export function previewBody(message: MessageRecord): string {
   if (!message.revokedAt) return messagePreview(message.messageType, message.content);
-  return message.isOwn ? '🚫 You deleted this message' : '🚫 This message was deleted';
+  return message.isOwn ? REVOKED_OWN : REVOKED;
 }
+
+/** Whether a line made by `previewBody` tells of a deleted message. */
+export const isRevokedBody = (body: string): boolean => body === REVOKED_OWN || body === REVOKED;
 
 /** In groups with the sender. */
 export function previewLine(message: MessageRecord, isGroup: boolean): string {

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import type { ConversationRecord, LastMessage } from '@/core/storage/conversationRecord';
+import type { MessageType } from '@/core/storage/messageRecord';
+import { t } from '@/i18n/translate';
+import { after, messageWith } from '@/messages/message.fixture';
+import { previewBody } from '@/messages/messagePreview';
+import { conversationPreview, typeLabel } from './messageLabels';
+
+test.each<[MessageType, string | undefined, string | undefined, string]>([
+  ['text', 'hello there', undefined, 'hello there'],
+  ['system', undefined, undefined, ''],
+  ['image', 'a caption', 'image', 'Photo'],
+  ['document', '📄 my tax return.pdf', 'file', 'my tax return.pdf'],
+  ['document', 'my tax return.pdf', 'file', 'my tax return.pdf'],
+  ['document', '📄 ', 'file', 'Document'],
+  ['poll', '📊 Where to eat?', 'poll', 'Where to eat?'],
+  ['event', undefined, 'calendar', 'Event'],
+])('%s %j in one line', (type, content, icon, text) => {
+  expect(typeLabel(t, type, content)).toEqual({ icon, text });
+});
+
+test.each<[Partial<LastMessage>, string, string | undefined]>([
+  [{ content: 'hello' }, 'Ann: hello', undefined],
+  [{ content: 'hello', isOwn: true }, 'You: hello', undefined],
+  [{ messageType: 'image' }, 'Ann: Photo', 'image'],
+  [
+    { content: previewBody(messageWith({ revokedAt: after(0) })) },
+    'This message was deleted',
+    'ban',
+  ],
+  [{ content: '🚫 no parking' }, 'Ann: 🚫 no parking', undefined],
+])('the last message %j in the chat list', (changes, text, icon) => {
+  const lastMessage = { content: '', messageType: 'text', isOwn: false, ...changes };
+  const group = {
+    conversationType: 'group',
+    lastMessage: { ...lastMessage, senderName: 'Ann Lee' },
+  } as ConversationRecord;
+  expect(conversationPreview(t, group)).toEqual({ icon, text });
+});
+
+test('a chat without messages says that it is encrypted', () => {
+  const chat = { conversationType: 'direct' } as ConversationRecord;
+  expect(conversationPreview(t, chat)).toEqual({ icon: 'lock', text: 'End-to-end encrypted' });
+});

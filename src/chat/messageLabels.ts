@@ -1,0 +1,56 @@
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import type { MessageType } from '@/core/storage/messageRecord';
+import type { TextKey, Translate } from '@/i18n/translate';
+import { isRevokedBody } from '@/messages/messagePreview';
+import { withoutSymbol } from '@/messages/previewSymbols';
+import type { IconName } from '@/ui/icons/Icon';
+
+/** One line that tells of a message. */
+export interface MessageLabel {
+  icon?: IconName;
+  text: string;
+}
+
+interface Kind {
+  icon: IconName;
+  name: TextKey;
+  /** The message has a name of its own, such as that of a file or a place. */
+  hasTitle?: true;
+}
+
+/** All others are told by their content. */
+const KINDS: Partial<Record<MessageType, Kind>> = {
+  image: { icon: 'image', name: 'preview.photo' },
+  video: { icon: 'video', name: 'preview.video' },
+  voice: { icon: 'mic', name: 'preview.voice' },
+  unavailable: { icon: 'lock', name: 'preview.unavailable' },
+  document: { icon: 'file', name: 'preview.document', hasTitle: true },
+  poll: { icon: 'poll', name: 'attach.poll', hasTitle: true },
+  location: { icon: 'mapPin', name: 'attach.location', hasTitle: true },
+  contact: { icon: 'user', name: 'attach.contact', hasTitle: true },
+  event: { icon: 'calendar', name: 'attach.event', hasTitle: true },
+};
+
+export function typeLabel(t: Translate, type: MessageType, content = ''): MessageLabel {
+  const kind = KINDS[type];
+  if (!kind) return { text: content };
+  const title = kind.hasTitle && withoutSymbol(type, content);
+  return { icon: kind.icon, text: title || t(kind.name) };
+}
+
+/** What a row of the chat list says of the last message. */
+export function conversationPreview(
+  t: Translate,
+  { lastMessage, conversationType }: ConversationRecord,
+): MessageLabel {
+  if (!lastMessage) return { icon: 'lock', text: t('preview.empty') };
+  const { content, messageType, isOwn, senderName } = lastMessage;
+  if (isRevokedBody(content))
+    return { icon: 'ban', text: t(isOwn ? 'preview.youDeleted' : 'preview.deleted') };
+
+  const label = typeLabel(t, messageType, content);
+  if (isOwn) return { ...label, text: t('preview.you', { text: label.text }) };
+  if (conversationType === 'direct' || !senderName) return label;
+  const [name] = senderName.split(' ');
+  return { ...label, text: t('preview.from', { name, text: label.text }) };
+}

@@ -1,0 +1,78 @@
+import { create } from 'zustand';
+import { currentSession, type SessionSnapshot } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import { isMutedUntil, type MuteChoice, muteLabel, muteUntilFor } from './muteRules';
+
+/** Ends of mutes by conversation id; who is not in it is not muted. */
+type Mutes = Record<string, string>;
+
+interface MuteState {
+  mutes: Mutes;
+  /** What this account has muted, on any of its devices. */
+  load(): Promise<void>;
+  setMute(conversationId: string, choice: MuteChoice): Promise<void>;
+  reset(): void;
+}
+
+export const useMuteStore = create<MuteState>()((set, get) => ({
+  mutes: {},
+
+  async load() {
+    if (!realSession()) return;
+    const before = get().mutes;
+    const { data, error } = await supabase.rpc('get_conversation_mutes');
+    if (error) {
+      console.warn('[Mute] could not load mutes:', error.message);
+      return;
+    }
+    // Changed since by the person, which is newer than the answer, or emptied for another account.
+    if (get().mutes !== before) return;
+    const rows: { conversation_id: string; muted_until: string }[] = data ?? [];
+    set({ mutes: Object.fromEntries(rows.map((row) => [row.conversation_id, row.muted_until])) });
+  },
+
+  async setMute(conversationId, choice) {
+    const session = realSession();
+    const wanted = muteUntilFor(choice);
+    const end = session ? await storeMute(conversationId, wanted) : wanted;
+    if (realSession()?.userId !== session?.userId) return;
+    set(({ mutes }) => ({ mutes: withMute(mutes, conversationId, end) }));
+  },
+
+  reset: () => set({ mutes: {} }),
+}));
+
+/** For notifications. */
+export const isConversationMuted = (conversationId: string): boolean =>
+  isMutedUntil(useMuteStore.getState().mutes[conversationId]);
+
+export function useConversationMute(conversationId: string) {
+  const mutedUntil = useMuteStore(({ mutes }) => mutes[conversationId] ?? null);
+  const setMute = useMuteStore((state) => state.setMute);
+  return {
+    mutedUntil,
+    // Asked inside the selector, which runs at every drawing: a mute ends by itself.
+    isMuted: useMuteStore(({ mutes }) => isMutedUntil(mutes[conversationId])),
+    label: useMuteStore(({ mutes }) => muteLabel(mutes[conversationId])),
+    mute: (choice: MuteChoice) => setMute(conversationId, choice),
+    unmute: () => setMute(conversationId, 'off'),
+  };
+}
+
+/** Gives the end that counts, which the backend decides. */
+async function storeMute(conversationId: string, until: string | null): Promise<string | null> {
+  const { data } = await supabase
+    .rpc('mute_conversation', { p_conversation_id: conversationId, p_until: until })
+    .throwOnError();
+  return data;
+}
+
+function withMute(mutes: Mutes, conversationId: string, end: string | null): Mutes {
+  const { [conversationId]: _, ...others } = mutes;
+  return end ? { ...others, [conversationId]: end } : others;
+}
+
+function realSession(): SessionSnapshot | null {
+  const session = currentSession();
+  return session?.isDemo ? null : session;
+}

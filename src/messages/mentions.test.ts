@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import {
+  activeMentionQuery,
+  filterMentionCandidates,
+  insertMention,
+  mentionSegments,
+} from './mentions';
+
+test.each([
+  ['hi @', ''],
+  ['hi @an', 'an'],
+  ['hi\n@अ', 'अ'],
+  [`@${'😀'.repeat(30)}`, '😀'.repeat(30)],
+  [`@${'a'.repeat(31)}`, null],
+  ['hi @an ', null],
+  ['mail@an', null],
+  ['hi @an@', null],
+])('while %j is typed, the name begins with %j', (text, query) => {
+  expect(activeMentionQuery(text)).toBe(query);
+});
+
+test('a chosen name takes the place of its beginning', () => {
+  expect(insertMention('hi @an', 'Ann Lee')).toBe('hi @Ann Lee ');
+  expect(insertMention('hi\n@', '$& $1')).toBe('hi\n@$& $1 ');
+  expect(insertMention('hi', 'Ann Lee')).toBe('hi');
+});
+
+test('people are found by the beginning of any of their names', () => {
+  const people = ['Ann Lee', '', 'Leela', 'Cleo'].map((displayName) => ({ displayName }));
+  const found = (query: string, limit?: number) =>
+    filterMentionCandidates(people, query, limit).map(({ displayName }) => displayName);
+  expect(found('LE')).toEqual(['Ann Lee', 'Leela']);
+  expect(found('ann l')).toEqual(['Ann Lee']);
+  expect(found('nn')).toEqual([]);
+  expect(found('', 2)).toEqual(['Ann Lee', 'Leela']);
+});
+
+test.each([
+  ['hi @ann lee!', ['hi ', '@ann lee>Ann Lee', '!']],
+  ['@Ann, @Ann', ['@Ann>Ann', ', ', '@Ann>Ann']],
+  ['@Annie @Ann_ x@Ann', null],
+  ['@रामा से', null],
+  ['@राम, सुनो', ['@राम>राम', ', सुनो']],
+  ['@a @Ann b', ['@a @Ann>a @Ann', ' b']],
+  ['@', null],
+])('the mentions in %j', (text, expected) => {
+  const names = ['Ann', 'Ann Lee', '', 'Ann', 'राम', 'a @Ann'];
+  const segments = mentionSegments(text, names);
+  expect(segments?.map((part) => (part.name ? `${part.text}>${part.name}` : part.text))).toEqual(
+    expected ?? undefined,
+  );
+});

@@ -1,0 +1,55 @@
+export interface MentionSegment {
+  text: string;
+  /** Of the person, spelled as in the list of names; plain text has none. */
+  name?: string;
+}
+
+/** "@" and the beginning of a name, at the end of what is being typed. */
+const BEING_TYPED = /(^|\s)@([^\s@]{0,30})$/u;
+
+/** Letters carry marks: with another vowel sign at its end, a name is another name. */
+const GOES_ON = /^[\p{L}\p{M}\p{N}_]/u;
+
+/** Empty after a bare "@", which already offers everybody; null while nobody is being mentioned. */
+export const activeMentionQuery = (text: string): string | null =>
+  BEING_TYPED.exec(text)?.[2] ?? null;
+
+export const insertMention = (text: string, displayName: string): string =>
+  text.replace(BEING_TYPED, (_, before: string) => `${before}@${displayName} `);
+
+export function filterMentionCandidates<Person extends { displayName: string }>(
+  people: Person[],
+  query: string,
+  limit = 6,
+): Person[] {
+  const wanted = query.toLowerCase();
+  const matches = ({ displayName }: Person) => {
+    const name = displayName.toLowerCase();
+    return name !== '' && [name, ...name.split(/\s+/)].some((part) => part.startsWith(wanted));
+  };
+  return people.filter(matches).slice(0, limit);
+}
+
+/** Null when nobody of `names` is mentioned. */
+export function mentionSegments(text: string, names: string[]): MentionSegment[] | null {
+  if (!text.includes('@')) return null;
+  // "Ann Lee" is looked for before "Ann".
+  const known = [...new Set(names)].filter(Boolean).sort((a, b) => b.length - a.length);
+  const segments: MentionSegment[] = [];
+  let end = 0;
+  for (const { index } of text.matchAll(/(?<=^|\s)@/g)) {
+    const name = index < end ? undefined : known.find((each) => standsAt(text, index + 1, each));
+    if (!name) continue;
+    if (index > end) segments.push({ text: text.slice(end, index) });
+    end = index + 1 + name.length;
+    segments.push({ text: text.slice(index, end), name });
+  }
+  if (end === 0) return null;
+  return end < text.length ? [...segments, { text: text.slice(end) }] : segments;
+}
+
+function standsAt(text: string, start: number, name: string): boolean {
+  const end = start + name.length;
+  const isSame = text.slice(start, end).toLowerCase() === name.toLowerCase();
+  return isSame && !GOES_ON.test(text.slice(end, end + 2));
+}
