@@ -10,6 +10,7 @@ test('people read what went wrong, not what the program calls it', () => {
     'NetworkError when attempting to fetch resource.',
     'Load failed',
     'Failed to send a request to the Edge Function',
+    'Loading module /login.js failed.',
   ])
     expect(friendlyError({ message })).toBe(noConnection);
   expect(friendlyError(new Error('Upload failed'))).toBe('Upload failed');

@@ -43,7 +43,7 @@ onForegroundChange((inForeground) =>
 
 /** Each runtime has its own words for it. */
 const NO_CONNECTION =
-  /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request/i;
+  /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request|loading module .* failed/i;
 
 /**
  * What to tell the person about a failure. Sentences come in English, from the backend too; those

@@ -6,7 +6,8 @@ import { Icon } from '@/ui/icons/Icon';
 import { cubicOut, spring } from '@/ui/motion/curves';
 import { MotionView, transition } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
-import { TAB_META, type TabName } from './tabs';
+import { useLayout } from '@/ui/useLayout';
+import { TAB_META, TAB_NAMES, type TabName } from './tabs';
 
 interface TabItemProps {
   name: TabName;
@@ -22,6 +23,8 @@ export function BottomItem({ name, focused, onPress, badge = 0 }: TabItemProps) 
   const t = useT();
   const styles = useStyles();
   const { labelKey, icon } = TAB_META[name];
+  // The longest label, in Tamil, is seven times as wide as high.
+  const fontSize = Math.min(11, useLayout().width / TAB_NAMES.length / 7);
   return (
     <Pressy
       role="tab"
@@ -49,7 +52,11 @@ export function BottomItem({ name, focused, onPress, badge = 0 }: TabItemProps) 
           </View>
         )}
       </View>
-      <Text numberOfLines={1} style={[styles.label, focused && styles.focusedLabel]}>
+      <Text
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        style={[styles.label, { fontSize }, focused && styles.focusedLabel]}
+      >
         {t(labelKey)}
       </Text>
     </Pressy>

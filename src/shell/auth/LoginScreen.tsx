@@ -3,6 +3,7 @@ import { type ComponentRef, useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import { type AuthResult, authRepository } from '@/core/auth/authRepository';
 import { useAuthStore } from '@/core/auth/authStore';
+import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
@@ -56,9 +57,13 @@ export function LoginScreen() {
       return shake();
     }
     if (!hasBackend()) return;
-    const { success, error } = await authRepository.sendPasswordReset(email);
-    if (success) notify(t('auth.resetSent'), t('auth.resetSentBody', { email }));
-    else notify(t('auth.resetFailed'), error);
+    try {
+      const { success, error } = await authRepository.sendPasswordReset(email);
+      if (success) notify(t('auth.resetSent'), t('auth.resetSentBody', { email }));
+      else notify(t('auth.resetFailed'), error);
+    } catch (error) {
+      notify(t('auth.resetFailed'), friendlyError(error));
+    }
   }
 
   return (
