@@ -25,7 +25,7 @@ interface SheetProps {
 }
 
 /** Width and distances from the edges of the window. */
-interface Anchor {
+export interface Anchor {
   width: number;
   top?: number;
   bottom?: number;

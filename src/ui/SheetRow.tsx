@@ -4,10 +4,10 @@ import { Icon, type IconName } from './icons/Icon';
 import { Pressy } from './Pressy';
 
 interface SheetRowProps {
-  icon: IconName;
+  icon?: IconName;
   label: string;
   onPress?: () => void;
-  tone?: 'default' | 'brass' | 'ember';
+  tone?: 'default' | 'brass' | 'ember' | 'muted';
   detail?: string;
   selected?: boolean;
 }
@@ -23,7 +23,7 @@ export function SheetRow({
 }: SheetRowProps) {
   const { c } = useTheme();
   const styles = useStyles();
-  const ink = { default: c.text, brass: c.accentText, ember: c.danger }[tone];
+  const ink = { default: c.text, brass: c.accentText, ember: c.danger, muted: c.muted }[tone];
   return (
     <Pressy
       onPress={onPress}
@@ -34,7 +34,7 @@ export function SheetRow({
       style={styles.row}
     >
       <View style={[styles.tile, tone === 'ember' && styles.emberTile]}>
-        <Icon name={icon} size={19} color={tone === 'default' ? c.accentText : ink} />
+        {icon && <Icon name={icon} size={19} color={tone === 'default' ? c.accentText : ink} />}
       </View>
       <Text style={[styles.label, { color: ink }]}>{label}</Text>
       {detail && <Text style={styles.detail}>{detail}</Text>}

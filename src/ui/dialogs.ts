@@ -1,5 +1,5 @@
-import { t } from '@/i18n/translate';
-import { type DialogButton, showDialog } from '@/platform/dialogs';
+import { showDialog } from '@/platform/dialogs';
+import { confirmAction as ask } from './confirmAction';
 
 /** Tells the person something; nothing follows. */
 export function notify(title: string, message?: string): void {
@@ -22,11 +22,5 @@ export async function confirmAction({
   destructive,
   onConfirm,
 }: ConfirmOptions): Promise<void> {
-  const cancel: DialogButton = { label: t('common.cancel'), style: 'cancel' };
-  const confirm: DialogButton = {
-    label: confirmLabel,
-    style: destructive ? 'destructive' : undefined,
-  };
-  const pressed = await showDialog({ title, message, buttons: [cancel, confirm] });
-  if (pressed === confirm) onConfirm();
+  if (await ask(title, message, confirmLabel, destructive)) onConfirm();
 }

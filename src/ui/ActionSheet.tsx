@@ -1,0 +1,47 @@
+import { useT } from '@/i18n/translate';
+import type { IconName } from './icons/Icon';
+import { Rise } from './motion/Rise';
+import { type Anchor, Sheet } from './Sheet';
+import { SheetRow } from './SheetRow';
+
+export interface ActionSheetOption {
+  /** Unlike all others in its sheet. */
+  label: string;
+  icon?: IconName;
+  destructive?: boolean;
+  onPress: () => void;
+}
+
+interface ActionSheetProps {
+  visible: boolean;
+  title?: string;
+  options: ActionSheetOption[];
+  /** Runs before the action, which may open a sheet of its own. */
+  onClose: () => void;
+  /** Makes it a popover on wide windows, without a row to cancel. */
+  anchor?: Anchor;
+}
+
+export function ActionSheet({ visible, title, options, onClose, anchor }: ActionSheetProps) {
+  const t = useT();
+  return (
+    <Sheet visible={visible} title={title} onClose={onClose} anchor={anchor} scroll>
+      {options.map(({ label, icon, destructive, onPress }, index) => (
+        <Rise key={label} index={index}>
+          <SheetRow
+            icon={icon}
+            label={label}
+            tone={destructive ? 'ember' : 'default'}
+            onPress={() => {
+              onClose();
+              onPress();
+            }}
+          />
+        </Rise>
+      ))}
+      {!anchor && (
+        <SheetRow icon="close" label={t('common.cancel')} tone="muted" onPress={onClose} />
+      )}
+    </Sheet>
+  );
+}

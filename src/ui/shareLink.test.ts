@@ -1,0 +1,32 @@
+// @vitest-environment jsdom
+import { Share } from 'react-native';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { copyText } from '@/platform/clipboard';
+import { showDialog } from '@/platform/dialogs';
+import { shareLink } from './shareLink';
+
+vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
+vi.mock('@/platform/dialogs', () => ({ showDialog: vi.fn() }));
+
+beforeEach(() => vi.clearAllMocks());
+
+test('a link that cannot be shared is copied, and the person is told', async () => {
+  vi.spyOn(Share, 'share').mockRejectedValue(new Error('not supported'));
+  await shareLink('https://halu.app/g/1', 'Join us');
+  expect(Share.share).toHaveBeenCalledWith({
+    message: 'Join us\nhttps://halu.app/g/1',
+    title: 'Join us',
+  });
+  expect(copyText).toHaveBeenCalledWith('https://halu.app/g/1');
+  expect(showDialog).toHaveBeenCalledWith({
+    title: 'Link copied',
+    message: 'https://halu.app/g/1',
+  });
+});
+
+test('who closes the sheet wants no copy', async () => {
+  const closed = Object.assign(new Error('cancelled'), { name: 'AbortError' });
+  vi.spyOn(Share, 'share').mockRejectedValue(closed);
+  await shareLink('https://halu.app/g/1', 'Join us');
+  expect(copyText).not.toHaveBeenCalled();
+});
