@@ -15,7 +15,14 @@ import { promisify } from 'node:util';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
 
 const ROOT = path.resolve(import.meta.dirname, '..');
-const SOURCES = ['src/**', 'modules/*/src/**', 'app.json', 'metro.config.js', 'package-lock.json'];
+const SOURCES = [
+  'src/**',
+  'public/**',
+  'modules/*/src/**',
+  'app.json',
+  'metro.config.js',
+  'package-lock.json',
+];
 const FOR_TESTS = /\.(test|bench|fixture|node)\.\w+$/;
 const DAY_MS = 24 * 3600_000;
 const SETTINGS = {
