@@ -24,6 +24,8 @@ const SUPERUSER = 'supabase_admin';
 // Postgres refuses to run as root, so then it runs as the account that owns nothing else.
 const NOBODY = 65534;
 const isRoot = process.getuid?.() === 0;
+const LOCK_FILE = 'postmaster.pid';
+const IN_USE = 'Halu already runs here: its data is in use.';
 
 export interface PostgresServer {
   /** Address of the database "postgres" for the superuser. */
@@ -40,8 +42,14 @@ export const POSTGRES_HOME = isRoot
   : path.join(REPOSITORY, 'dev-backend/.data/postgres');
 
 /** Starts Postgres on its data folder, which is made when it is missing. */
-export async function startPostgres(folder = path.join(POSTGRES_HOME, 'data')) {
+export async function startPostgres(folder: string) {
   return start(folder, ['-c', 'wal_compression=on'], '');
+}
+
+/** Removes a data folder, unless a server is using it. */
+export async function removeData(folder: string) {
+  if (await isInUse(folder)) throw new Error(IN_USE);
+  rmSync(folder, { recursive: true, force: true });
 }
 
 /**
@@ -65,24 +73,20 @@ async function start(
   const program = await installProgram();
   const data = path.join(folder, 'database');
   const password = await createData(program, folder, data);
-  const urlAt = (port: number | string) =>
-    `postgres://${SUPERUSER}:${password}@127.0.0.1:${port}/postgres`;
-
   const giveUpAt = Date.now() + 8000;
   for (;;) {
     const port = await freePort();
+    const url = urlAt(port, password);
     const server = run(program, data, [...settings, '-p', String(port)], removeAfterwards);
-    const complaint = await Promise.race([server.ended, isReady(urlAt(port), server.ended)]);
-    if (complaint === null) return { url: urlAt(port), stop: server.stop };
+    const complaint = await Promise.race([server.ended, isReady(url, server.ended)]);
+    if (complaint === null) return { url, stop: server.stop };
 
-    const lockFile = path.join(data, 'postmaster.pid');
+    const lockFile = path.join(data, LOCK_FILE);
     if (!complaint.includes('already exists') || !existsSync(lockFile))
       throw new Error(`PostgreSQL did not start:\n${complaint}`);
     // Left by a server that was killed, or that is still closing, or that serves another Halu.
-    const otherPort = readFileSync(lockFile, 'utf8').split('\n')[3] ?? '';
-    if ((await logIn(urlAt(otherPort))) === 'nobody') rmSync(lockFile, { force: true });
-    else if (Date.now() > giveUpAt)
-      throw new Error('Halu already runs here: this data folder is in use.');
+    if (!(await isInUse(folder))) rmSync(lockFile, { force: true });
+    else if (Date.now() > giveUpAt) throw new Error(IN_USE);
     else await sleep(200);
   }
 }
@@ -202,6 +206,18 @@ function readAll(program: ChildProcess) {
   });
   return () => text;
 }
+
+/** Asks the server that the lock file tells of; there may be none behind it any more. */
+async function isInUse(folder: string) {
+  const lockFile = path.join(folder, 'database', LOCK_FILE);
+  if (!existsSync(lockFile)) return false;
+  const port = readFileSync(lockFile, 'utf8').split('\n')[3] ?? '';
+  const password = readFileSync(path.join(folder, 'password'), 'utf8');
+  return (await logIn(urlAt(port, password))) !== 'nobody';
+}
+
+const urlAt = (port: number | string, password: string) =>
+  `postgres://${SUPERUSER}:${password}@127.0.0.1:${port}/postgres`;
 
 async function isReady(url: string, ended: Promise<string>) {
   let hasEnded = false;

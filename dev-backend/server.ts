@@ -92,7 +92,12 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     else socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
   });
   await new Promise<void>((resolve, reject) => {
-    server.on('error', reject);
+    server.on('error', (error: NodeJS.ErrnoException) => {
+      const isTaken = error.code === 'EADDRINUSE';
+      reject(
+        isTaken ? new Error(`Port ${options.port} is taken; choose another with PORT=…`) : error,
+      );
+    });
     server.listen(options.port ?? 0, '127.0.0.1', resolve);
   });
   const address = `http://localhost:${(server.address() as AddressInfo).port}`;

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { buildWeb } from '../scripts/buildWeb.ts';
 import { createDatabase, migrate } from './database.ts';
-import { POSTGRES_HOME, startPostgres } from './postgres.ts';
+import { POSTGRES_HOME, removeData, startPostgres } from './postgres.ts';
 import { startBackend } from './server.ts';
 
 const FOLDER = path.join(import.meta.dirname, '.data');
@@ -11,30 +11,43 @@ const DATABASE = path.join(POSTGRES_HOME, 'data');
 // Always the same one: the browser keeps the accounts of each address apart.
 const PORT = Number(process.env.PORT ?? 4258);
 
-const { values: options } = parseArgs({ options: { fresh: { type: 'boolean' } } });
-if (options.fresh)
-  for (const place of [FOLDER, DATABASE]) rmSync(place, { recursive: true, force: true });
-
-const given = process.env.DATABASE_URL;
-const postgres = given ? null : await startPostgres(DATABASE);
-const databaseUrl = given ?? (await createDatabase(postgres?.url ?? '', 'halu'));
-await migrate(databaseUrl);
-const backend = await startBackend({
-  databaseUrl,
-  folder: FOLDER,
-  port: PORT,
-  webFolder: await buildWeb(),
+start().catch((error) => {
+  console.error(`\n${error.message}`);
+  process.exit(1);
 });
 
-console.log(`
+async function start() {
+  const { values: options } = parseArgs({ options: { fresh: { type: 'boolean' } } });
+  if (options.fresh) {
+    await removeData(DATABASE);
+    rmSync(FOLDER, { recursive: true, force: true });
+  }
+  const webFolder = buildWeb();
+  const { databaseUrl, stopDatabase } = await openDatabase();
+  await migrate(databaseUrl);
+  const backend = await startBackend({
+    databaseUrl,
+    folder: FOLDER,
+    port: PORT,
+    webFolder: await webFolder,
+  });
+  console.log(`
   Halu                  ${backend.address}
   for a second person   ${backend.address.replace('//', '//two.')}
   mails and codes       ${backend.address}/mailbox
 `);
+  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+    process.on(signal, async () => {
+      await backend.close();
+      await stopDatabase();
+      process.exit();
+    });
+}
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const)
-  process.on(signal, async () => {
-    await backend.close();
-    await postgres?.stop();
-    process.exit();
-  });
+/** On a server of the person's own, or on the one that the project brings. */
+async function openDatabase() {
+  const given = process.env.DATABASE_URL;
+  if (given) return { databaseUrl: given, stopDatabase: async () => {} };
+  const postgres = await startPostgres(DATABASE);
+  return { databaseUrl: await createDatabase(postgres.url, 'halu'), stopDatabase: postgres.stop };
+}
