@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import hindi from '../src/i18n/texts/hi.json';
+import { desktop, visitor } from './visitor.ts';
+
+test('addresses, back and forward keep to who is signed in', async () => {
+  const asha = await visitor('asha');
+  await asha.opensHalu('/settings/privacy');
+  await asha.sees('Welcome back');
+  await asha.signsUp();
+
+  await asha.presses('Calls');
+  await asha.sees('No calls yet');
+  await asha.page.goBack();
+  await asha.sees('No chats yet');
+  await asha.page.goForward();
+  await asha.page.reload();
+  await asha.sees('No calls yet');
+  await asha.opensHalu('/login');
+  await asha.sees('No chats yet');
+
+  const bela = await visitor('bela');
+  await bela.presses('Try the demo');
+  await bela.presses('Settings');
+  await bela.presses('Leave demo');
+  await bela.presses('Leave');
+  await bela.sees('Welcome back');
+  await bela.page.goBack();
+  await bela.sees('Welcome back');
+});
+
+test('in Hindi nobody reads English, nor the names of texts', async () => {
+  const asha = await visitor('asha', { ...desktop, locale: 'hi-IN' });
+  const way: (keyof typeof hindi)[] = [
+    'auth.signIn', // with nothing entered
+    'auth.createAccount',
+    'auth.create',
+    'auth.signIn',
+    'auth.tryDemo',
+    'tabs.spaces',
+    'tabs.calls',
+    'tabs.contacts',
+    'tabs.settings',
+    'settings.leaveDemo',
+    'settings.leave',
+  ];
+  for (const key of way) {
+    await asha.sees(hindi[key]);
+    expect(await findEnglish(asha.page), `before "${key}"`).toEqual([]);
+    await asha.presses(hindi[key]);
+  }
+});
+
+/** Texts and labels in which two English words follow each other, or a dot parts them. */
+const findEnglish = (page: Page) =>
+  page.evaluate(() => {
+    const labels = [...document.querySelectorAll('[aria-label], [placeholder]')].map(
+      (element) => element.getAttribute('placeholder') ?? element.getAttribute('aria-label') ?? '',
+    );
+    // biome-ignore lint/performance/useDomNodeTextContent: It would join what stands apart.
+    const texts = [...document.body.innerText.split('\n'), ...labels];
+    const samples = ['you@example.com', 'You (Demo)'];
+    return texts.filter((text) => /[a-z]{2}[ .][a-z]{2}/i.test(text) && !samples.includes(text));
+  });
