@@ -1,0 +1,42 @@
+export interface HighlightSegment {
+  text: string;
+  match: boolean;
+}
+
+const MAX_QUERY_TERMS = 8;
+const MAX_TERM_LENGTH = 64;
+
+/** The words to look for. Marks belong to words, as in the search index. */
+export function tokenize(text: string): string[] {
+  const words =
+    text
+      .normalize('NFC')
+      .toLowerCase()
+      .match(/[\p{L}\p{N}\p{M}]+/gu) ?? [];
+  return [...new Set(words.map((word) => word.slice(0, MAX_TERM_LENGTH)))].slice(
+    0,
+    MAX_QUERY_TERMS,
+  );
+}
+
+/** Cuts a text into what a query has found in it and what lies between. */
+export function highlightSegments(text: string, query: string): HighlightSegment[] {
+  if (!text) return [];
+  const lower = text.toLowerCase();
+  // Some letters grow when they become small: then no place in one text is a place in the other.
+  const terms = lower.length === text.length ? tokenize(query) : [];
+
+  const isMatch = new Array<boolean>(text.length).fill(false);
+  for (const term of terms)
+    for (let at = lower.indexOf(term); at >= 0; at = lower.indexOf(term, at + term.length))
+      isMatch.fill(true, at, at + term.length);
+
+  const segments: HighlightSegment[] = [];
+  for (let start = 0, end = 1; end <= text.length; end++) {
+    const match = isMatch[start] === true;
+    if (end < text.length && isMatch[end] === match) continue;
+    segments.push({ text: text.slice(start, end), match });
+    start = end;
+  }
+  return segments;
+}
