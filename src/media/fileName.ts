@@ -12,3 +12,10 @@ export function sanitizeFileName(name: unknown): string | undefined {
   const clean = last.replace(HIDDEN, '').trim().replace(/^\.+/, '');
   return clean.slice(0, MAX_LENGTH).replace(HALVES, '') || undefined;
 }
+
+/** File systems take 255 bytes, and a letter can have three of them. The ending stays. */
+export function storableName(name: string): string {
+  if (new TextEncoder().encode(name).length <= 255) return name;
+  const ending = /\.\w{1,8}$/.exec(name)?.[0] ?? '';
+  return name.slice(0, 85 - ending.length).replace(HALVES, '') + ending;
+}

@@ -83,7 +83,7 @@ function localFile(uri: string): LocalFile {
       const handle = file.open(FileMode.ReadOnly);
       return {
         size: handle.size ?? 0,
-        read: async (length) => handle.readBytesSync(length),
+        read: (length) => handle.readBytes(length),
         close: async () => handle.close(),
       };
     },
@@ -95,7 +95,7 @@ function localFile(uri: string): LocalFile {
       makeFolder();
       const handle = file.open(FileMode.Truncate);
       return {
-        write: async (bytes) => handle.writeBytesSync(bytes),
+        write: (bytes) => handle.writeBytes(bytes),
         close: async () => handle.close(),
       };
     },

@@ -1,3 +1,5 @@
+import { openAsBlob } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import type * as phone from './transfers';
 
 export { download } from './transfers.web';
@@ -7,7 +9,7 @@ export const upload: typeof phone.upload = async (url, file, options = {}) => {
   const response = await fetch(url, {
     method: 'PUT',
     headers: { 'content-type': 'application/octet-stream', ...headers },
-    body: (await file.read()) as Uint8Array<ArrayBuffer>,
+    body: await thisDevice.step(() => openAsBlob(fileURLToPath(file.uri))),
     signal,
   });
   onProgress?.(1);

@@ -11,20 +11,26 @@ export interface TransferOptions {
   signal?: AbortSignal;
 }
 
-/** Sends the content as the whole body of a PUT and gives the answer, whatever its status. */
-export function upload(
+/**
+ * Sends the content as the whole body of a PUT and gives the answer, whatever its status. Fails as
+ * `fetch` does when there is none.
+ */
+export async function upload(
   url: string,
   file: ReadableFile,
   { headers, onProgress, signal }: TransferOptions = {},
 ): Promise<{ status: number; body: string }> {
-  return new File(file.uri)
-    .createUploadTask(url, {
-      httpMethod: 'PUT',
-      headers: { 'content-type': 'application/octet-stream', ...headers },
-      onProgress: ({ bytesSent, totalBytes }) => onProgress?.(fraction(bytesSent, totalBytes)),
-      signal,
-    })
-    .uploadAsync();
+  const task = new File(file.uri).createUploadTask(url, {
+    httpMethod: 'PUT',
+    headers: { 'content-type': 'application/octet-stream', ...headers },
+    onProgress: ({ bytesSent, totalBytes }) => onProgress?.(fraction(bytesSent, totalBytes)),
+    signal,
+  });
+  try {
+    return await task.uploadAsync();
+  } catch (error) {
+    throw signal?.aborted ? error : new TypeError('Network request failed', { cause: error });
+  }
 }
 
 /** Fails with an `HttpError` when the server refuses. A failed download leaves no file behind. */

@@ -1,0 +1,50 @@
+import { useAuthStore } from '@/core/auth/authStore';
+import { requireSession } from '@/core/auth/session';
+import { onSignedOut } from '@/core/auth/signOutSteps';
+import { within } from '@/core/auth/within';
+import { mediaCache } from './mediaCache';
+
+/** Only requests that cannot be broken off take longer, and they leave no file behind. */
+const CLEANING_LIMIT_MS = 1000;
+
+export interface ActiveAccount {
+  userId: string;
+  /** Given when it signs out. */
+  signal: AbortSignal;
+}
+
+let untilSignOut = new AbortController();
+const running = new Set<Promise<unknown>>();
+
+/**
+ * For all work that writes files of the signed-in account. When that signs out, the work ends and
+ * cleans up after itself, and what it still gives is dropped.
+ */
+export async function forAccount<T>(work: (account: ActiveAccount) => Promise<T>): Promise<T> {
+  const { userId } = requireSession();
+  const { signal } = untilSignOut;
+  const run = work({ userId, signal });
+  running.add(run);
+  try {
+    const result = await run;
+    if (signal.aborted) throw new Error('Not signed in');
+    return result;
+  } finally {
+    running.delete(run);
+  }
+}
+
+/** Begins with the app: readable files go when their account does, and leftovers at the start. */
+export function cleanUpAccountFiles(): void {
+  const unsubscribe = useAuthStore.subscribe(({ isLoading, user }) => {
+    if (isLoading) return;
+    unsubscribe();
+    void mediaCache.removeLeftovers(user?.id);
+  });
+  onSignedOut(async () => {
+    untilSignOut.abort();
+    untilSignOut = new AbortController();
+    await within(CLEANING_LIMIT_MS, Promise.allSettled(running));
+    await mediaCache.clearAll();
+  });
+}

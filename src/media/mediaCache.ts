@@ -1,0 +1,148 @@
+import type { MessageMedia } from '@/core/storage/messageRecord';
+import { cacheFolder, type LocalFile } from '@/platform/files';
+import { randomUUID } from '@/platform/random';
+
+type CachedMedia = Pick<MessageMedia, 'mediaId' | 'mimeType' | 'fileName'>;
+
+/** What is younger may belong to a message that is not stored yet. */
+const FRESH_MS = 600_000;
+/** Here Android's pickers and image tools leave their copies. */
+const SCRATCH_FOLDERS = ['ImagePicker', 'DocumentPicker', 'ImageManipulator', 'VideoThumbnails'];
+
+const EXTENSIONS = new Map([
+  ['image/jpeg', 'jpg'],
+  ['image/png', 'png'],
+  ['image/gif', 'gif'],
+  ['image/webp', 'webp'],
+  ['image/heic', 'heic'],
+  ['image/heif', 'heif'],
+  ['video/mp4', 'mp4'],
+  ['video/quicktime', 'mov'],
+  ['video/webm', 'webm'],
+  ['audio/mp4', 'm4a'],
+  ['audio/m4a', 'm4a'],
+  ['audio/x-m4a', 'm4a'],
+  ['audio/aac', 'aac'],
+  ['audio/mpeg', 'mp3'],
+  ['audio/webm', 'webm'],
+  ['audio/ogg', 'ogg'],
+  ['application/pdf', 'pdf'],
+]);
+
+/** A folder for each account, and beside them files that belong to none. */
+const root = cacheFolder.folder('halu-media');
+const folderOf = (userId: string) => root.folder(plainName(userId));
+/** What is on its way: encrypted, sent, received or decrypted just now. */
+const transfersOf = (userId: string) => folderOf(userId).folder('tmp');
+const sharedOf = (userId: string) => folderOf(userId).folder('share');
+
+/** Readable copies of attachments. Whoever misses one downloads it again. */
+export const mediaCache = {
+  fileFor: (userId: string, media: CachedMedia): LocalFile =>
+    folderOf(userId).file(`${plainName(media.mediaId)}.${extensionFor(media)}`),
+
+  find(userId: string, media: CachedMedia): LocalFile | null {
+    const file = mediaCache.fileFor(userId, media);
+    return file.size > 0 ? file : null;
+  },
+
+  /** Under a name that nobody else has. Whoever writes it deletes it. */
+  tempFile: (userId: string, suffix = '.bin'): LocalFile =>
+    transfersOf(userId).file(randomUUID() + suffix),
+
+  /** For another app, under the name that it will show. Only the last copy stays. */
+  async shareCopy(userId: string, uri: string, name: string): Promise<LocalFile> {
+    await sharedOf(userId).delete();
+    const copy = sharedOf(userId).file(name);
+    await copy.copyFrom(uri);
+    return copy;
+  },
+
+  /** Takes in a file of this device and gives its new address; null when that failed. */
+  async store(
+    userId: string,
+    uri: string,
+    media: CachedMedia,
+    move = false,
+  ): Promise<string | null> {
+    const file = mediaCache.fileFor(userId, media);
+    try {
+      await (move ? file.moveFrom(uri) : file.copyFrom(uri));
+      return file.uri;
+    } catch (error) {
+      console.warn('[mediaCache] store failed:', error);
+      return null;
+    }
+  },
+
+  evict: (userId: string, media: CachedMedia): Promise<void> =>
+    trying('evict', () => mediaCache.fileFor(userId, media).delete()),
+
+  /** Deletes what belongs to no message any more; gives the number of files. */
+  async sweep(userId: string, liveMediaIds: Set<string>, now = Date.now()): Promise<number> {
+    const live = new Set([...liveMediaIds].map(plainName));
+    const age = (file: LocalFile) => now - file.modifiedAt;
+    const stale = [
+      ...folderOf(userId)
+        .list()
+        .files.filter((file) => !live.has(mediaIdIn(file.name)) && age(file) >= FRESH_MS),
+      ...[transfersOf(userId), sharedOf(userId)]
+        .flatMap((folder) => folder.list().files)
+        .filter((file) => age(file) > FRESH_MS),
+    ];
+    await trying('sweep', () => deleteAll(stale));
+    return stale.length;
+  },
+
+  /** What is on its way stays, so that nothing that is being sent breaks off. */
+  clearAccount: (userId?: string): Promise<void> =>
+    trying('clear', async () => {
+      await deleteAll(root.list().files);
+      if (!userId) return;
+      await deleteAll(folderOf(userId).list().files);
+      await sharedOf(userId).delete();
+    }),
+
+  clearAll: (): Promise<void> =>
+    trying('clearAll', async () => {
+      await root.delete();
+      await deleteAll(SCRATCH_FOLDERS.map(cacheFolder.folder));
+    }),
+
+  /** At the start, when nothing is on its way: what an app that was ended has left behind. */
+  async removeLeftovers(userId?: string): Promise<void> {
+    if (!userId) return mediaCache.clearAll();
+    await trying('removeLeftovers', () =>
+      deleteAll([transfersOf(userId), ...SCRATCH_FOLDERS.map(cacheFolder.folder)]),
+    );
+  },
+};
+
+/** By its type, or else as its name says. */
+export function extensionFor({ mimeType, fileName }: CachedMedia): string {
+  const known = EXTENSIONS.get(mimeType.toLowerCase());
+  if (known) return known;
+  const ending = fileName?.match(/\.([^.]*)$/)?.[1] ?? '';
+  return (
+    ending
+      .toLowerCase()
+      .replace(/[^a-z0-9]/g, '')
+      .slice(0, 8) || 'bin'
+  );
+}
+
+/** Ids come from other people's devices, too. */
+const plainName = (id: string) => id.replace(/[^A-Za-z0-9-]/g, '').slice(0, 64) || 'x';
+
+const mediaIdIn = (fileName: string) => fileName.replace(/\..*/s, '');
+
+const deleteAll = (things: { delete(): Promise<void> }[]) =>
+  Promise.all(things.map((thing) => thing.delete()));
+
+async function trying(operation: string, work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    console.warn(`[mediaCache] ${operation} failed:`, error);
+  }
+}

@@ -1,0 +1,217 @@
+import { currentSession, requireSession } from '@/core/auth/session';
+import { databaseService } from '@/core/storage/databaseService';
+import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
+import { fileAt } from '@/platform/files';
+import {
+  mayPickFrom,
+  type PickedFile,
+  type PickSource,
+  pickDocument,
+  pickPhotoOrVideo,
+} from '@/platform/mediaPicker';
+import { shareFile } from '@/platform/shareFile';
+import { forAccount } from './accountFiles';
+import { sanitizeFileName, storableName } from './fileName';
+import { mediaCache } from './mediaCache';
+import { confirmMedia, createMedia, findMedia } from './mediaServer';
+import {
+  decryptToLocal,
+  encryptForUpload,
+  fetchCiphertext,
+  type OnMediaProgress,
+  putCiphertext,
+} from './mediaTransfer';
+import { imagePreview, type Preview, videoPreview } from './previews';
+import { exceedsUploadLimit, MediaTooLargeError } from './uploadLimit';
+
+/** Something to send: a file of this device, or bytes. */
+export interface PickedMedia {
+  /** Empty when there are `bytes`. */
+  uri: string;
+  bytes?: Uint8Array;
+  kind: 'image' | 'video' | 'voice' | 'document';
+  mimeType: string;
+  /** 0 when it is not known beforehand. */
+  size: number;
+  fileName?: string;
+  width?: number;
+  height?: number;
+  durationMs?: number;
+  waveform?: number[];
+  /** A ready-made preview. */
+  thumb?: string;
+}
+
+interface Watched {
+  onProgress?: OnMediaProgress;
+}
+
+type StoredMedia = NonNullable<MessageRecord['media']>;
+
+const MAX_VIDEO_SECONDS = 600;
+
+export class MediaRepository {
+  /** By account and media id: whoever asks meanwhile gets the same file. */
+  readonly #downloads = new Map<string, Promise<string>>();
+
+  /** A photo or video; null when the person changes their mind. */
+  pickFromLibrary(): Promise<PickedMedia | null> {
+    const refusal = 'Allow photo library access in Settings to send photos.';
+    return pick('library', refusal, MAX_VIDEO_SECONDS);
+  }
+
+  pickFromCamera(): Promise<PickedMedia | null> {
+    return pick('camera', 'Allow camera access in Settings to take photos.');
+  }
+
+  /** @param type such as "audio/*" */
+  async pickDocument(type = '*/*'): Promise<PickedMedia | null> {
+    const file = await pickDocument(type);
+    return file && toPickedMedia(file, 'document', 'application/octet-stream');
+  }
+
+  assertSendable({ size }: PickedMedia): void {
+    if (exceedsUploadLimit(size)) throw new MediaTooLargeError(size);
+  }
+
+  /** Gives what the message has to say about the file. */
+  uploadEncrypted(
+    picked: PickedMedia,
+    conversationId: string,
+    { onProgress, skipPreview }: Watched & { skipPreview?: boolean } = {},
+  ): Promise<MessageMedia> {
+    return forAccount(async (account) => {
+      this.assertSendable(picked);
+      onProgress?.('preparing', 0);
+      const preview = skipPreview ? picked : await previewOf(picked);
+      const encrypted = await encryptForUpload(picked, account, onProgress);
+      try {
+        const { mediaId, upload } = await createMedia(conversationId, encrypted);
+        await putCiphertext(encrypted, upload.url, account, upload.headers, onProgress);
+        onProgress?.('verifying', 0);
+        const objectId = await confirmMedia(mediaId);
+        onProgress?.('verifying', 1);
+        const { v, chunkSize, key, header, hash, plainSize } = encrypted;
+        const keys = { mediaId, objectId, v, chunkSize, key, nonce: header, hash };
+        return { ...keys, size: plainSize, ...describe(picked, preview) };
+      } finally {
+        await encrypted.dispose();
+      }
+    });
+  }
+
+  /** Keeps the sender's own file for the message that was sent; gives its new address. */
+  async rememberSent(media: MessageMedia, localUri: string, move = false): Promise<string> {
+    if (!localUri || !currentSession()) return localUri;
+    const stored = await forAccount(({ userId }) =>
+      mediaCache.store(userId, localUri, media, move),
+    );
+    return stored ?? localUri;
+  }
+
+  /** The address of the readable file, if this device has it. */
+  findCached(media: StoredMedia): string | null {
+    if (media.localUri && isThere(media.localUri)) return media.localUri;
+    const session = currentSession();
+    return (session && mediaCache.find(session.userId, media)?.uri) ?? null;
+  }
+
+  /** Gives the address of the readable file. */
+  async downloadDecrypted(media: StoredMedia, { onProgress }: Watched = {}): Promise<string> {
+    const cached = this.findCached(media);
+    if (cached) return cached;
+    const key = `${requireSession().userId}:${media.mediaId}`;
+    const download =
+      this.#downloads.get(key) ??
+      fetchAndDecrypt(media, onProgress).finally(() => this.#downloads.delete(key));
+    this.#downloads.set(key, download);
+    return download;
+  }
+
+  /** Hands the file to an app that the person chooses. */
+  async openDocument(media: StoredMedia, watched: Watched = {}): Promise<void> {
+    const uri = await this.downloadDecrypted(media, watched);
+    const name = sanitizeFileName(media.fileName) ?? `file-${media.mediaId.slice(0, 8)}`;
+    const copy = await forAccount(({ userId }) =>
+      mediaCache.shareCopy(userId, uri, storableName(name)),
+    );
+    if (!(await shareFile(copy, media.mimeType)))
+      throw new Error('Sharing is not available on this device.');
+  }
+
+  /** For a message that is deleted. */
+  async evict(media: MessageMedia | undefined): Promise<void> {
+    const session = currentSession();
+    if (session && media) await mediaCache.evict(session.userId, media);
+  }
+
+  /** Deletes files whose messages are gone; gives their number. */
+  async sweepCache(): Promise<number> {
+    const session = currentSession();
+    const liveIds = session && (await databaseService.getLiveMediaIds());
+    return liveIds ? mediaCache.sweep(session.userId, liveIds) : 0;
+  }
+
+  clearCache(): Promise<void> {
+    return mediaCache.clearAccount(currentSession()?.userId);
+  }
+}
+
+export const mediaRepository = new MediaRepository();
+
+async function pick(source: PickSource, refusal: string, maxVideoSeconds?: number) {
+  if (!(await mayPickFrom(source))) throw new Error(refusal);
+  const file = await pickPhotoOrVideo(source, maxVideoSeconds);
+  if (!file) return null;
+  return file.isVideo
+    ? toPickedMedia(file, 'video', 'video/mp4')
+    : toPickedMedia(file, 'image', 'image/jpeg');
+}
+
+function toPickedMedia(
+  { isVideo: _, ...file }: PickedFile,
+  kind: PickedMedia['kind'],
+  usualType: string,
+): PickedMedia {
+  return { ...file, kind, mimeType: file.mimeType || usualType, size: file.size ?? 0 };
+}
+
+async function previewOf(picked: PickedMedia): Promise<Preview> {
+  const { kind, uri, width, height, thumb } = picked;
+  if (thumb || !uri) return picked;
+  if (kind === 'image') return imagePreview(uri, width, height);
+  return kind === 'video' ? videoPreview(uri, width, height) : picked;
+}
+
+function describe(picked: PickedMedia, { thumb, width, height }: Preview) {
+  const { kind, mimeType, fileName, durationMs = 0, waveform } = picked;
+  return {
+    mimeType,
+    fileName: sanitizeFileName(fileName),
+    ...(width && height ? { width: Math.round(width), height: Math.round(height) } : {}),
+    durationMs: Math.round(durationMs) || undefined,
+    waveform: kind === 'voice' && waveform?.length ? waveform : undefined,
+    thumb,
+  };
+}
+
+function isThere(uri: string): boolean {
+  try {
+    return fileAt(uri).exists;
+  } catch {
+    // An address that another system has written, brought here by a backup.
+    return false;
+  }
+}
+
+const fetchAndDecrypt = (media: MessageMedia, onProgress?: OnMediaProgress) =>
+  forAccount(async (account) => {
+    const { url, headers } = await findMedia(media.mediaId, account.signal);
+    const encrypted = await fetchCiphertext(url, account, headers, onProgress);
+    try {
+      const target = mediaCache.fileFor(account.userId, media);
+      return await decryptToLocal(encrypted, media, target, account, onProgress);
+    } finally {
+      await encrypted.dispose();
+    }
+  });

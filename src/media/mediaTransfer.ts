@@ -1,0 +1,173 @@
+import { decryptBlob } from '@/core/crypto/blob';
+import type { MessageMedia } from '@/core/storage/messageRecord';
+import { fileAt, type LocalFile, type PieceReader, type PieceWriter } from '@/platform/files';
+import { HttpError } from '@/platform/httpError';
+import { getSodium } from '@/platform/sodium';
+import { download, upload } from '@/platform/transfers';
+import type { ActiveAccount } from './accountFiles';
+import {
+  ATTACHMENT_FORMAT_V2,
+  decryptStream,
+  type EncryptedAttachment,
+  encryptStream,
+} from './attachmentFormat';
+import { mediaCache } from './mediaCache';
+import { readerOver, readUriBytes } from './readUriBytes';
+import { exceedsUploadLimit, MediaTooLargeError } from './uploadLimit';
+
+export type MediaPhase =
+  'preparing' | 'encrypting' | 'uploading' | 'verifying' | 'downloading' | 'decrypting';
+
+/** Gets a fraction of 1 for each phase. */
+export type OnMediaProgress = (phase: MediaPhase, fraction: number) => void;
+
+/** There until it is disposed of. */
+export interface TempFile {
+  file: LocalFile;
+  dispose(): Promise<void>;
+}
+
+export interface EncryptedUpload extends EncryptedAttachment, TempFile {
+  v: typeof ATTACHMENT_FORMAT_V2;
+}
+
+/** What a message or a story says about its file. */
+type MediaKeys = Pick<MessageMedia, 'v' | 'chunkSize' | 'key' | 'nonce' | 'hash'>;
+
+export class MediaUnavailableError extends Error {
+  override name = 'MediaUnavailableError';
+
+  constructor() {
+    super('This file is no longer available.');
+  }
+}
+
+/** From a file of this device or an address, unless the content is at hand. */
+export async function encryptForUpload(
+  source: { uri?: string; bytes?: Uint8Array },
+  account: ActiveAccount,
+  onProgress?: OnMediaProgress,
+): Promise<EncryptedUpload> {
+  const encrypted = tempFile(account);
+  try {
+    const sodium = await getSodium();
+    const reader = await openSource(source);
+    const keys = await convert(reader, encrypted.file, (writer) => {
+      if (exceedsUploadLimit(reader.size)) throw new MediaTooLargeError(reader.size);
+      return encryptStream(sodium, reader, writer, steps('encrypting', account, onProgress));
+    });
+    return { ...keys, ...encrypted, v: ATTACHMENT_FORMAT_V2 };
+  } catch (error) {
+    await encrypted.dispose();
+    throw error;
+  }
+}
+
+export async function putCiphertext(
+  { file }: TempFile,
+  url: string,
+  { signal }: ActiveAccount,
+  headers: Record<string, string> = {},
+  onProgress?: OnMediaProgress,
+): Promise<void> {
+  const report = (fraction: number) => onProgress?.('uploading', fraction);
+  report(0);
+  const { status, body } = await upload(url, file, { headers, signal, onProgress: report });
+  // The hosted storage answers 400 to nearly everything; the real status is in the body.
+  if (status === 413 || /"statusCode": *"?413\b/.test(body)) throw new MediaTooLargeError();
+  if (status < 200 || status >= 300) {
+    console.warn('[media] upload failed:', status, body.slice(0, 200));
+    throw new Error(`Upload failed (${status}). Please try again.`);
+  }
+  report(1);
+}
+
+export async function fetchCiphertext(
+  url: string,
+  account: ActiveAccount,
+  headers: Record<string, string> = {},
+  onProgress?: OnMediaProgress,
+): Promise<TempFile> {
+  const report = (fraction: number) => onProgress?.('downloading', fraction);
+  report(0);
+  const encrypted = tempFile(account);
+  try {
+    const { signal } = account;
+    await download(url, encrypted.file, { headers, signal, onProgress: report });
+  } catch (error) {
+    await encrypted.dispose();
+    const isGone = error instanceof HttpError && [400, 404].includes(error.status);
+    throw isGone ? new MediaUnavailableError() : new Error('Download failed. Please try again.');
+  }
+  report(1);
+  return encrypted;
+}
+
+/** The target appears only when the whole file has proved to be genuine. Gives its address. */
+export async function decryptToLocal(
+  { file }: TempFile,
+  media: MediaKeys,
+  target: LocalFile,
+  account: ActiveAccount,
+  onProgress?: OnMediaProgress,
+): Promise<string> {
+  const { v, key, nonce, hash, chunkSize = 0 } = media;
+  const report = steps('decrypting', account, onProgress);
+  report(0);
+  const plain = tempFile(account);
+  try {
+    const sodium = await getSodium();
+    if (v === ATTACHMENT_FORMAT_V2) {
+      const reader = await file.openReader();
+      const keys = { key, header: nonce, chunkSize, hash };
+      await convert(reader, plain.file, (writer) =>
+        decryptStream(sodium, reader, writer, keys, report),
+      );
+    } else await plain.file.write(decryptBlob(sodium, await file.read(), key, nonce, hash));
+    await target.moveFrom(plain.file.uri);
+    return target.uri;
+  } finally {
+    await plain.dispose();
+  }
+}
+
+function tempFile({ userId }: ActiveAccount): TempFile {
+  const file = mediaCache.tempFile(userId);
+  return { file, dispose: () => file.delete().catch(() => {}) };
+}
+
+/** Where a stream can be stopped: it cannot be broken off as a request can. */
+function steps(phase: MediaPhase, { signal }: ActiveAccount, onProgress?: OnMediaProgress) {
+  return (fraction: number) => {
+    if (signal.aborted) throw new Error('Not signed in');
+    onProgress?.(phase, fraction);
+  };
+}
+
+async function openSource({ uri, bytes }: { uri?: string; bytes?: Uint8Array }) {
+  if (bytes) return readerOver(bytes);
+  if (!uri) throw new Error('Nothing to send');
+  const isRemote = /^(https?|data):/.test(uri);
+  try {
+    return isRemote ? readerOver(await readUriBytes(uri)) : await fileAt(uri).openReader();
+  } catch {
+    throw new Error(isRemote ? 'Could not read the file' : 'The file is no longer on this device.');
+  }
+}
+
+async function convert<T>(
+  reader: PieceReader,
+  target: LocalFile,
+  work: (writer: PieceWriter) => Promise<T>,
+): Promise<T> {
+  try {
+    const writer = await target.openWriter();
+    try {
+      return await work(writer);
+    } finally {
+      await writer.close();
+    }
+  } finally {
+    await reader.close();
+  }
+}

@@ -1,0 +1,27 @@
+import { encryptedSizeFor } from './attachmentFormat';
+
+/** The largest encrypted file that the backend takes. */
+export const MAX_ENCRYPTED_BYTES = 52_428_800;
+/** Larger photos wait for a tap. */
+export const AUTO_DOWNLOAD_MAX_BYTES = 8_388_608;
+
+const KB = 1024;
+const MB = 1024 * KB;
+
+export const exceedsUploadLimit = (plainSize: number): boolean =>
+  encryptedSizeFor(plainSize) > MAX_ENCRYPTED_BYTES;
+
+export class MediaTooLargeError extends Error {
+  override name = 'MediaTooLargeError';
+
+  constructor(plainSize = 0) {
+    const limit = `Halu can send files up to ${MAX_ENCRYPTED_BYTES / MB} MB.`;
+    super(plainSize > 0 ? `This file is ${formatBytes(plainSize)}. ${limit}` : limit);
+  }
+}
+
+export function formatBytes(bytes: number): string {
+  if (!(bytes >= 0 && bytes < Number.POSITIVE_INFINITY)) return '';
+  if (bytes < KB) return `${bytes} B`;
+  return bytes < MB ? `${(bytes / KB).toFixed(0)} KB` : `${(bytes / MB).toFixed(1)} MB`;
+}

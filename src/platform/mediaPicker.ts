@@ -1,0 +1,64 @@
+import { getDocumentAsync } from 'expo-document-picker';
+import {
+  launchCameraAsync,
+  launchImageLibraryAsync,
+  requestCameraPermissionsAsync,
+  requestMediaLibraryPermissionsAsync,
+} from 'expo-image-picker';
+
+/** What the person has chosen; what the system does not tell is missing, empty or 0. */
+export interface PickedFile {
+  uri: string;
+  isVideo: boolean;
+  mimeType?: string;
+  size?: number;
+  fileName?: string;
+  width?: number;
+  height?: number;
+  durationMs?: number;
+}
+
+export type PickSource = 'library' | 'camera';
+
+/** Asks the person if need be. */
+export async function mayPickFrom(source: PickSource): Promise<boolean> {
+  const request =
+    source === 'camera' ? requestCameraPermissionsAsync : requestMediaLibraryPermissionsAsync;
+  return (await request()).granted;
+}
+
+/** Null when the person changes their mind. */
+export async function pickPhotoOrVideo(
+  source: PickSource,
+  maxVideoSeconds?: number,
+): Promise<PickedFile | null> {
+  const launch = source === 'camera' ? launchCameraAsync : launchImageLibraryAsync;
+  const { assets } = await launch({
+    mediaTypes: ['images', 'videos'],
+    quality: 0.85,
+    videoMaxDuration: maxVideoSeconds,
+  });
+  const [asset] = assets ?? [];
+  if (!asset) return null;
+  const { uri, width, height, duration, file } = asset;
+  return {
+    uri,
+    isVideo: asset.type === 'video',
+    mimeType: asset.mimeType,
+    size: asset.fileSize,
+    fileName: asset.fileName ?? undefined,
+    width,
+    height,
+    // Only the browser gives a `File`, and it counts in seconds.
+    durationMs: duration ? duration * (file ? 1000 : 1) : undefined,
+  };
+}
+
+/** Any file of a type such as "audio/*"; null when the person changes their mind. */
+export async function pickDocument(type: string): Promise<PickedFile | null> {
+  const { assets } = await getDocumentAsync({ type, base64: false });
+  const [asset] = assets ?? [];
+  if (!asset) return null;
+  const { uri, mimeType, size, name } = asset;
+  return { uri, isVideo: false, mimeType, size, fileName: name };
+}

@@ -1,0 +1,10 @@
+import type * as phone from './shareFile';
+
+/** The browser puts it among the downloads, from where any app can open it. */
+export const shareFile: typeof phone.shareFile = async (file) => {
+  const link = document.createElement('a');
+  link.href = file.uri;
+  link.download = file.name;
+  link.click();
+  return true;
+};

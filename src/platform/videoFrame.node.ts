@@ -1,0 +1,11 @@
+import { cacheFolder } from './files';
+import { imageSize } from './images';
+import { randomUUID } from './random';
+import type * as phone from './videoFrame';
+
+/** In tests, a video is written like a picture. */
+export const firstVideoFrame: typeof phone.firstVideoFrame = async (uri) => {
+  const frame = cacheFolder.folder('VideoThumbnails').file(randomUUID());
+  await frame.copyFrom(uri);
+  return { uri: frame.uri, ...(await imageSize(uri)) };
+};

@@ -1,0 +1,11 @@
+import { getThumbnailAsync } from 'expo-video-thumbnails';
+
+export interface VideoFrame {
+  /** A file that is the caller's to delete. */
+  uri: string;
+  width: number;
+  height: number;
+}
+
+export const firstVideoFrame = (uri: string, quality: number): Promise<VideoFrame> =>
+  getThumbnailAsync(uri, { time: 0, quality });
