@@ -171,7 +171,7 @@ function allowOrigin({ headers }: IncomingMessage) {
     'access-control-allow-methods': 'GET, HEAD, POST, PUT, PATCH, DELETE',
     'access-control-allow-headers':
       'authorization, apikey, content-type, x-client-info, x-supabase-api-version, accept-profile, content-profile, prefer, x-upsert, cache-control, x-retry-count',
-    'access-control-expose-headers': 'content-range, content-length, x-supabase-api-version',
+    'access-control-expose-headers': 'content-range, content-length, date, x-supabase-api-version',
     'access-control-max-age': '600',
     vary: 'origin',
   };

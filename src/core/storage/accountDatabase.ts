@@ -113,6 +113,37 @@ const MESSAGING_TABLES = `
     key TEXT PRIMARY KEY,
     value TEXT
   );
+
+  -- Of each conversation, the time from which and until which this device has read every row of
+  -- the backend. What is not newer than the clearing is never read again.
+  CREATE TABLE IF NOT EXISTS known_history (
+    conversation_id TEXT PRIMARY KEY,
+    -- empty: from the beginning
+    since TEXT NOT NULL,
+    until TEXT NOT NULL,
+    cleared_at TEXT
+  );
+
+  -- Reactions, votes, answers and payments, also those whose message has not come yet.
+  CREATE TABLE IF NOT EXISTS message_updates (
+    -- of the message that brought it
+    id TEXT PRIMARY KEY,
+    target_id TEXT NOT NULL,
+    conversation_id TEXT NOT NULL,
+    actor_id TEXT NOT NULL,
+    at TEXT NOT NULL,
+    payload_json TEXT NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS idx_message_updates_target ON message_updates (target_id);
+  CREATE TRIGGER IF NOT EXISTS message_updates_end AFTER DELETE ON messages BEGIN
+    DELETE FROM message_updates WHERE target_id = old.id;
+  END;
+
+  -- What the person's other devices have still to be told.
+  CREATE TABLE IF NOT EXISTS self_sync_outbox (
+    key TEXT PRIMARY KEY,
+    item_json TEXT NOT NULL
+  );
 `;
 
 export async function openAccountDatabase(userId: string): Promise<AccountDatabase> {

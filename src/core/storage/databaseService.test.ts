@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { noticeServerTime } from '@/core/serverClock';
 import { openDatabase } from '@/platform/database';
 import type { ConversationRecord } from './conversationRecord';
 import { DatabaseService } from './databaseService';
@@ -131,6 +132,7 @@ test('the chat list forgets a message as soon as it expires', async () => {
 
 test('an expired message leaves nothing behind, neither text nor edits', async () => {
   const { service, userId } = newAccount();
+  noticeServerTime(Date.now());
   await service.saveMessages([
     message('1', { content: 'hello', expiresAt: inAnHour }),
     message('2', { content: 'secretword', expiresAt: anHourAgo }),

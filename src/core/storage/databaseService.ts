@@ -1,8 +1,10 @@
+import { isServerTimeKnown, serverNow } from '@/core/serverClock';
 import type { Connection, Value } from '@/platform/database';
 import { type AccountDatabase, openAccountDatabase } from './accountDatabase';
 import type { CallLogEntry } from './callLogEntry';
 import type { ConversationRecord } from './conversationRecord';
 import type { DeviceKey } from './deviceKey';
+import { readKnownHistory, saveKnownHistory } from './knownHistory';
 import type { MessageExt } from './messageExt';
 import type { MessageRecord, MessageStatus, MessageType, Reaction } from './messageRecord';
 import {
@@ -247,15 +249,27 @@ export class DatabaseService {
     });
   }
 
+  /** What the conversation has had until now is not loaded again. */
   clearConversation(conversationId: string): Promise<void> {
     return this.#transaction('clearConversation', undefined, async (connection) => {
-      for (const table of ['messages', 'message_edits', 'message_stars'])
+      const known = await readKnownHistory(connection, conversationId);
+      if (known)
+        await saveKnownHistory(connection, conversationId, {
+          since: '',
+          until: known.until,
+          clearedAt: known.until,
+        });
+      for (const table of ['messages', 'message_edits', 'message_stars', 'message_updates'])
         await connection.run(`DELETE FROM ${table} WHERE conversation_id = ?`, [conversationId]);
     });
   }
 
-  /** Gives the number of messages that had expired. */
-  purgeExpired(): Promise<number> {
+  /**
+   * Gives the number of messages that had expired. Hidden ones wait for the first answer of the
+   * backend: by a wrong clock, messages would be lost that are still to be seen.
+   */
+  async purgeExpired(): Promise<number> {
+    if (!isServerTimeKnown()) return 0;
     return this.#transaction('purgeExpired', 0, async (connection) => {
       const at = now();
       // Edits hold the message's text, too.
@@ -420,4 +434,4 @@ export const databaseService = new DatabaseService();
 /** Later than any time, as times are compared: as texts. */
 const END_OF_TIME = '9999';
 
-const now = () => new Date().toISOString();
+const now = () => new Date(serverNow()).toISOString();
