@@ -40,3 +40,23 @@ export function highlightSegments(text: string, query: string): HighlightSegment
   }
   return segments;
 }
+
+/** The part of a text that shows why it was found, on one line. */
+export function makeSnippet(text: string, query: string, radius = 40): string {
+  if (text.length <= 2 * radius) return text;
+  const lower = text.toLowerCase();
+  const places = tokenize(query)
+    .map((term) => lower.indexOf(term))
+    .filter((at) => at >= 0);
+  if (places.length === 0) return `${text.slice(0, 2 * radius)}…`;
+  const first = Math.min(...places);
+  const [start, end] = [Math.max(0, first - radius), Math.min(text.length, first + radius)];
+  return `${start > 0 ? '…' : ''}${text.slice(start, end)}${end < text.length ? '…' : ''}`;
+}
+
+/** Results begin with the newest. Both directions go round; -1 when there are none. */
+export function stepResult(index: number, count: number, direction: 'older' | 'newer'): number {
+  if (count <= 0) return -1;
+  if (index < 0) return 0;
+  return (index + (direction === 'older' ? 1 : count - 1)) % count;
+}

@@ -1,0 +1,61 @@
+import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
+import {
+  MESSAGE_SELECT,
+  type MessageRow,
+  messageValues,
+  rowToMessage,
+  SAVE_MESSAGE,
+} from '@/core/storage/messageRows';
+import type { Connection } from '@/platform/database';
+
+/** Statements on stored messages, to be used inside a transaction. Failures rise. */
+export async function readMessage(
+  connection: Connection,
+  id: string,
+): Promise<MessageRecord | null> {
+  const row = await connection.first<MessageRow>(`${MESSAGE_SELECT} WHERE m.id = ?`, [id]);
+  return row && rowToMessage(row);
+}
+
+export async function saveMessage(connection: Connection, message: MessageRecord): Promise<void> {
+  await connection.run(SAVE_MESSAGE, messageValues(message));
+}
+
+/** The server has it: from now on its time counts, also for the expiry. */
+export async function confirmSent(
+  connection: Connection,
+  id: string,
+  row: Pick<ServerMessageRow, 'created_at' | 'expires_at'>,
+): Promise<void> {
+  await connection.run(
+    `UPDATE messages SET status = 'sent', created_at = ?, expires_at = ?
+    WHERE id = ? AND status IN ('sending', 'failed')`,
+    [row.created_at, row.expires_at, id],
+  );
+}
+
+/** Deleted for everyone: what is left only keeps its place in the chat. */
+export async function revoke(connection: Connection, id: string, at: string): Promise<void> {
+  await connection.run(
+    `UPDATE messages SET revoked_at = coalesce(revoked_at, ?), content = NULL, media_json = NULL,
+      reply_preview = NULL, reactions_json = NULL, edited_at = NULL, ext_json = NULL
+    WHERE id = ?`,
+    [at, id],
+  );
+  await connection.run('DELETE FROM message_edits WHERE target_id = ?', [id]);
+  await connection.run('DELETE FROM message_stars WHERE message_id = ?', [id]);
+  await connection.run('DELETE FROM message_updates WHERE target_id = ?', [id]);
+}
+
+/**
+ * Whether this is later than all that was noted under the key, and notes it then. So the latest
+ * setting wins, in whichever order the rows come.
+ */
+export async function isLatest(connection: Connection, key: string, at: string): Promise<boolean> {
+  const changes = await connection.run(
+    `INSERT INTO sync_state (key, value) VALUES (?, ?)
+    ON CONFLICT (key) DO UPDATE SET value = excluded.value WHERE excluded.value > value`,
+    [key, at],
+  );
+  return changes > 0;
+}
