@@ -1,5 +1,5 @@
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
-import type { MessageType } from '@/core/storage/messageRecord';
+import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
 import type { TextKey, Translate } from '@/i18n/translate';
 import { isRevokedBody } from '@/messages/messagePreview';
 import { withoutSymbol } from '@/messages/previewSymbols';
@@ -38,6 +38,15 @@ export function typeLabel(t: Translate, type: MessageType, content = ''): Messag
   return { icon: kind.icon, text: title || t(kind.name) };
 }
 
+/** Only photos and videos come with words of their own. */
+export const captionOf = ({ messageType, content }: MessageRecord): string | undefined =>
+  messageType === 'image' || messageType === 'video' ? content : undefined;
+
+export const revokedLabel = (t: Translate, isOwn: boolean): MessageLabel => ({
+  icon: 'ban',
+  text: t(isOwn ? 'preview.youDeleted' : 'preview.deleted'),
+});
+
 /** What a row of the chat list says of the last message. */
 export function conversationPreview(
   t: Translate,
@@ -45,8 +54,7 @@ export function conversationPreview(
 ): MessageLabel {
   if (!lastMessage) return { icon: 'lock', text: t('preview.empty') };
   const { content, messageType, isOwn, senderName } = lastMessage;
-  if (isRevokedBody(content))
-    return { icon: 'ban', text: t(isOwn ? 'preview.youDeleted' : 'preview.deleted') };
+  if (isRevokedBody(content)) return revokedLabel(t, isOwn);
 
   const label = typeLabel(t, messageType, content);
   if (isOwn) return { ...label, text: t('preview.you', { text: label.text }) };

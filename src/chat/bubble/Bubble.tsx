@@ -1,0 +1,197 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Icon } from '@/ui/icons/Icon';
+import { riseIn } from '@/ui/motion/entering';
+import { lasting, MotionView } from '@/ui/motion/Motion';
+import { BubbleBody } from './BubbleBody';
+import { BubbleFooter } from './BubbleFooter';
+import { senderColour } from './bubbleColours';
+import { ForwardedLabel } from './ForwardedLabel';
+import { Reactions } from './Reactions';
+import { ReplyQuote } from './ReplyQuote';
+import { SwipeToReply } from './SwipeToReply';
+import { spokenMessage } from './spokenMessage';
+
+export interface BubbleProps {
+  message: MessageRecord;
+  /** As it is shown now, which can differ from the stored one. */
+  status: string;
+  isGroup: boolean;
+  /** First and last of what one person wrote in one go. */
+  firstOfRun: boolean;
+  lastOfRun: boolean;
+  /** Rises into view. */
+  animate?: boolean;
+  /** Whether the window is wide. */
+  wide?: boolean;
+  onLongPress: (message: MessageRecord) => void;
+  /** A message that was not sent was pressed. */
+  onRetry: (message: MessageRecord) => void;
+  selecting?: boolean;
+  selected?: boolean;
+  onToggleSelect?: (message: MessageRecord) => void;
+  /** A search, whose words are marked. */
+  highlight?: string | null;
+  /** The message that was jumped to. */
+  focused?: boolean;
+  /** Names of people that count as mentions. */
+  mentions?: string[];
+  /** Of the person who reads. */
+  selfName?: string;
+  onQuickReact?: (message: MessageRecord, emoji: string) => void;
+  onReply?: (message: MessageRecord) => void;
+  /** Who wrote what this message answers. */
+  quoteFrom?: string | null;
+  onQuotePress?: (messageId: string) => void;
+}
+
+/** One message of a conversation. */
+export function Bubble(props: BubbleProps) {
+  const { message, status, animate, wide, selecting, selected, onReply } = props;
+  const styles = useStyles();
+  const { isOwn, messageType, revokedAt } = message;
+
+  if (messageType === 'system' && !revokedAt)
+    return <Text style={styles.system}>{message.content}</Text>;
+
+  const canReply = onReply && !revokedAt && messageType !== 'unavailable' && status !== 'failed';
+  return (
+    <SwipeToReply
+      enabled={Boolean(canReply && !wide && !selecting)}
+      onReply={() => onReply?.(message)}
+    >
+      <MotionView
+        style={[
+          styles.row,
+          props.firstOfRun && styles.firstRow,
+          isOwn && styles.ownRow,
+          selecting && styles.selectingRow,
+          selected && styles.selectedRow,
+          animate && [riseIn, lasting(200)],
+        ]}
+      >
+        <Message {...props} />
+        {message.reactions.length > 0 && (
+          <Reactions
+            reactions={message.reactions}
+            onPress={props.onQuickReact && ((emoji) => props.onQuickReact?.(message, emoji))}
+          />
+        )}
+        {selecting && <SelectionLayer {...props} />}
+      </MotionView>
+    </SwipeToReply>
+  );
+}
+
+function Message(props: BubbleProps) {
+  const { message, status, lastOfRun, wide, focused, onQuotePress } = props;
+  const { isOwn, replyPreview, replyToMessageId } = message;
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const sender = message.senderName || t('common.someone');
+
+  return (
+    <Pressable
+      role="article"
+      aria-label={spokenMessage(t, message, status)}
+      accessibilityHint={t('thread.longPressHint')}
+      onPress={() => status === 'failed' && props.onRetry(message)}
+      onLongPress={() => props.onLongPress(message)}
+      delayLongPress={280}
+      style={[
+        styles.bubble,
+        isOwn ? styles.own : styles.theirs,
+        lastOfRun && (isOwn ? styles.ownEnd : styles.theirEnd),
+        wide && styles.wide,
+        focused && styles.focused,
+      ]}
+    >
+      {props.isGroup && !isOwn && props.firstOfRun && (
+        <Text numberOfLines={1} style={[styles.sender, { color: senderColour(c, sender) }]}>
+          {sender}
+        </Text>
+      )}
+      {!message.revokedAt && <ForwardedLabel hops={message.forwardCount} isOwn={isOwn} />}
+      {replyPreview && (
+        <ReplyQuote
+          from={props.quoteFrom}
+          preview={replyPreview}
+          isOwn={isOwn}
+          onPress={
+            onQuotePress && replyToMessageId ? () => onQuotePress(replyToMessageId) : undefined
+          }
+        />
+      )}
+      <View>
+        <BubbleBody {...props} />
+        <BubbleFooter message={message} status={status} />
+      </View>
+    </Pressable>
+  );
+}
+
+/** While messages are being selected, the whole row is one check box. */
+function SelectionLayer({ message, status, selected = false, onToggleSelect }: BubbleProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const toggle = () => onToggleSelect?.(message);
+  return (
+    <Pressable
+      role="checkbox"
+      aria-checked={selected}
+      aria-label={spokenMessage(t, message, status)}
+      onPress={toggle}
+      onLongPress={toggle}
+      style={styles.selectionLayer}
+    >
+      <View style={[styles.circle, selected && styles.checkedCircle]}>
+        {selected && <Icon name="check" size={14} color={c.onAccent} strokeWidth={2.5} />}
+      </View>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((c, type, f) => ({
+  system: {
+    ...type.caption,
+    alignSelf: 'center',
+    maxWidth: 460,
+    marginVertical: 8,
+    textAlign: 'center',
+  },
+  row: { alignItems: 'flex-start', marginTop: 2 },
+  firstRow: { marginTop: 8 },
+  ownRow: { alignItems: 'flex-end' },
+  selectingRow: { paddingLeft: 40 },
+  selectedRow: { borderRadius: 12, backgroundColor: c.accentTint },
+  bubble: {
+    maxWidth: '82%',
+    gap: 4,
+    paddingVertical: 8,
+    paddingHorizontal: 12,
+    borderRadius: 20,
+    borderWidth: 1,
+  },
+  wide: { maxWidth: 560 },
+  own: { borderColor: c.mine, backgroundColor: c.mine },
+  theirs: { borderColor: c.line, backgroundColor: c.theirs },
+  ownEnd: { borderBottomRightRadius: 6 },
+  theirEnd: { borderBottomLeftRadius: 6 },
+  focused: { borderWidth: 2, paddingVertical: 7, paddingHorizontal: 11, borderColor: c.accent },
+  sender: { ...type.caption, fontFamily: f.semibold },
+  selectionLayer: { ...StyleSheet.absoluteFill, justifyContent: 'center', paddingLeft: 8 },
+  circle: {
+    width: 22,
+    height: 22,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 11,
+    borderWidth: 1.5,
+    borderColor: c.line3,
+  },
+  checkedCircle: { borderColor: c.accent, backgroundColor: c.accent },
+}));

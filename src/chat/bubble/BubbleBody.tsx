@@ -1,0 +1,63 @@
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { HighlightedText } from '@/messages/HighlightedText';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { captionOf, typeLabel } from '../messageLabels';
+import { FooterRoom } from './BubbleFooter';
+import { onOwnBubble } from './bubbleColours';
+import { IconLine } from './IconLine';
+import { RevokedBody } from './RevokedBody';
+
+interface BubbleBodyProps {
+  message: MessageRecord;
+  status: string;
+  highlight?: string | null;
+  mentions?: string[];
+  selfName?: string;
+}
+
+/** What the message says. */
+export function BubbleBody({ message, status, highlight, mentions, selfName }: BubbleBodyProps) {
+  const t = useT();
+  const styles = useStyles();
+  const { messageType, content = '', isOwn, revokedAt } = message;
+  const footerRoom = <FooterRoom message={message} status={status} />;
+
+  if (revokedAt) return <RevokedBody isOwn={isOwn}>{footerRoom}</RevokedBody>;
+  if (messageType === 'unavailable')
+    return (
+      <IconLine icon="lock" text={content || t('preview.unavailable')} isOwn={isOwn} isQuiet>
+        {footerRoom}
+      </IconLine>
+    );
+
+  const isText = messageType === 'text';
+  const words = isText ? content : captionOf(message);
+  return (
+    <>
+      {!isText && (
+        <IconLine {...typeLabel(t, messageType, content)} isOwn={isOwn}>
+          {!words && footerRoom}
+        </IconLine>
+      )}
+      {words && (
+        <HighlightedText
+          text={words}
+          query={highlight}
+          mentions={mentions}
+          selfName={selfName}
+          style={[styles.text, isOwn && styles.ownText]}
+          highlightStyle={isOwn && styles.ownHighlight}
+        >
+          {footerRoom}
+        </HighlightedText>
+      )}
+    </>
+  );
+}
+
+const useStyles = makeStyles((c, type) => ({
+  text: type.body,
+  ownText: { color: c.onMine },
+  ownHighlight: { color: onOwnBubble(c, c.accent) },
+}));

@@ -1,0 +1,80 @@
+import { Text, View } from 'react-native';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Icon } from '@/ui/icons/Icon';
+import { clockTime } from '../timeTexts';
+import { onOwnBubble } from './bubbleColours';
+import { FooterMarkers } from './FooterMarkers';
+import { StatusTicks } from './StatusTicks';
+
+interface BubbleFooterProps {
+  message: MessageRecord;
+  status: string;
+}
+
+/** When it was sent, and what has become of it since. */
+export function BubbleFooter({ message, status }: BubbleFooterProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const color = message.isOwn ? c.mineMeta : c.faint;
+  return (
+    <View style={[styles.footer, sharesLastLine(message, status) && styles.inCorner]}>
+      {message.expiresAt && <Icon name="timer" size={12} color={color} />}
+      <FooterMarkers message={message} />
+      {status === 'failed' && (
+        <Text style={[styles.text, { color: onOwnBubble(c, c.danger) }]}>
+          {t('thread.notSent')}
+        </Text>
+      )}
+      <Text style={[styles.text, { color }]}>{clockTime(message.createdAt)}</Text>
+      {message.isOwn && <StatusTicks status={status} />}
+    </View>
+  );
+}
+
+/**
+ * Ends the text of a bubble: unseen, unbroken and as wide as the footer, it keeps the end of the
+ * last line free for it, or makes a new line.
+ */
+export function FooterRoom({ message, status }: BubbleFooterProps) {
+  const t = useT();
+  const styles = useStyles();
+  if (!sharesLastLine(message, status)) return null;
+  const { editedAt, expiresAt, starred, revokedAt, isOwn, createdAt } = message;
+  const isEdited = editedAt && !revokedAt;
+  const icons = [expiresAt, starred && !revokedAt, isOwn].filter(Boolean);
+  const words = [...icons.map(() => ICON), isEdited && t('messages.edited'), clockTime(createdAt)];
+  return (
+    <Text aria-hidden style={styles.room}>
+      {BREAK}
+      {['  ', ...words.filter(Boolean)].join('  ').replaceAll(' ', UNBROKEN)}
+    </Text>
+  );
+}
+
+/** Not with a long footer, and not where the last line ends on the left. */
+const sharesLastLine = ({ content = '' }: MessageRecord, status: string) =>
+  status !== 'failed' && !RIGHT_TO_LEFT.test(content.slice(content.lastIndexOf('\n') + 1));
+
+const RIGHT_TO_LEFT = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u;
+
+const BREAK = '\u200b';
+const UNBROKEN = '\u00a0';
+/** As wide as an icon of the footer. */
+const ICON = '    ';
+
+const useStyles = makeStyles((_c, type) => ({
+  footer: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    columnGap: 4,
+    marginLeft: 'auto',
+  },
+  inCorner: { position: 'absolute', right: 0, bottom: 0 },
+  text: type.small,
+  room: { ...type.small, color: 'transparent', userSelect: 'none' },
+}));

@@ -1,0 +1,25 @@
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import type { Translate } from '@/i18n/translate';
+import { captionOf, revokedLabel, typeLabel } from '../messageLabels';
+import { clockTime } from '../timeTexts';
+
+/** Who wrote what and when, for people who hear it. */
+export function spokenMessage(t: Translate, message: MessageRecord, status: string): string {
+  const { isOwn, senderName, createdAt, editedAt } = message;
+  return [
+    isOwn ? t('common.you') : senderName || t('common.someone'),
+    ...wordsOf(t, message),
+    clockTime(createdAt),
+    editedAt && t('messages.edited'),
+    status === 'failed' && t('thread.notSent'),
+  ]
+    .filter(Boolean)
+    .join(', ');
+}
+
+function wordsOf(t: Translate, message: MessageRecord) {
+  const { messageType, content, revokedAt, isOwn } = message;
+  if (revokedAt) return [revokedLabel(t, isOwn).text];
+  if (messageType === 'unavailable') return [content || t('preview.unavailable')];
+  return [typeLabel(t, messageType, content).text, captionOf(message)];
+}
