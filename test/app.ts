@@ -7,6 +7,7 @@ export { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 export { supabase } from '@/core/backend';
 export { cryptoManager } from '@/core/crypto/cryptoManager';
 export { keyDirectory } from '@/core/crypto/keyDirectory';
+export { LiveTopic } from '@/core/liveTopic';
 export {
   loadPrivacySettings,
   onPrivacyChange,
@@ -15,6 +16,8 @@ export {
 export { useSettingsStore } from '@/core/settings/settingsStore';
 export { databaseService } from '@/core/storage/databaseService';
 export { userChannel } from '@/core/userChannel';
+export { presenceService } from '@/messages/presenceService';
+export { usePresenceStore, watchPresence } from '@/messages/usePresence';
 export { openDatabase } from '@/platform/database';
 export { documentFolder } from '@/platform/files';
 export { keyValueStore } from '@/platform/keyValueStore';

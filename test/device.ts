@@ -61,6 +61,13 @@ export class Device {
     return run.over.aborted;
   }
 
+  /** The person goes to another app, or comes back. */
+  setInForeground(isOn: boolean) {
+    const { foreground } = this.#run;
+    foreground.isOn = isOn;
+    for (const tell of foreground.listeners) tell(isOn);
+  }
+
   setNetwork(network: Network) {
     this.network = network;
     if (network === offline) this.#run.closeSockets();

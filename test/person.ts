@@ -44,6 +44,14 @@ export class Person {
     await this.account.initialize();
   }
 
+  /** Gives the id of the direct chat with somebody. */
+  async startsChat(other: Person): Promise<string> {
+    const { data } = await this.phone.app.supabase
+      .rpc('create_direct_conversation', { p_other_user_id: other.id })
+      .throwOnError();
+    return data;
+  }
+
   /** Another device of the same account. */
   async addsDevice(): Promise<Device> {
     const device = new Device();

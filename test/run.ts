@@ -9,6 +9,7 @@ export class Run {
   readonly folder: string;
   readonly values: Map<string, string>;
   readonly secrets: Map<string, string>;
+  readonly foreground = { isOn: true, listeners: new Set<(isOn: boolean) => void>() };
   /** How many more accesses to the device the app lives to see. */
   stepsLeft = Number.POSITIVE_INFINITY;
 

@@ -10,5 +10,6 @@ Object.assign(globalThis, {
     secrets: new Map(),
     step: async <T>(work: () => T | Promise<T>) => work(),
     over: new AbortController().signal,
+    foreground: { isOn: true, listeners: new Set() },
   } satisfies typeof thisDevice,
 });

@@ -13,4 +13,6 @@ declare const thisDevice: {
   step<T>(work: () => T | Promise<T>): Promise<T>;
   /** Aborted when this run of the app ends. */
   readonly over: AbortSignal;
+  /** Whether the app is in front, and who wants to know when that changes. */
+  readonly foreground: { isOn: boolean; readonly listeners: Set<(isOn: boolean) => void> };
 };

@@ -1,0 +1,101 @@
+import type { RealtimeChannel } from '@supabase/supabase-js';
+import { onSignOut } from './auth/signOutSteps';
+import { supabase } from './backend';
+
+interface Listeners {
+  /** Adds what listens to events. Called for each new channel, before it joins. */
+  listen?(channel: RealtimeChannel): void;
+  /** Each time the line is there again: nothing that was sent meanwhile is repeated. */
+  onJoin?(channel: RealtimeChannel): void;
+  /** Each time the line is lost, and when the backend refuses. */
+  onLost?(reason: string): void;
+}
+
+/** A right can be given later: somebody shows themselves again, or joins the group. */
+const RETRY_REFUSED_MS = 60_000;
+
+/** By name. While a topic is being left, the client would hand out its old channel again. */
+const leaving = new Map<string, Promise<unknown>>();
+const topics = new Set<LiveTopic>();
+
+/**
+ * A topic for which the backend checks who may listen and speak. It is joined until it is left,
+ * whatever becomes of the line, and has one owner at a time.
+ */
+export class LiveTopic {
+  readonly #name: string;
+  readonly #listeners: Listeners;
+  readonly #presenceKey: string;
+  #channel: RealtimeChannel | null = null;
+  #isJoined = false;
+  #isLeft = false;
+  #retry: ReturnType<typeof setTimeout> | undefined;
+
+  /** @param presenceKey names this device among those that are present */
+  constructor(name: string, listeners: Listeners, presenceKey = '') {
+    this.#name = name;
+    this.#listeners = listeners;
+    this.#presenceKey = presenceKey;
+    topics.add(this);
+    void this.#join();
+  }
+
+  /** Lost when the line is not there. */
+  broadcast(event: string, payload: object): void {
+    if (this.#isJoined) void this.#channel?.send({ type: 'broadcast', event, payload });
+  }
+
+  leave(): void {
+    this.#isLeft = true;
+    topics.delete(this);
+    clearTimeout(this.#retry);
+    this.#drop();
+  }
+
+  async #join(): Promise<void> {
+    await leaving.get(this.#name);
+    // Without the token of the person the first join would be refused.
+    await supabase.realtime.setAuth();
+    if (this.#isLeft) return;
+
+    const channel = supabase.channel(this.#name, {
+      config: {
+        private: true,
+        broadcast: { self: false },
+        presence: { key: this.#presenceKey },
+      },
+    });
+    this.#channel = channel;
+    this.#listeners.listen?.(channel);
+    channel.subscribe((status, error) => {
+      if (this.#channel !== channel) return;
+      this.#isJoined = status === 'SUBSCRIBED';
+      if (this.#isJoined) return this.#listeners.onJoin?.(channel);
+
+      const reason = error?.message ?? '';
+      this.#listeners.onLost?.(reason);
+      if (status === 'CLOSED') {
+        // By the server, after which the client does not come back by itself.
+        void this.#join();
+      } else if (reason.includes('Unauthorized')) {
+        // The client would ask again every few seconds, for ever.
+        this.#drop();
+        this.#retry = setTimeout(() => this.#join(), RETRY_REFUSED_MS);
+      }
+    });
+  }
+
+  #drop(): void {
+    const channel = this.#channel;
+    this.#channel = null;
+    this.#isJoined = false;
+    if (!channel) return;
+    const gone = supabase.removeChannel(channel).finally(() => leaving.delete(this.#name));
+    leaving.set(this.#name, gone);
+  }
+}
+
+// The backend client would keep them open under the next account.
+onSignOut(() => {
+  for (const topic of topics) topic.leave();
+});
