@@ -30,6 +30,9 @@ grant select, insert (
 create policy "members read what was written in their time" on public.messages
   for select to authenticated using (
     conversation_id = any (array(select public.my_conversation_ids()))
+    -- Follows from the next, but an index can use it: somebody new does not wade through the long
+    -- past of a group.
+    and created_at >= (select min(joined_at) from public.conversation_stays)
     and exists (
       select from public.conversation_stays stay
       where stay.conversation_id = messages.conversation_id
