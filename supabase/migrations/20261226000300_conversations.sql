@@ -1,6 +1,6 @@
 -- Conversations, who is in them, and who wants nothing to do with whom.
 
--- Both are asked with every message. Here their plans are kept; SQL functions are planned each time.
+-- Both are asked with every message: in PL/pgSQL their plans are kept, in SQL they are made anew.
 create or replace function public.my_id() returns uuid
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -27,8 +27,8 @@ grant select, insert (blocked_user_id), delete on public.blocks to authenticated
 create policy "own blocks" on public.blocks to authenticated
   using (user_id = (select public.my_id()));
 
--- Whether the asking person may begin to write to all of these: each has an account and has not
--- blocked them. Refusals never tell which, so that nobody learns of a block.
+-- Whether the asking person can turn to all of these: each has an account and has not blocked them.
+-- Refusals do not say which of the two it is, so that nobody learns of a block.
 create function public.may_reach(p_user_ids uuid[]) returns boolean
 language sql stable set search_path = '' as $$
   select public.my_id() is not null
@@ -109,8 +109,8 @@ grant select on public.group_settings to authenticated;
 create policy "members read" on public.group_settings for select to authenticated
   using (conversation_id in (select public.my_conversation_ids()));
 
--- Tells all these topics. As with realtime.send, which takes one topic, what is announced stays
--- also when the announcement fails.
+-- Broadcasts on several topics at once, which realtime.send does one by one. As there, a failure
+-- undoes nothing: whoever missed it finds out at the next look.
 create function public.announce(p_topics text[], p_event text, p_payload jsonb) returns void
 language plpgsql set search_path = '' as $$
 begin

@@ -30,8 +30,8 @@ grant select, insert (
 create policy "members read what was written in their time" on public.messages
   for select to authenticated using (
     conversation_id = any (array(select public.my_conversation_ids()))
-    -- Follows from the next, but an index can use it: somebody new does not wade through the long
-    -- past of a group.
+    -- Follows from the next, but an index can use it: the long past of a group costs a newcomer to
+    -- Halu no time.
     and created_at >= (select min(joined_at) from public.conversation_stays)
     and exists (
       select from public.conversation_stays stay
@@ -93,8 +93,7 @@ begin
 end $$;
 grant execute on function public.refusal_to_write to authenticated;
 
--- Devices catch up with "everything after the newest that I have": what can be read later has a
--- later time.
+-- Devices catch up with "everything after the newest that I have", which next_moment makes safe.
 create function public.receive_message() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -135,8 +134,8 @@ end $$;
 create trigger announce_message after insert on public.messages
   for each row execute function public.announce_message();
 
--- The time of the latest deletion. All deletions take turns here: a device asks what was deleted
--- "since then" in all its chats at once, so their times rise across conversations.
+-- All deletions take turns here, because devices ask for "everything deleted since" in all their
+-- chats at once: times rise across conversations, and no two are the same.
 create table public.latest_deletion (at timestamptz not null);
 alter table public.latest_deletion enable row level security;
 insert into public.latest_deletion values (now());
@@ -176,7 +175,7 @@ begin
 end $$;
 grant execute on function public.delete_message to authenticated;
 
--- Everything written so far has reached the asking person, or was read by them.
+-- What was written so far has reached the asking person, or they have read it.
 create function public.mark_conversation_receipt(p_conversation_id uuid, p_kind text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
