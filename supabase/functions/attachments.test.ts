@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { type Sender, senders } from '../tests/sender.fixture.ts';
+import { runJob, type Sender, senders } from '../tests/sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -88,17 +88,11 @@ test('a forwarded file stays when the original is deleted, and goes with its las
 
   await asha.call('delete_message', { p_message_id: original.id });
   expect(await download(bela, media_id)).toBe(404);
-  await removeUnusedFiles();
+  await runJob(backend, 'files without an attachment');
   expect(await download(chandra, copy)).toBe('sealed bytes');
-  await bela.call('delete_message', { p_message_id: forwarded.id });
-  await removeUnusedFiles();
+  await sql('update public.messages set expires_at = now() where id = $1', [forwarded.id]);
+  await runJob(backend, 'expired messages');
+  await runJob(backend, 'files without an attachment');
   const stored = () => sql('select from storage.objects where name = $1', [media_id]);
   await expect.poll(stored).toEqual([]);
 });
-
-async function removeUnusedFiles() {
-  const [job] = await sql<{ command: string }>(
-    `select command from cron.job where jobname = 'files without an attachment'`,
-  );
-  await sql(job?.command ?? '');
-}

@@ -73,10 +73,12 @@ create table public.conversation_stays (
 );
 create index conversation_stays_conversation_id on public.conversation_stays (conversation_id);
 
--- What the admins of a group have chosen.
+-- Who may write into a group. What else its admins choose is added where groups are changed.
 create table public.group_settings (
   conversation_id uuid primary key references public.conversations on delete cascade,
-  only_admins_send boolean not null default false
+  only_admins_send boolean not null default false,
+  -- From then on members only read.
+  deleted_at timestamptz
 );
 
 -- The asking person's chats, read once per query by every policy that needs them: with "in" where
@@ -134,6 +136,12 @@ begin
   return moment;
 end $$;
 
+create function public.count_members(p_conversation_id uuid) returns integer
+language sql stable set search_path = '' as $$
+  select count(*)::integer from public.conversation_members
+  where conversation_id = p_conversation_id and left_at is null
+$$;
+
 create function public.add_members(p_conversation_id uuid, p_user_ids uuid[]) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -151,13 +159,21 @@ begin
   insert into public.conversation_stays (user_id, conversation_id, joined_at)
   select user_id, p_conversation_id, moment from added;
 
-  if (
-    select count(*) > 256 from public.conversation_members
-    where conversation_id = p_conversation_id and left_at is null
-  ) then
+  if public.count_members(p_conversation_id) > 256 then
     raise exception 'A group can have at most 256 people.';
   end if;
   perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
+end $$;
+
+create function public.remove_member(p_conversation_id uuid, p_user_id uuid) returns void
+language plpgsql set search_path = '' as $$
+declare
+  moment timestamptz := public.next_moment(p_conversation_id);
+begin
+  update public.conversation_stays set left_at = moment
+  where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null;
+  update public.conversation_members set left_at = moment, role = 'member'
+  where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null;
 end $$;
 
 -- Everything in a conversation is for those who are in it now.
@@ -192,92 +208,18 @@ begin
 end $$;
 grant execute on function public.create_direct_conversation to authenticated;
 
-create function public.create_group_conversation(p_name text, p_member_ids uuid[]) returns uuid
-language plpgsql security definer set search_path = '' as $$
-declare
-  me uuid := public.my_id();
-  people uuid[] := array(select distinct unnest(p_member_ids || me));
-  conversation uuid;
-begin
-  if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
-  if char_length(trim(coalesce(p_name, ''))) not between 1 and 64 then
-    raise exception 'Group names have 1 to 64 characters.';
-  end if;
-  if not public.may_reach(people) then
-    raise exception 'Some of these people cannot be added to a group.';
-  end if;
-
-  insert into public.conversations (conversation_type, group_name) values ('group', trim(p_name))
-  returning id into conversation;
-  perform public.add_members(conversation, people);
-  update public.conversation_members set role = 'owner'
-  where conversation_id = conversation and user_id = me;
-  return conversation;
-end $$;
-grant execute on function public.create_group_conversation to authenticated;
-
--- With one's own id: leaves the group.
-create function public.remove_group_member(p_conversation_id uuid, p_user_id uuid) returns void
-language plpgsql security definer set search_path = '' as $$
-declare
-  me uuid := public.my_id();
-  kind text;
-  my_role text;
-  their_role text;
-  moment timestamptz;
-begin
-  -- Changes take turns, so that two admins cannot remove each other.
-  select conversation_type into kind from public.conversations
-  where id = p_conversation_id for no key update;
-  if kind = 'direct' then raise exception 'Only groups can be left.'; end if;
-  select role into my_role from public.conversation_members
-  where conversation_id = p_conversation_id and user_id = me and left_at is null;
-  select role into their_role from public.conversation_members
-  where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null;
-
-  if p_user_id is distinct from me then
-    if my_role is null or my_role = 'member' then
-      raise exception 'Only admins can remove people from a group.' using errcode = '42501';
-    end if;
-    if their_role = 'owner' then
-      raise exception 'The owner cannot be removed from a group.' using errcode = '42501';
-    end if;
-  end if;
-  if their_role is null then return; end if; -- Has gone already.
-
-  moment := public.next_moment(p_conversation_id);
-  update public.conversation_stays set left_at = moment
-  where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null;
-  update public.conversation_members set left_at = moment, role = 'member'
-  where conversation_id = p_conversation_id and user_id = p_user_id;
-end $$;
-grant execute on function public.remove_group_member to authenticated;
-
--- However somebody has gone, by leaving or with their account: a group keeps an owner, who is then
--- the longest-serving admin or else member, and a conversation ends with its last person.
+-- However somebody has gone, by leaving or with their account: a conversation ends with its last
+-- person.
 create function public.settle_conversation() returns trigger
 language plpgsql security definer set search_path = '' as $$
-declare
-  kind text;
-  first_in_line uuid;
 begin
-  select conversation_type into kind from public.conversations
-  where id = old.conversation_id for no key update;
-  if kind is null then return null; end if; -- Has ended already.
-
-  select user_id into first_in_line from public.conversation_members
-  where conversation_id = old.conversation_id and left_at is null
-  order by role = 'owner' desc, role = 'admin' desc, joined_at limit 1;
-  if first_in_line is null then
+  perform from public.conversations where id = old.conversation_id for no key update;
+  if not found then return null; end if; -- Has ended already.
+  if public.count_members(old.conversation_id) = 0 then
     delete from public.conversations where id = old.conversation_id;
-    return null;
+  else
+    perform public.announce(array['conversation:' || old.conversation_id], 'members.changed', '{}');
   end if;
-
-  if kind = 'group' then
-    update public.conversation_members set role = 'owner'
-    where conversation_id = old.conversation_id and user_id = first_in_line and role <> 'owner';
-  end if;
-  perform public.announce(array['conversation:' || old.conversation_id], 'members.changed', '{}');
   return null;
 end $$;
 create trigger settle_after_leaving after update of left_at on public.conversation_members

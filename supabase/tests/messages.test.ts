@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { rightsOn, type Sender, senders } from './sender.fixture.ts';
+import { rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -157,7 +157,7 @@ test('an expired message is nowhere, and soon its row is gone', async () => {
   expect(await bela.reads(chat)).toHaveLength(1);
   await sql('update public.messages set expires_at = now() where id = $1', [id]);
   expect(await bela.reads(chat)).toEqual([]);
-  await runJob('expired messages');
+  await runJob(backend, 'expired messages');
   expect(await sql('select from public.messages where id = $1', [id])).toEqual([]);
 });
 
@@ -206,13 +206,6 @@ test('members tell that they are typing, unless the other has blocked them', asy
   await bela.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
   expect(await rightsOn(backend, asha, topic)).toEqual({ receives: ['broadcast'], sends: [] });
 });
-
-async function runJob(name: string) {
-  const [job] = await sql<{ command: string }>('select command from cron.job where jobname = $1', [
-    name,
-  ]);
-  await sql(job?.command ?? '');
-}
 
 function times<Result>(count: number, make: (n: number) => Result): Result[] {
   return Array.from({ length: count }, (_, n) => make(n));

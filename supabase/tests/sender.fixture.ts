@@ -113,3 +113,14 @@ export async function rightsOn(backend: OwnBackend, { claims }: Sender, topic: s
   );
   return rights as Rights;
 }
+
+/** Does scheduled work now. */
+export async function runJob(backend: OwnBackend, name: string) {
+  await backend.database.asOwner(async (query) => {
+    const jobs = await query<{ command: string }>(
+      'select command from cron.job where jobname = $1',
+      [name],
+    );
+    for (const { command } of jobs) await query(command);
+  });
+}

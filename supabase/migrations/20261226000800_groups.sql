@@ -1,0 +1,526 @@
+-- Groups: what their admins decide, what has happened in them, and how people get in.
+
+-- Pictures of groups lie in their rows. Whoever sees the group draws them, so they can be nothing
+-- but a small JPEG: no address that tells who has looked, and no drawing that runs code.
+create function public.is_picture(p_data text) returns boolean
+language sql immutable set search_path = '' as $$
+  select char_length(p_data) <= 131072
+    and p_data ~ '^data:image/jpeg;base64,/9j/[A-Za-z0-9+/]+={0,2}$'
+$$;
+
+alter table public.group_settings
+  add description text check (char_length(description) <= 512),
+  add avatar_data text check (public.is_picture(avatar_data)),
+  add only_admins_edit_info boolean not null default true,
+  add join_approval_required boolean not null default false;
+
+-- A group belongs to one community at most.
+create table public.community_groups (
+  conversation_id uuid primary key references public.conversations on delete cascade,
+  community_id uuid not null,
+  is_announcements boolean not null default false
+);
+alter table public.community_groups enable row level security;
+grant select on public.community_groups to authenticated;
+create policy "members read" on public.community_groups for select to authenticated
+  using (conversation_id in (select public.my_conversation_ids()));
+
+-- What has happened in a group. Devices show it between the messages.
+create table public.group_events (
+  id uuid primary key default gen_random_uuid(),
+  conversation_id uuid not null references public.conversations on delete cascade,
+  actor_id uuid references public.profiles on delete set null,
+  target_id uuid references public.profiles on delete set null,
+  event_type text not null check (event_type in (
+    'created', 'added', 'joined', 'left', 'removed', 'promoted', 'demoted', 'owner_changed',
+    'renamed', 'description_changed', 'avatar_changed', 'settings_changed'
+  )),
+  details jsonb not null,
+  created_at timestamptz not null
+);
+create index group_events_by_time on public.group_events (conversation_id, created_at);
+create index group_events_actor_id on public.group_events (actor_id);
+create index group_events_target_id on public.group_events (target_id);
+alter table public.group_events enable row level security;
+grant select on public.group_events to authenticated;
+create policy "members read what happened in their time" on public.group_events
+  for select to authenticated using (
+    conversation_id = any (array(select public.my_conversation_ids()))
+    and exists (
+      select from public.conversation_stays stay
+      where stay.conversation_id = group_events.conversation_id
+        and group_events.created_at >= stay.joined_at
+        and (stay.left_at is null or group_events.created_at < stay.left_at)
+    )
+  );
+create policy "members hear what happens in their groups" on realtime.messages
+  for select to authenticated using (
+    extension = 'broadcast' and public.topic_id('group') in (select public.my_conversation_ids())
+  );
+
+create function public.record_group_event(
+  p_conversation_id uuid, p_event_type text, p_target_id uuid default null,
+  p_details jsonb default '{}', p_newcomers uuid[] default '{}'
+) returns void
+language plpgsql set search_path = '' as $$
+declare
+  event uuid;
+begin
+  insert into public.group_events
+    (conversation_id, actor_id, target_id, event_type, details, created_at)
+  values (
+    p_conversation_id,
+    -- Nobody when it happens because the account of the asking person ends.
+    (select id from public.profiles where id = public.my_id()),
+    p_target_id, p_event_type, p_details, public.next_moment(p_conversation_id)
+  )
+  returning id into event;
+  perform public.announce(
+    array['group:' || p_conversation_id], 'group.event', jsonb_build_object('id', event)
+  );
+  -- Devices load a chat that they do not have when they are told that something new is in it.
+  perform public.announce(
+    array(select 'user:' || id from unnest(p_newcomers) id), 'inbox.message',
+    jsonb_build_object('conversation_id', p_conversation_id, 'message_id', event)
+  );
+end $$;
+
+-- Null for those who are not in it.
+create function public.role_in(p_conversation_id uuid, p_user_id uuid) returns text
+language plpgsql stable set search_path = '' as $$
+begin
+  return (
+    select role from public.conversation_members
+    where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null
+  );
+end $$;
+
+-- Begins a change to a group, for those who have at least this role. Changes take turns until they
+-- are done, and each is judged by what the one before has left: of two admins who remove each other
+-- at the same moment, one stays.
+create function public.begin_change(p_conversation_id uuid, p_role text) returns void
+language plpgsql set search_path = '' as $$
+declare
+  my_role text;
+begin
+  perform from public.conversations where id = p_conversation_id for no key update;
+  my_role := public.role_in(p_conversation_id, public.my_id());
+  if my_role is null then
+    raise exception 'You are not a member of this group.' using errcode = '42501';
+  elsif p_role = 'owner' and my_role <> 'owner' then
+    raise exception 'Only the owner of the group can do this.' using errcode = '42501';
+  elsif p_role = 'admin' and my_role = 'member' then
+    raise exception 'Only admins of the group can do this.' using errcode = '42501';
+  elsif exists (
+    select from public.group_settings
+    where conversation_id = p_conversation_id and deleted_at is not null
+  ) then
+    raise exception 'This group has been deleted.' using errcode = '42501';
+  end if;
+end $$;
+
+create function public.valid_group_name(p_name text) returns text
+language plpgsql immutable set search_path = '' as $$
+declare
+  name text := regexp_replace(coalesce(p_name, ''), '^\s+|\s+$', '', 'g');
+begin
+  if char_length(name) between 1 and 64 then return name; end if;
+  raise exception 'Group names have 1 to 64 characters.';
+end $$;
+
+create function public.create_group_conversation(p_name text, p_member_ids uuid[]) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  people uuid[] := array(select distinct unnest(p_member_ids || me));
+  conversation uuid;
+begin
+  if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
+  if not public.may_reach(people) then
+    raise exception 'Some of these people cannot be added to a group.';
+  end if;
+
+  insert into public.conversations (conversation_type, group_name)
+  values ('group', public.valid_group_name(p_name))
+  returning id into conversation;
+  insert into public.group_settings (conversation_id) values (conversation);
+  perform public.add_members(conversation, people);
+  update public.conversation_members set role = 'owner'
+  where conversation_id = conversation and user_id = me;
+  perform public.record_group_event(conversation, 'created', p_newcomers => people);
+  return conversation;
+end $$;
+grant execute on function public.create_group_conversation to authenticated;
+
+-- Lets people in who are not members yet.
+create function public.admit(
+  p_conversation_id uuid, p_user_ids uuid[], p_event_type text, p_details jsonb default '{}'
+) returns void
+language plpgsql set search_path = '' as $$
+declare
+  newcomer uuid;
+begin
+  perform public.add_members(p_conversation_id, p_user_ids);
+  delete from public.group_join_requests
+  where conversation_id = p_conversation_id and user_id = any (p_user_ids);
+  foreach newcomer in array p_user_ids loop
+    perform public.record_group_event(
+      p_conversation_id, p_event_type, newcomer, p_details, array[newcomer]
+    );
+  end loop;
+end $$;
+
+create function public.add_group_members(p_conversation_id uuid, p_member_ids uuid[]) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  newcomers uuid[];
+begin
+  perform public.begin_change(p_conversation_id, 'admin');
+  newcomers := array(
+    select distinct id from unnest(p_member_ids) id
+    where public.role_in(p_conversation_id, id) is null
+  );
+  if not public.may_reach(newcomers) then
+    raise exception 'Some of these people cannot be added to a group.';
+  end if;
+  perform public.admit(p_conversation_id, newcomers, 'added');
+end $$;
+grant execute on function public.add_group_members to authenticated;
+
+create function public.leave_group(p_conversation_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  kind text;
+begin
+  select conversation_type into kind from public.conversations
+  where id = p_conversation_id for no key update;
+  if kind = 'direct' then raise exception 'Only groups can be left.'; end if;
+  if public.role_in(p_conversation_id, me) is null then return; end if; -- Has gone already.
+  perform public.record_group_event(p_conversation_id, 'left', me);
+  perform public.remove_member(p_conversation_id, me);
+end $$;
+grant execute on function public.leave_group to authenticated;
+
+create function public.remove_group_member(p_conversation_id uuid, p_user_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  their_role text;
+begin
+  if p_user_id = public.my_id() then
+    perform public.leave_group(p_conversation_id);
+    return;
+  end if;
+  perform public.begin_change(p_conversation_id, 'admin');
+  their_role := public.role_in(p_conversation_id, p_user_id);
+  if their_role is null then return; end if; -- Has gone already.
+  if their_role = 'owner' then
+    raise exception 'The owner cannot be removed from a group.' using errcode = '42501';
+  end if;
+  perform public.record_group_event(p_conversation_id, 'removed', p_user_id);
+  perform public.remove_member(p_conversation_id, p_user_id);
+end $$;
+grant execute on function public.remove_group_member to authenticated;
+
+-- However the owner has gone, by leaving or with their account: the longest-serving admin follows,
+-- or else the longest-serving member.
+create function public.name_next_owner() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  next_owner uuid;
+begin
+  perform from public.conversations where id = old.conversation_id for no key update;
+  select user_id into next_owner from public.conversation_members
+  where conversation_id = old.conversation_id and left_at is null
+  order by role = 'admin' desc, joined_at limit 1;
+  if next_owner is null then return null; end if; -- The group has ended.
+
+  update public.conversation_members set role = 'owner'
+  where conversation_id = old.conversation_id and user_id = next_owner;
+  perform public.record_group_event(old.conversation_id, 'owner_changed', next_owner);
+  return null;
+end $$;
+create trigger name_next_owner_after_leaving after update of left_at on public.conversation_members
+  for each row when (old.role = 'owner' and new.left_at is not null)
+  execute function public.name_next_owner();
+create trigger name_next_owner_after_deletion after delete on public.conversation_members
+  for each row when (old.role = 'owner') execute function public.name_next_owner();
+
+create function public.set_group_member_role(p_conversation_id uuid, p_user_id uuid, p_role text)
+returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  their_role text;
+begin
+  perform public.begin_change(p_conversation_id, 'admin');
+  their_role := public.role_in(p_conversation_id, p_user_id);
+  if their_role = p_role then return; end if;
+  if their_role is null then raise exception 'This person is not in the group.'; end if;
+  if their_role = 'owner' or p_role not in ('admin', 'member') then
+    raise exception 'The owner changes only when the group is handed over.' using errcode = '42501';
+  end if;
+  if p_role = 'member' and p_user_id <> me and public.role_in(p_conversation_id, me) <> 'owner' then
+    raise exception 'Only the owner can dismiss other admins.' using errcode = '42501';
+  end if;
+
+  update public.conversation_members set role = p_role
+  where conversation_id = p_conversation_id and user_id = p_user_id;
+  perform public.record_group_event(
+    p_conversation_id, case p_role when 'admin' then 'promoted' else 'demoted' end, p_user_id
+  );
+  perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
+end $$;
+grant execute on function public.set_group_member_role to authenticated;
+
+-- The old owner stays as an admin.
+create function public.transfer_group_ownership(p_conversation_id uuid, p_new_owner_id uuid)
+returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.begin_change(p_conversation_id, 'owner');
+  if p_new_owner_id = public.my_id() then return; end if;
+  if public.role_in(p_conversation_id, p_new_owner_id) is null then
+    raise exception 'This person is not in the group.';
+  end if;
+  update public.conversation_members
+  set role = case user_id when p_new_owner_id then 'owner' else 'admin' end
+  where conversation_id = p_conversation_id and user_id in (p_new_owner_id, public.my_id());
+  perform public.record_group_event(p_conversation_id, 'owner_changed', p_new_owner_id);
+  perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
+end $$;
+grant execute on function public.transfer_group_ownership to authenticated;
+
+-- What is null stays as it is; an empty description is taken away.
+create function public.update_group_info(
+  p_conversation_id uuid, p_name text, p_description text, p_avatar_data text, p_clear_avatar boolean
+) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  settings public.group_settings;
+  new_name text;
+  new_description text;
+  new_picture text;
+begin
+  perform public.begin_change(p_conversation_id, 'member');
+  select * into settings from public.group_settings where conversation_id = p_conversation_id;
+  if settings.only_admins_edit_info is distinct from false then
+    perform public.begin_change(p_conversation_id, 'admin');
+  end if;
+
+  if p_name is not null then new_name := public.valid_group_name(p_name); end if;
+  update public.conversations set group_name = new_name
+  where id = p_conversation_id and group_name <> new_name;
+  if found then
+    perform public.record_group_event(
+      p_conversation_id, 'renamed', p_details => jsonb_build_object('name', new_name)
+    );
+    -- Open chats read their name again together with their members.
+    perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
+  end if;
+
+  new_description := nullif(trim(coalesce(p_description, settings.description)), '');
+  if char_length(new_description) > 512 then
+    raise exception 'Group descriptions have up to 512 characters.';
+  end if;
+  if new_description is distinct from settings.description then
+    update public.group_settings set description = new_description
+    where conversation_id = p_conversation_id;
+    perform public.record_group_event(p_conversation_id, 'description_changed');
+  end if;
+
+  new_picture := case when p_clear_avatar then null else coalesce(p_avatar_data, settings.avatar_data) end;
+  if not public.is_picture(new_picture) then
+    raise exception 'Only photos can be used as the picture of a group.';
+  end if;
+  if new_picture is distinct from settings.avatar_data then
+    update public.group_settings set avatar_data = new_picture
+    where conversation_id = p_conversation_id;
+    perform public.record_group_event(
+      p_conversation_id, 'avatar_changed',
+      p_details => jsonb_build_object('removed', new_picture is null)
+    );
+  end if;
+end $$;
+grant execute on function public.update_group_info to authenticated;
+
+create function public.set_group_permissions(
+  p_conversation_id uuid,
+  p_only_admins_send boolean, p_only_admins_edit_info boolean, p_join_approval_required boolean
+) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  earlier public.group_settings;
+  changed public.group_settings;
+begin
+  perform public.begin_change(p_conversation_id, 'admin');
+  select * into earlier from public.group_settings where conversation_id = p_conversation_id;
+  update public.group_settings set
+    only_admins_send = coalesce(p_only_admins_send, only_admins_send),
+    only_admins_edit_info = coalesce(p_only_admins_edit_info, only_admins_edit_info),
+    join_approval_required = coalesce(p_join_approval_required, join_approval_required)
+  where conversation_id = p_conversation_id
+  returning * into changed;
+
+  if changed.only_admins_send <> earlier.only_admins_send then
+    perform public.record_group_event(
+      p_conversation_id, 'settings_changed',
+      p_details => jsonb_build_object('only_admins_send', changed.only_admins_send)
+    );
+  elsif changed is distinct from earlier then
+    perform public.record_group_event(p_conversation_id, 'settings_changed');
+  end if;
+end $$;
+grant execute on function public.set_group_permissions to authenticated;
+
+-- Members keep what was written until they leave.
+create function public.delete_group(p_conversation_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.begin_change(p_conversation_id, 'owner');
+  update public.group_settings set deleted_at = now() where conversation_id = p_conversation_id;
+  delete from public.group_join_requests where conversation_id = p_conversation_id;
+  perform public.record_group_event(
+    p_conversation_id, 'settings_changed', p_details => '{"deleted": true}'
+  );
+end $$;
+grant execute on function public.delete_group to authenticated;
+
+-- Whoever knows the token of an invite can join. 122 random bits cannot be guessed.
+create function public.new_invite_token() returns text
+language sql volatile set search_path = '' as $$
+  select translate(encode(uuid_send(gen_random_uuid()), 'base64'), '+/=', '-_')
+$$;
+
+create table public.group_invites (
+  id uuid primary key default gen_random_uuid(),
+  conversation_id uuid not null references public.conversations on delete cascade,
+  token text not null unique default public.new_invite_token(),
+  created_at timestamptz not null default now(),
+  -- Null: never.
+  expires_at timestamptz,
+  -- Null: as many as want to.
+  max_uses integer check (max_uses > 0),
+  uses integer not null default 0,
+  requires_approval boolean not null,
+  revoked_at timestamptz
+);
+create index group_invites_conversation_id on public.group_invites (conversation_id);
+alter table public.group_invites enable row level security;
+
+-- People who wait to be let in. When they are answered, the row goes.
+create table public.group_join_requests (
+  id uuid primary key default gen_random_uuid(),
+  conversation_id uuid not null references public.conversations on delete cascade,
+  user_id uuid not null references public.profiles on delete cascade,
+  via text not null check (via in ('invite', 'community')),
+  status text not null default 'pending' check (status = 'pending'),
+  created_at timestamptz not null default now(),
+  unique (conversation_id, user_id)
+);
+create index group_join_requests_user_id on public.group_join_requests (user_id);
+alter table public.group_join_requests enable row level security;
+grant select on public.group_join_requests to authenticated;
+create policy "admins read" on public.group_join_requests for select to authenticated using (
+  exists (
+    select from public.conversation_members admin
+    where admin.conversation_id = group_join_requests.conversation_id
+      and admin.user_id = (select public.my_id()) and admin.left_at is null
+      and admin.role in ('owner', 'admin')
+  )
+);
+
+-- For admins, the newest first, with those that no longer work.
+create function public.list_group_invites(p_conversation_id uuid) returns setof public.group_invites
+language sql stable security definer set search_path = '' as $$
+  select * from public.group_invites
+  where conversation_id = p_conversation_id
+    and public.role_in(p_conversation_id, public.my_id()) in ('owner', 'admin')
+  order by created_at desc
+$$;
+grant execute on function public.list_group_invites to authenticated;
+
+create function public.create_group_invite(
+  p_conversation_id uuid, p_expires_at timestamptz, p_max_uses integer, p_requires_approval boolean
+) returns public.group_invites
+language plpgsql security definer set search_path = '' as $$
+declare
+  invite public.group_invites;
+begin
+  perform public.begin_change(p_conversation_id, 'admin');
+  insert into public.group_invites (conversation_id, expires_at, max_uses, requires_approval)
+  values (p_conversation_id, p_expires_at, p_max_uses, p_requires_approval)
+  returning * into invite;
+  return invite;
+end $$;
+grant execute on function public.create_group_invite to authenticated;
+
+create function public.revoke_group_invite(p_invite_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.begin_change(
+    (select conversation_id from public.group_invites where id = p_invite_id), 'admin'
+  );
+  update public.group_invites set revoked_at = now()
+  where id = p_invite_id and revoked_at is null;
+end $$;
+grant execute on function public.revoke_group_invite to authenticated;
+
+-- When each person last tried invites, the latest first: 30 times an hour, so that nobody finds out
+-- tokens by trying.
+create table public.invite_attempts (
+  user_id uuid primary key references public.profiles on delete cascade,
+  at timestamptz[] not null
+);
+alter table public.invite_attempts enable row level security;
+
+create function public.may_try_invite() returns boolean
+language plpgsql set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+begin
+  if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
+  insert into public.invite_attempts as attempts values (me, array[now()])
+  on conflict (user_id) do update set at = (now() || attempts.at)[:30]
+  where attempts.at[30] is null or attempts.at[30] <= now() - interval '1 hour';
+  return found;
+end $$;
+
+-- What an invite is good for to the asking person; "valid" when it lets them in.
+create function public.judge_invite(invite public.group_invites) returns text
+language plpgsql stable set search_path = '' as $$
+begin
+  return case
+    when public.role_in(invite.conversation_id, public.my_id()) is not null then 'already_member'
+    when exists (
+      select from public.group_settings
+      where conversation_id = invite.conversation_id and deleted_at is not null
+    ) then 'invalid'
+    when exists (
+      select from public.group_join_requests
+      where conversation_id = invite.conversation_id and user_id = public.my_id()
+    ) then 'already_requested'
+    when invite.revoked_at is not null then 'revoked'
+    when invite.expires_at <= now() then 'expired'
+    when invite.uses >= invite.max_uses then 'full'
+    when public.count_members(invite.conversation_id) >= 256 then 'group_full'
+    else 'valid'
+  end;
+end $$;
+
+-- Tells of the group only those whom the invite still lets in, and its members.
+create function public.preview_group_invite(p_token text)
+returns table (
+  status text, conversation_id uuid, group_name text, description text, avatar_data text,
+  member_count integer, requires_approval boolean, is_member boolean, has_pending_request boolean
+)
+language plpgsql security definer set search_path = '' as $$
+#variable_conflict use_column
+declare
+  invite public.group_invites;
+  verdict text;
+begin
+  if not public.may_try_invite() then
+    return query select 'rate_limited', 
+  end if;
+end $$;
