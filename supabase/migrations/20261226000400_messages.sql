@@ -69,6 +69,7 @@ language plpgsql stable security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
   my_role text;
+  settings record;
 begin
   select role into my_role from public.conversation_members
   where conversation_id = p_conversation_id and user_id = me and left_at is null;
@@ -82,11 +83,13 @@ begin
     return 'You cannot send messages to this person.';
   end if;
 
+  select only_admins_send, deleted_at into settings from public.group_settings
+  where conversation_id = p_conversation_id;
+  if settings.deleted_at is not null then return 'This group has been deleted.'; end if;
   -- Reactions and votes stay open to all, and so does what devices tell each other.
-  if my_role = 'member' and p_message_type not in ('reaction', 'control') and exists (
-    select from public.group_settings
-    where conversation_id = p_conversation_id and only_admins_send
-  ) then
+  if settings.only_admins_send and my_role = 'member'
+    and p_message_type not in ('reaction', 'control')
+  then
     return 'Only admins can send messages in this group.';
   end if;
   return null;

@@ -508,19 +508,112 @@ begin
   end;
 end $$;
 
--- Tells of the group only those whom the invite still lets in, and its members.
+-- Tells of the group only its members and those whom the invite still lets in.
 create function public.preview_group_invite(p_token text)
 returns table (
   status text, conversation_id uuid, group_name text, description text, avatar_data text,
   member_count integer, requires_approval boolean, is_member boolean, has_pending_request boolean
 )
 language plpgsql security definer set search_path = '' as $$
-#variable_conflict use_column
 declare
   invite public.group_invites;
-  verdict text;
 begin
-  if not public.may_try_invite() then
-    return query select 'rate_limited', 
+  status := 'rate_limited';
+  if not public.may_try_invite() then return next; return; end if;
+  select * into invite from public.group_invites where token = p_token;
+  if invite.id is null then return; end if;
+
+  status := public.judge_invite(invite);
+  if status in ('valid', 'already_member', 'already_requested') then
+    is_member := status = 'already_member';
+    has_pending_request := status = 'already_requested';
+    status := 'valid';
+    select
+      conversation.id, conversation.group_name, settings.description, settings.avatar_data,
+      public.count_members(conversation.id),
+      invite.requires_approval or settings.join_approval_required
+    into conversation_id, group_name, description, avatar_data, member_count, requires_approval
+    from public.conversations conversation
+    join public.group_settings settings on settings.conversation_id = conversation.id
+    where conversation.id = invite.conversation_id;
   end if;
+  return next;
 end $$;
+grant execute on function public.preview_group_invite to authenticated;
+
+create function public.join_group_via_invite(p_token text)
+returns table (status text, conversation_id uuid, request_id uuid)
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  invite public.group_invites;
+begin
+  status := 'rate_limited';
+  if not public.may_try_invite() then return next; return; end if;
+  -- Those who come at the same moment take turns, also for the last place.
+  perform from public.conversations conversation where conversation.id = (
+    select group_invites.conversation_id from public.group_invites where token = p_token
+  ) for no key update;
+  select * into invite from public.group_invites where token = p_token;
+  if invite.id is null then return; end if;
+
+  status := public.judge_invite(invite);
+  if status = 'valid' then
+    update public.group_invites set uses = uses + 1 where id = invite.id;
+    if invite.requires_approval or (
+      select join_approval_required from public.group_settings settings
+      where settings.conversation_id = invite.conversation_id
+    ) then
+      insert into public.group_join_requests (conversation_id, user_id, via)
+      values (invite.conversation_id, me, 'invite');
+      status := 'requested';
+    else
+      perform public.admit(invite.conversation_id, array[me], 'joined', '{"via": "invite"}');
+      status := 'joined';
+    end if;
+  end if;
+
+  if status in ('joined', 'already_member') then conversation_id := invite.conversation_id; end if;
+  select request.id into request_id from public.group_join_requests request
+  where request.conversation_id = invite.conversation_id and request.user_id = me;
+  return next;
+end $$;
+grant execute on function public.join_group_via_invite to authenticated;
+
+-- Takes a request off the list, for an admin who answers it.
+create function public.take_join_request(p_request_id uuid) returns public.group_join_requests
+language plpgsql set search_path = '' as $$
+declare
+  request public.group_join_requests;
+begin
+  select * into request from public.group_join_requests where id = p_request_id;
+  if request.id is not null then
+    perform public.begin_change(request.conversation_id, 'admin');
+    delete from public.group_join_requests where id = p_request_id returning * into request;
+  end if;
+  if request.id is null then raise exception 'This request is no longer waiting.'; end if;
+  return request;
+end $$;
+
+create function public.approve_group_join_request(p_request_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  request public.group_join_requests := public.take_join_request(p_request_id);
+begin
+  perform public.admit(
+    request.conversation_id, array[request.user_id], 'added', '{"via": "request"}'
+  );
+end $$;
+grant execute on function public.approve_group_join_request to authenticated;
+
+create function public.deny_group_join_request(p_request_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  select public.take_join_request(p_request_id)
+$$;
+grant execute on function public.deny_group_join_request to authenticated;
+
+create function public.cancel_group_join_request(p_request_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  delete from public.group_join_requests where id = p_request_id and user_id = public.my_id()
+$$;
+grant execute on function public.cancel_group_join_request to authenticated;

@@ -84,7 +84,7 @@ test('admins remove others, never the owner; nobody leaves a direct chat', async
   const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
   const group = await asha.startsGroup(bela, chandra);
   await expect(remove(bela, group, chandra)).rejects.toThrow('Only admins');
-  await expect(remove(dev, group, chandra)).rejects.toThrow('Only admins');
+  await expect(remove(dev, group, chandra)).rejects.toThrow('You are not a member');
   await setRole(group, bela, 'admin');
   await expect(remove(bela, group, asha)).rejects.toThrow('The owner cannot be removed');
   await remove(bela, group, chandra);

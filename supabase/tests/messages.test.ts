@@ -43,7 +43,9 @@ test('only members write, in their own name and from a device that is still thei
 test('where only admins send, members still react, vote and keep their sessions', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup(bela);
-  await sql('insert into public.group_settings values ($1, true)', [group]);
+  await sql('update public.group_settings set only_admins_send = true where conversation_id = $1', [
+    group,
+  ]);
   for (const message_type of ['reaction', 'control']) await bela.writes(group, { message_type });
   for (const message_type of ['text', 'media', 'system'])
     await expect(bela.writes(group, { message_type })).rejects.toThrow('Only admins can send');
