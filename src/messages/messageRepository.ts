@@ -1,105 +1,249 @@
 import type { SessionSnapshot } from '@/core/auth/session';
+import { generateUUID, supabase } from '@/core/backend';
+import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { serverNow } from '@/core/serverClock';
+import { visibleStatus } from '@/core/settings/privacyRules';
+import { privacySnapshot } from '@/core/settings/settingsStore';
+import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
+import { databaseService } from '@/core/storage/databaseService';
 import type {
   MessageRecord,
   MessageStatus,
   SendOptions,
   ServerMessageRow,
 } from '@/core/storage/messageRecord';
+import { mediaCache } from '@/media/mediaCache';
+import type { Connection } from '@/platform/database';
+import { databaseOf } from './accountStorage';
+import { computeStatus } from './deliveryStatus';
+import {
+  contentFor,
+  type HiddenPayload,
+  isVisiblePayload,
+  payloadFromMessage,
+  type VisiblePayload,
+} from './messageContent';
+import { messagePreview } from './messagePreview';
+import { MessageReceiver } from './messageReceiver';
+import { confirmSent, readMessage, saveMessage, setStatus } from './messageTable';
 import type { MessagePayload } from './payload';
+import { postMessage } from './postMessage';
+import { applySetting, receive, storeRows } from './receivedRows';
 
-/** Names of the people in a conversation, by user id. */
-export type MemberNames = ReadonlyMap<string, string>;
-
-/** What became of one row of the backend. */
-export type ApplyResult =
-  | { kind: 'message'; message: MessageRecord }
-  /** Reactions, votes, answers or the state of a payment have changed. */
-  | { kind: 'reaction'; target: MessageRecord }
-  | { kind: 'edited'; target: MessageRecord }
-  /** Without a tombstone the message just disappears. */
-  | { kind: 'deleted'; id: string; tombstone?: MessageRecord }
-  | { kind: 'ignored' };
-
-export interface MessagePage {
-  /** Oldest first. */
-  messages: MessageRecord[];
-  /** Also true for an empty page that could not be loaded. */
-  hasMore: boolean;
-}
+export type { MessagePage } from './messageReceiver';
+export type { ApplyResult, MemberNames } from './receivedRows';
 
 type OnLocal = (message: MessageRecord) => void;
-type ReceivedListener = (conversationId: string, results: ApplyResult[]) => void;
 
-export interface MessageRepository {
-  /** Never fails for what is shown in the chat: the message then has the status "failed". */
-  send(
+const ROW_EXISTS = '23505';
+
+/** The one way by which chat messages leave this device and reach it. */
+export class MessageRepository extends MessageReceiver {
+  /** By conversation: what was written first comes first for everybody. */
+  readonly #sending = new KeyedMutex();
+
+  /**
+   * Sends what is shown in the chat, and gives it with the status "sent" or "failed"; `onLocal` gets
+   * it before. Changes of other messages fail instead.
+   */
+  async send(
     session: SessionSnapshot,
     conversationId: string,
     payload: MessagePayload,
-    options?: SendOptions,
+    options: SendOptions = {},
     onLocal?: OnLocal,
-  ): Promise<MessageRecord>;
-  retry(
+  ): Promise<MessageRecord> {
+    const message = newMessage(session, conversationId, payload, options);
+    if (!isVisiblePayload(payload)) {
+      await this.sendControl(session, conversationId, payload);
+      return { ...message, status: 'sent' };
+    }
+    const database = await databaseOf(session);
+    await saveMessage(database, message);
+    onLocal?.(message);
+    return this.#deliver(session, database, message, payload, options.mediaId);
+  }
+
+  /** Sends a failed message again; null when it is of a kind that cannot be. */
+  async retry(
     session: SessionSnapshot,
     message: MessageRecord,
     onLocal?: OnLocal,
-  ): Promise<MessageRecord | null>;
-  react(
+  ): Promise<MessageRecord | null> {
+    const payload = payloadFromMessage(message);
+    if (!payload) return null;
+    const database = await databaseOf(session);
+    await setStatus(database, message.id, 'failed', 'sending');
+    const sending = { ...message, status: 'sending' as const };
+    onLocal?.(sending);
+    return this.#deliver(session, database, sending, payload, message.media?.mediaId);
+  }
+
+  /**
+   * Sends a change of another message, which takes effect when the backend has it, here as on all
+   * devices. Gives that message as it is then.
+   */
+  async sendControl(
+    session: SessionSnapshot,
+    conversationId: string,
+    payload: HiddenPayload,
+  ): Promise<MessageRecord | null> {
+    const database = await databaseOf(session);
+    const targetId = targetOf(payload);
+    const target = targetId ? await readMessage(database, targetId) : null;
+    const id = generateUUID();
+    // A change is needed for as long as what it changes.
+    const draft = { id, conversationId, payload, expiresAt: () => target?.expiresAt ?? null };
+    const row = await postMessage(session, draft);
+    const results = await receive(session, database, new Map(), (receiving) =>
+      storeRows(receiving, conversationId, [{ row, payload }]),
+    );
+    this.tell(conversationId, results);
+    return targetId ? readMessage(database, targetId) : null;
+  }
+
+  /** Null takes the reaction back. */
+  async react(
     session: SessionSnapshot,
     message: MessageRecord,
     emoji: string | null,
-  ): Promise<MessageRecord>;
+  ): Promise<MessageRecord> {
+    const { id: target, conversationId } = message;
+    const payload = { t: 'reaction', target, emoji } as const;
+    return (await this.sendControl(session, conversationId, payload)) ?? message;
+  }
+
   /** Gives the timer that is in force afterwards: the old one when the others could not be told. */
-  setDisappearingTimer(
+  async setDisappearingTimer(
     session: SessionSnapshot,
     conversationId: string,
     seconds: number,
     onLocal?: OnLocal,
-  ): Promise<number>;
-  setScreenProtection(
+  ): Promise<number> {
+    await this.send(session, conversationId, { t: 'timer', seconds }, {}, onLocal);
+    return databaseService.getDisappearingTimer(conversationId);
+  }
+
+  async setScreenProtection(
     session: SessionSnapshot,
     conversationId: string,
     on: boolean,
     onLocal?: OnLocal,
-  ): Promise<void>;
-  deleteForMe(session: SessionSnapshot, messageId: string): Promise<void>;
+  ): Promise<void> {
+    await this.send(session, conversationId, { t: 'screen', on }, {}, onLocal);
+  }
 
-  /**
-   * Everything that is received or changed from outside is told here, by whichever way it came. So
-   * stores draw from this alone, and pushed events only make them call `syncLatest` or
-   * `syncDeletions`. Gives the function that ends it.
-   */
-  onReceived(listener: ReceivedListener): () => void;
-  /** The newest messages, or those before a time. */
-  loadPage(
-    session: SessionSnapshot,
-    conversationId: string,
-    names: MemberNames,
-    before?: string,
-  ): Promise<MessagePage>;
-  /**
-   * Reads all that the conversation has got since the last time, in order, and sends the receipt
-   * "delivered". Calls that come together share one request. Fails when the backend cannot be
-   * reached. With `updatedAt` of the conversation, nothing is asked when nothing can be new.
-   */
-  syncLatest(
-    session: SessionSnapshot,
-    conversationId: string,
-    names: MemberNames,
-    updatedAt?: string,
-  ): Promise<number>;
-  fetchOne(session: SessionSnapshot, messageId: string, names: MemberNames): Promise<ApplyResult>;
-  applyRows(
-    session: SessionSnapshot,
-    rows: ServerMessageRow[],
-    names: MemberNames,
-  ): Promise<ApplyResult[]>;
-  /** Never fails. The account's other devices mark the conversation as read, too. */
-  markReceipt(conversationId: string, kind: 'delivered' | 'read'): Promise<void>;
+  /** On this device only. */
+  async deleteForMe(session: SessionSnapshot, messageId: string): Promise<void> {
+    const message = await readMessage(await databaseOf(session), messageId);
+    await databaseService.markMessageDeleted(messageId);
+    if (message?.media) await mediaCache.evict(session.userId, message.media);
+  }
+
   /** The ticks to show on a message. */
-  statusFor(message: MessageRecord, members: ConversationMember[], userId: string): MessageStatus;
+  statusFor(message: MessageRecord, members: ConversationMember[], userId: string): MessageStatus {
+    return visibleStatus(computeStatus(message, members, userId), privacySnapshot());
+  }
+
+  #deliver(
+    session: SessionSnapshot,
+    database: AccountDatabase,
+    message: MessageRecord,
+    payload: VisiblePayload,
+    mediaId?: string | null,
+  ): Promise<MessageRecord> {
+    const { id, conversationId, replyToMessageId } = message;
+    return this.#sending.run(`${session.userId} ${conversationId}`, async () => {
+      let result: MessageRecord = { ...message, status: 'failed' };
+      try {
+        // A message stays as long as the timer says that is in force when it is sent.
+        const seconds = payload.t === 'timer' ? 0 : await readTimer(database, conversationId);
+        const expiresAt = () => (seconds ? toIso(serverNow() + seconds * 1000) : null);
+        const draft = { id, conversationId, payload, mediaId, replyToMessageId, expiresAt };
+        const row = await postOnce(session, draft);
+        const status = session.isDemo ? 'read' : 'sent';
+        result = { ...message, status, createdAt: row.created_at, expiresAt: row.expires_at };
+        await receive(session, database, new Map(), async (receiving) => {
+          await confirmSent(receiving.connection, id, row, status);
+          await applySetting(receiving, row, payload);
+        });
+      } catch (error) {
+        console.warn('[MessageRepository] send failed:', (error as Error).message);
+        await setStatus(database, id, 'sending', 'failed');
+      }
+      // It may have been read back meanwhile, although the answer was lost.
+      return (await readMessage(database, id)) ?? result;
+    });
+  }
 }
 
-// The implementation follows within the hour; these are the calls that others build on.
-export declare const messageRepository: MessageRepository;
+export const messageRepository = new MessageRepository();
+
+function newMessage(
+  { userId, deviceId }: SessionSnapshot,
+  conversationId: string,
+  payload: MessagePayload,
+  { replyTo, localUri }: SendOptions,
+): MessageRecord {
+  const { type, content, media, ext } = isVisiblePayload(payload)
+    ? contentFor(payload)
+    : { type: 'system' as const };
+  return {
+    id: generateUUID(),
+    conversationId,
+    senderDeviceId: deviceId,
+    senderUserId: userId,
+    senderName: 'You',
+    content,
+    messageType: type,
+    media: media && { ...media, localUri },
+    ext,
+    replyToMessageId: replyTo?.id ?? null,
+    replyPreview: replyTo ? messagePreview(replyTo.messageType, replyTo.content) : null,
+    reactions: [],
+    status: 'sending',
+    isOwn: true,
+    createdAt: toIso(serverNow()),
+    // Nothing disappears before it was sent.
+    expiresAt: null,
+    deletedAt: null,
+    editedAt: null,
+    revokedAt: null,
+    forwardCount: 'fwd' in payload ? payload.fwd : undefined,
+  };
+}
+
+/** An earlier try may have reached the backend, though its answer was lost. */
+async function postOnce(
+  session: SessionSnapshot,
+  draft: Parameters<typeof postMessage>[1],
+): Promise<Pick<ServerMessageRow, 'conversation_id' | 'created_at' | 'expires_at'>> {
+  try {
+    return await postMessage(session, draft);
+  } catch (error) {
+    if ((error as { code?: string }).code !== ROW_EXISTS) throw error;
+    const { data } = await supabase
+      .from('messages')
+      .select('conversation_id, created_at, expires_at')
+      .eq('id', draft.id)
+      .single()
+      .throwOnError();
+    return data;
+  }
+}
+
+async function readTimer(connection: Connection, conversationId: string): Promise<number> {
+  const settings = await connection.first<{ seconds: number }>(
+    'SELECT timer_seconds AS seconds FROM conversation_settings WHERE conversation_id = ?',
+    [conversationId],
+  );
+  return settings?.seconds ?? 0;
+}
+
+function targetOf(payload: HiddenPayload): string | null {
+  if ('target' in payload) return payload.target;
+  return payload.t === 'edit' ? payload.targetId : null;
+}
+
+const toIso = (time: number): string => new Date(time).toISOString();

@@ -1,4 +1,5 @@
-import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
+import { serverNow } from '@/core/serverClock';
+import type { MessageRecord, MessageStatus, ServerMessageRow } from '@/core/storage/messageRecord';
 import {
   MESSAGE_SELECT,
   type MessageRow,
@@ -17,6 +18,27 @@ export async function readMessage(
   return row && rowToMessage(row);
 }
 
+/**
+ * A page and one more, so that it shows whether it is the last; oldest first. Only what is known
+ * without a gap: from `since` on.
+ */
+export async function readPage(
+  connection: Connection,
+  conversationId: string,
+  limit: number,
+  { before = '9', since = '' },
+): Promise<MessageRecord[]> {
+  const rows = await connection.all<MessageRow>(
+    `${MESSAGE_SELECT}
+    WHERE m.conversation_id = ? AND m.created_at < ? AND m.created_at >= ?
+      AND m.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)
+    ORDER BY m.created_at DESC
+    LIMIT ?`,
+    [conversationId, before, since, new Date(serverNow()).toISOString(), limit + 1],
+  );
+  return rows.map(rowToMessage).reverse();
+}
+
 export async function saveMessage(connection: Connection, message: MessageRecord): Promise<void> {
   await connection.run(SAVE_MESSAGE, messageValues(message));
 }
@@ -26,11 +48,12 @@ export async function confirmSent(
   connection: Connection,
   id: string,
   row: Pick<ServerMessageRow, 'created_at' | 'expires_at'>,
+  status: MessageStatus = 'sent',
 ): Promise<void> {
   await connection.run(
-    `UPDATE messages SET status = 'sent', created_at = ?, expires_at = ?
+    `UPDATE messages SET status = ?, created_at = ?, expires_at = ?
     WHERE id = ? AND status IN ('sending', 'failed')`,
-    [row.created_at, row.expires_at, id],
+    [status, row.created_at, row.expires_at, id],
   );
 }
 
@@ -46,6 +69,28 @@ export async function revoke(connection: Connection, id: string, at: string): Pr
   await connection.run('DELETE FROM message_stars WHERE message_id = ?', [id]);
   await connection.run('DELETE FROM message_updates WHERE target_id = ?', [id]);
 }
+
+export async function setStatus(
+  connection: Connection,
+  id: string,
+  from: MessageStatus,
+  to: MessageStatus,
+): Promise<void> {
+  await connection.run('UPDATE messages SET status = ? WHERE id = ? AND status = ?', [
+    to,
+    id,
+    from,
+  ]);
+}
+
+/** All up to the latest read mark, also what has come only after it. Gives the number. */
+export const markRead = (connection: Connection, conversationId: string): Promise<number> =>
+  connection.run(
+    `UPDATE messages SET is_read = 1
+    WHERE conversation_id = ? AND is_read = 0
+      AND created_at <= (SELECT value FROM sync_state WHERE key = ?)`,
+    [conversationId, `read:${conversationId}`],
+  );
 
 /**
  * Whether this is later than all that was noted under the key, and notes it then. So the latest

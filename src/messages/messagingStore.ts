@@ -5,7 +5,8 @@ import type { MessageRecord } from '@/core/storage/messageRecord';
 import { MESSAGE_SELECT, type MessageRow, rowToMessage } from '@/core/storage/messageRows';
 import type { Connection, Value } from '@/platform/database';
 import type { MessageEdit } from './editRules';
-import { isLatest } from './messageTable';
+import { readEdits } from './messageEdits';
+import { isLatest, markRead } from './messageTable';
 import { buildSearchSql, type SearchOptions } from './searchQuery';
 
 export type UnreadCandidate = Pick<
@@ -28,15 +29,7 @@ export class MessagingStore {
 
   /** The oldest first. */
   getEdits(targetId: string): Promise<MessageEdit[]> {
-    return this.#guard('getEdits', [], (database) =>
-      database.all<MessageEdit>(
-        `SELECT id, target_id AS targetId, conversation_id AS conversationId,
-          sender_user_id AS senderUserId, previous_text AS previousText, new_text AS newText,
-          edited_at AS editedAt
-        FROM message_edits WHERE target_id = ? ORDER BY edited_at`,
-        [targetId],
-      ),
-    );
+    return this.#guard('getEdits', [], (database) => readEdits(database, targetId));
   }
 
   /** Of one conversation or of all, newest first. */
@@ -95,11 +88,7 @@ export class MessagingStore {
     return this.#guard('markReadUpTo', 0, (database) =>
       database.transaction(async (connection) => {
         await isLatest(connection, `read:${conversationId}`, at);
-        return connection.run(
-          `UPDATE messages SET is_read = 1
-          WHERE conversation_id = ? AND is_read = 0 AND created_at <= ?`,
-          [conversationId, at],
-        );
+        return markRead(connection, conversationId);
       }),
     );
   }

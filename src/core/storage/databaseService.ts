@@ -4,7 +4,7 @@ import { type AccountDatabase, openAccountDatabase } from './accountDatabase';
 import type { CallLogEntry } from './callLogEntry';
 import type { ConversationRecord } from './conversationRecord';
 import type { DeviceKey } from './deviceKey';
-import { readKnownHistory, saveKnownHistory } from './knownHistory';
+import { readImportedTimes, readKnownHistory, saveKnownHistory } from './knownHistory';
 import type { MessageExt } from './messageExt';
 import type { MessageRecord, MessageStatus, MessageType, Reaction } from './messageRecord';
 import {
@@ -166,8 +166,8 @@ export class DatabaseService {
     return this.safe('getUnreadCounts', new Map(), async (database) => {
       const rows = await database.all<{ id: string; unread: number }>(
         `SELECT conversation_id AS id, count(*) AS unread FROM messages
-        WHERE is_read = 0 AND is_own = 0
-          AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)
+        WHERE is_read = 0 AND is_own = 0 AND message_type <> 'system'
+          AND revoked_at IS NULL AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)
         GROUP BY conversation_id`,
         [now()],
       );
@@ -253,12 +253,10 @@ export class DatabaseService {
   clearConversation(conversationId: string): Promise<void> {
     return this.#transaction('clearConversation', undefined, async (connection) => {
       const known = await readKnownHistory(connection, conversationId);
-      if (known)
-        await saveKnownHistory(connection, conversationId, {
-          since: '',
-          until: known.until,
-          clearedAt: known.until,
-        });
+      const imported = await readImportedTimes(connection, conversationId);
+      const until = known?.until ?? imported?.newest;
+      if (until)
+        await saveKnownHistory(connection, conversationId, { since: '', until, clearedAt: until });
       for (const table of ['messages', 'message_edits', 'message_stars', 'message_updates'])
         await connection.run(`DELETE FROM ${table} WHERE conversation_id = ?`, [conversationId]);
     });

@@ -9,25 +9,15 @@ export interface KnownHistory {
   clearedAt: string | null;
 }
 
-/** Null when nothing of the conversation has come yet. */
-export async function readKnownHistory(
+/** Null when the conversation was never read. */
+export const readKnownHistory = (
   connection: Connection,
   conversationId: string,
-): Promise<KnownHistory | null> {
-  const known = await connection.first<KnownHistory>(
+): Promise<KnownHistory | null> =>
+  connection.first<KnownHistory>(
     `SELECT since, until, cleared_at AS clearedAt FROM known_history WHERE conversation_id = ?`,
     [conversationId],
   );
-  if (known) return known;
-  // Messages from another device or a backup: what came before and after them is missing.
-  // Notices do not count, because those of groups have a history of their own.
-  const stored = await connection.first<{ since: string | null; until: string }>(
-    `SELECT min(created_at) AS since, max(created_at) AS until FROM messages
-    WHERE conversation_id = ? AND status NOT IN ('sending', 'failed') AND message_type <> 'system'`,
-    [conversationId],
-  );
-  return stored?.since ? { since: stored.since, until: stored.until, clearedAt: null } : null;
-}
 
 export async function saveKnownHistory(
   connection: Connection,
@@ -40,4 +30,18 @@ export async function saveKnownHistory(
     until,
     clearedAt,
   ]);
+}
+
+/** The times of the oldest and the newest message that came with a transfer or from a backup. */
+export async function readImportedTimes(
+  connection: Connection,
+  conversationId: string,
+  before = '9',
+): Promise<{ oldest: string; newest: string } | null> {
+  const times = await connection.first<{ oldest: string | null; newest: string }>(
+    `SELECT min(created_at) AS oldest, max(created_at) AS newest FROM messages
+    WHERE conversation_id = ? AND created_at < ? AND status NOT IN ('sending', 'failed')`,
+    [conversationId, before],
+  );
+  return times?.oldest ? { oldest: times.oldest, newest: times.newest } : null;
 }

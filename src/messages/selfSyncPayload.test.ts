@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { chunkStarItems, parseSelfSyncPayload, type StarItem, shouldApplyStar } from './starSync';
+import {
+  chunkStarItems,
+  parseSelfSyncPayload,
+  type StarItem,
+  shouldApplyStar,
+} from './selfSyncPayload';
 
 const item: StarItem = { id: 'm-1', c: 'c-1', s: true, at: '2026-03-01T10:00:00.000Z' };
 

@@ -1,0 +1,148 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import { serverNow } from '@/core/serverClock';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { mediaRepository } from '@/media/mediaRepository';
+import { databaseOf } from './accountStorage';
+import { canDeleteForEveryone } from './deleteRules';
+import { canEditMessage, normalizeEditText } from './editRules';
+import { buildForwardPayload, checkForwardSelection } from './forwardRules';
+import { readEdits } from './messageEdits';
+import { messageRepository } from './messageRepository';
+import type { MediaPayload, TextPayload } from './payload';
+import { receive, revokeMessage } from './receivedRows';
+import { saveStars, selfSync } from './selfSync';
+import { compareDesc } from './times';
+import type { Verdict } from './verdict';
+
+/** An action that the rules refuse; the person reads the message. */
+export class MessageActionError extends Error {
+  override name = 'MessageActionError';
+}
+
+export interface Forwarded {
+  sent: MessageRecord[];
+  failed: number;
+}
+
+/** Sends a message and gives it back, with the status "failed" when it did not arrive. */
+type Send = (
+  conversationId: string,
+  payload: TextPayload | MediaPayload,
+  mediaId: string | null,
+  localUri: string | undefined,
+) => Promise<MessageRecord | undefined>;
+
+/** The same message comes back when there is nothing to change. */
+export async function editMessage(
+  session: SessionSnapshot,
+  message: MessageRecord,
+  text: string,
+): Promise<MessageRecord> {
+  require(canEditMessage(message, session.userId, serverNow()));
+  const newText = normalizeEditText(message, text);
+  if (newText === null) return message;
+  const editedAt = new Date(serverNow()).toISOString();
+  const payload = { t: 'edit', targetId: message.id, newText, editedAt } as const;
+  const edited = await messageRepository.sendControl(session, message.conversationId, payload);
+  return edited ?? message;
+}
+
+/** Gives what is left in the chat. */
+export async function deleteForEveryone(
+  session: SessionSnapshot,
+  message: MessageRecord,
+): Promise<MessageRecord | null> {
+  const { id } = message;
+  if (!canDeleteForEveryone(message, session.userId, serverNow()))
+    throw new MessageActionError(
+      'Messages can only be deleted for everyone within 48 hours of sending.',
+    );
+  const database = await databaseOf(session);
+  // They hold the text, too, and the backend does not know that they belong to the message.
+  const edits = await readEdits(database, id);
+  if (!session.isDemo) await deleteRow(id);
+  const result = await receive(session, database, new Map(), (receiving) =>
+    revokeMessage(receiving, message, new Date(serverNow()).toISOString()),
+  );
+  if (!session.isDemo)
+    for (const edit of edits)
+      await deleteRow(edit.id).catch((error) =>
+        console.warn('[messageActions] could not delete edit record:', error.message),
+      );
+  return (result.kind === 'deleted' && result.tombstone) || null;
+}
+
+/** Chat by chat, the oldest message first. What fails is counted, and the rest is sent. */
+export async function forwardMessages(
+  session: SessionSnapshot,
+  messages: MessageRecord[],
+  conversationIds: string[],
+  send: Send,
+): Promise<Forwarded> {
+  require(checkForwardSelection(messages, conversationIds.length));
+  if (session.isDemo && messages.some(({ media }) => media))
+    throw new MessageActionError('Attachments need a real account to be forwarded.');
+  const oldestFirst = [...messages].sort((a, b) => compareDesc(b.createdAt, a.createdAt));
+
+  const forwarded: Forwarded = { sent: [], failed: 0 };
+  for (const conversationId of conversationIds)
+    for (const message of oldestFirst)
+      try {
+        const copy = await forwardMessage(message, conversationId, send);
+        if (copy && copy.status !== 'failed') forwarded.sent.push(copy);
+        else forwarded.failed++;
+      } catch (error) {
+        console.warn('[messageActions] forward failed:', (error as Error).message);
+        forwarded.failed++;
+      }
+  return forwarded;
+}
+
+/** The person's other devices follow as soon as they can be told. */
+export async function setStarred(
+  session: SessionSnapshot,
+  messages: MessageRecord[],
+  starred: boolean,
+): Promise<void> {
+  const at = new Date(serverNow()).toISOString();
+  const items = messages
+    .filter(({ revokedAt }) => !revokedAt)
+    .map(({ id, conversationId }) => ({ id, c: conversationId, s: starred, at }));
+  const database = await databaseOf(session);
+  await database.transaction((connection) => saveStars(connection, items));
+  void selfSync.publish(session);
+}
+
+function require(verdict: Verdict): void {
+  if (!verdict.ok) throw new MessageActionError(verdict.reason);
+}
+
+async function deleteRow(id: string): Promise<void> {
+  await supabase.rpc('delete_message', { p_message_id: id }).throwOnError();
+}
+
+async function forwardMessage(
+  message: MessageRecord,
+  conversationId: string,
+  send: Send,
+): Promise<MessageRecord | undefined> {
+  const { media } = message;
+  const mediaId = media ? await forwardMedia(media.mediaId, conversationId) : null;
+  const payload = buildForwardPayload(message, mediaId);
+  if (!payload) throw new MessageActionError('Message can’t be forwarded');
+  const cached = media && mediaRepository.findCached(media);
+  const localUri =
+    payload.t === 'media' && cached
+      ? await mediaRepository.rememberSent(payload.media, cached)
+      : undefined;
+  return send(conversationId, payload, mediaId, localUri || undefined);
+}
+
+/** Gives the id of a copy that the other chat may use. */
+async function forwardMedia(mediaId: string, conversationId: string): Promise<string> {
+  const { data } = await supabase
+    .rpc('forward_media', { p_media_id: mediaId, p_conversation_id: conversationId })
+    .throwOnError();
+  return data;
+}

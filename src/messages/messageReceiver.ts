@@ -1,0 +1,353 @@
+import { currentSession, type SessionSnapshot } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import type { AccountDatabase } from '@/core/storage/accountDatabase';
+import {
+  type KnownHistory,
+  readImportedTimes,
+  readKnownHistory,
+  saveKnownHistory,
+} from '@/core/storage/knownHistory';
+import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
+import { loadOnce } from '@/platform/loadOnce';
+import { databaseOf } from './accountStorage';
+import { readMessage, readPage } from './messageTable';
+import { readRows } from './readRows';
+import { oweReceipt, type ReceiptKind, sendOwedReceipt } from './receipts';
+import {
+  type ApplyResult,
+  type MemberNames,
+  receive,
+  revokeMessage,
+  storeRows,
+} from './receivedRows';
+import { answerResendRequest } from './resendAnswers';
+import { saveReadMark, selfSync } from './selfSync';
+
+export interface MessagePage {
+  /** Oldest first. */
+  messages: MessageRecord[];
+  hasMore: boolean;
+}
+
+type ReceivedListener = (conversationId: string, results: ApplyResult[]) => void;
+type Direction = 'newer' | 'older';
+
+interface Chat {
+  session: SessionSnapshot;
+  database: AccountDatabase;
+  conversationId: string;
+  names: MemberNames;
+}
+
+const PAGE_SIZE = 50;
+const DELETIONS_PAGE_SIZE = 200;
+const DELETIONS_CURSOR = 'deletions_cursor';
+
+const MESSAGE_COLUMNS =
+  'id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id, reply_to_message_id, created_at, expires_at, deleted_at';
+
+/**
+ * Brings the messages of the backend to this device. Each conversation is read in its own order and
+ * without a gap: a page is stored together with how far it goes, so it does not matter where the
+ * app ends. What is pushed only tells that there is something to read; any member could forge it.
+ */
+export class MessageReceiver {
+  readonly #listeners = new Set<ReceivedListener>();
+  /** By account and conversation, as is `#asked`. */
+  readonly #turns = new KeyedMutex();
+  /** Those that wait for their turn: whoever asks meanwhile shares their answer. */
+  readonly #asked = new Map<string, Promise<number>>();
+  /** Pages that may have been fetched and are not stored yet. */
+  readonly #pages = new Set<Promise<unknown>>();
+  /** Since when this device is there, by its id. */
+  readonly #linkedAt = new Map<string, () => Promise<string>>();
+
+  /**
+   * Tells of all that is new or has changed, whichever call has brought it. Gives the function that
+   * removes the listener.
+   */
+  onReceived(listener: ReceivedListener): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  /**
+   * Reads what the conversation has got since the last time, and gives the number of rows. Fails
+   * when the backend cannot be reached. Nothing is asked when nothing can be newer than
+   * `updatedAt`: the time of the conversation, or that of a pushed message.
+   */
+  async syncLatest(
+    session: SessionSnapshot,
+    conversationId: string,
+    names: MemberNames,
+    updatedAt?: string,
+  ): Promise<number> {
+    if (session.isDemo) return 0;
+    const database = await databaseOf(session);
+    const known = updatedAt && (await readKnownHistory(database, conversationId));
+    const chat = { session, database, conversationId, names };
+    const count = known && updatedAt <= known.until ? 0 : await this.#askForLatest(chat);
+    await sendOwedReceipt(database, conversationId);
+    return count;
+  }
+
+  /** The newest messages, or those before a time. Without a connection, those that are here. */
+  async loadPage(
+    session: SessionSnapshot,
+    conversationId: string,
+    names: MemberNames,
+    before?: string,
+  ): Promise<MessagePage> {
+    const database = await databaseOf(session);
+    const chat = { session, database, conversationId, names };
+    if (!session.isDemo)
+      try {
+        if (!before) await this.syncLatest(session, conversationId, names);
+        return await this.#turns.run(turnOf(chat), async () => {
+          const page = await this.#completePage(chat, before);
+          const isBetter = !before && (await this.#readAgain(chat, page.messages));
+          return isBetter ? this.#completePage(chat) : page;
+        });
+      } catch (error) {
+        console.warn('[MessageRepository] page not loaded:', (error as Error).message);
+      }
+    const messages = await readPage(database, conversationId, PAGE_SIZE, { before });
+    const known = await readKnownHistory(database, conversationId);
+    return pageOf(messages, !session.isDemo && known?.since !== '');
+  }
+
+  /**
+   * Applies what was deleted for everyone since the last time. Never fails; gives the conversations
+   * that have changed.
+   */
+  async syncDeletions(session: SessionSnapshot): Promise<Set<string>> {
+    const changed = new Set<string>();
+    if (session.isDemo) return changed;
+    const readOn = async () => {
+      const database = await databaseOf(session);
+      for (let isMore = true; isMore; ) {
+        const rows = await fetchDeletions(database);
+        // A page that was fetched before could still bring one of these messages.
+        await Promise.allSettled(this.#pages);
+        for (const [conversationId, result] of await storeDeletions(session, database, rows)) {
+          changed.add(conversationId);
+          this.tell(conversationId, [result]);
+        }
+        isMore = rows.length === DELETIONS_PAGE_SIZE;
+      }
+    };
+    try {
+      await this.#turns.run(`${session.userId} deletions`, readOn);
+    } catch (error) {
+      console.warn('[MessageRepository] deletion sync failed:', (error as Error).message);
+    }
+    return changed;
+  }
+
+  /**
+   * Tells the others, and after reading the person's other devices, too. Never fails: what cannot
+   * be sent goes with the next sync.
+   */
+  async markReceipt(conversationId: string, kind: ReceiptKind): Promise<void> {
+    const session = currentSession();
+    if (!session || session.isDemo) return;
+    try {
+      const database = await databaseOf(session);
+      const until = (await readKnownHistory(database, conversationId))?.until;
+      if (!until) return;
+      const isNew = await database.transaction(async (connection) => {
+        await oweReceipt(connection, conversationId, kind, until);
+        return kind === 'read' && saveReadMark(connection, { c: conversationId, at: until });
+      });
+      if (isNew) void selfSync.publish(session);
+      await sendOwedReceipt(database, conversationId);
+    } catch (error) {
+      console.warn('[MessageRepository] receipt failed:', (error as Error).message);
+    }
+  }
+
+  protected tell(conversationId: string, results: ApplyResult[]): void {
+    for (const listener of this.#listeners) listener(conversationId, results);
+  }
+
+  #askForLatest(chat: Chat): Promise<number> {
+    const turn = turnOf(chat);
+    const asked =
+      this.#asked.get(turn) ??
+      this.#turns.run(turn, async () => {
+        this.#asked.delete(turn);
+        let count = 0;
+        for (let rows = PAGE_SIZE; rows === PAGE_SIZE; count += rows)
+          rows = await this.#takePage(chat, 'newer');
+        return count;
+      });
+    this.#asked.set(turn, asked);
+    return asked;
+  }
+
+  /** Reads back until the page is full or the conversation has begun. */
+  async #completePage(chat: Chat, before?: string): Promise<MessagePage> {
+    const { database, conversationId } = chat;
+    for (;;) {
+      const { since } = await this.#readKnown(chat);
+      const messages = await readPage(database, conversationId, PAGE_SIZE, { before, since });
+      if (messages.length >= PAGE_SIZE || !since) return pageOf(messages, since !== '');
+      await this.#takePage(chat, 'older');
+    }
+  }
+
+  /** The next rows after or before those that are known; gives their number. */
+  async #takePage(chat: Chat, direction: Direction): Promise<number> {
+    const page = this.#fetchAndStore(chat, direction);
+    this.#pages.add(page);
+    try {
+      return await page;
+    } finally {
+      this.#pages.delete(page);
+    }
+  }
+
+  async #fetchAndStore(chat: Chat, direction: Direction): Promise<number> {
+    const { session, database, conversationId, names } = chat;
+    const rows = await fetchRows(conversationId, direction, await this.#readKnown(chat));
+    if (rows.length === 0 && direction === 'newer') return 0;
+    const received = await readRows(database, session, rows);
+    const results = await receive(session, database, names, async (receiving) => {
+      const { connection } = receiving;
+      const stored = await storeRows(receiving, conversationId, received);
+      // Read again, because the conversation may have been cleared meanwhile.
+      const known = await readKnownHistory(connection, conversationId);
+      if (!known) return stored;
+      const extended = extend(known, direction, rows);
+      await saveKnownHistory(connection, conversationId, extended);
+      if (direction === 'newer' && rows.some((row) => row.sender_user_id !== session.userId))
+        await oweReceipt(connection, conversationId, 'delivered', extended.until);
+      return stored;
+    });
+    if (direction === 'newer') {
+      this.tell(conversationId, results);
+      for (const { row, payload } of received)
+        if (payload?.t === 'resend_req') void answerResendRequest(session, row, payload.ids);
+    }
+    return rows.length;
+  }
+
+  /** Tries those that could not be read: a newer version of the app may understand them. */
+  async #readAgain(chat: Chat, messages: MessageRecord[]): Promise<boolean> {
+    const { session, database, conversationId, names } = chat;
+    const ids = messages
+      .filter(({ messageType, revokedAt }) => messageType === 'unavailable' && !revokedAt)
+      .map(({ id }) => id);
+    if (ids.length === 0) return false;
+    const { data } = await selectRows().in('id', ids).order('created_at').throwOnError();
+    const received = await readRows(database, session, data);
+    const readable = received.filter(({ payload }) => payload);
+    if (readable.length === 0) return false;
+    await receive(session, database, names, (receiving) =>
+      storeRows(receiving, conversationId, readable),
+    );
+    return true;
+  }
+
+  async #readKnown({ session, database, conversationId }: Chat): Promise<KnownHistory> {
+    const known = await readKnownHistory(database, conversationId);
+    if (known) return known;
+    const linkedAt = await this.#readLinkedAt(session.deviceId);
+    const imported = await readImportedTimes(database, conversationId, linkedAt);
+    const start = {
+      since: imported?.oldest ?? linkedAt,
+      until: imported?.newest ?? linkedAt,
+      clearedAt: null,
+    };
+    await saveKnownHistory(database, conversationId, start);
+    return start;
+  }
+
+  /** Nothing older was written for this device. */
+  #readLinkedAt(deviceId: string): Promise<string> {
+    const read =
+      this.#linkedAt.get(deviceId) ??
+      loadOnce(async () => {
+        const { data } = await supabase
+          .from('devices')
+          .select('created_at')
+          .eq('id', deviceId)
+          .single()
+          .throwOnError();
+        return data.created_at;
+      });
+    this.#linkedAt.set(deviceId, read);
+    return read();
+  }
+}
+
+const turnOf = ({ session, conversationId }: Chat) => `${session.userId} ${conversationId}`;
+
+/** @param messages one more than the page holds when there are older ones */
+const pageOf = (messages: MessageRecord[], isCutOff: boolean): MessagePage => ({
+  messages: messages.slice(-PAGE_SIZE),
+  hasMore: isCutOff || messages.length > PAGE_SIZE,
+});
+
+const selectRows = () => supabase.from('messages').select(MESSAGE_COLUMNS);
+
+/** Oldest first. */
+async function fetchRows(
+  conversationId: string,
+  direction: Direction,
+  { since, until }: KnownHistory,
+): Promise<ServerMessageRow[]> {
+  const rows = selectRows().eq('conversation_id', conversationId).limit(PAGE_SIZE);
+  if (direction === 'newer')
+    return (await rows.gt('created_at', until).order('created_at').throwOnError()).data;
+  const { data } = await rows
+    .lt('created_at', since)
+    .order('created_at', { ascending: false })
+    .throwOnError();
+  return data.reverse();
+}
+
+function extend(known: KnownHistory, direction: Direction, rows: ServerMessageRow[]): KnownHistory {
+  if (direction === 'newer') return { ...known, until: rows.at(-1)?.created_at ?? known.until };
+  const isBeginning = rows.length < PAGE_SIZE || known.since === '';
+  return { ...known, since: isBeginning ? '' : (rows[0]?.created_at ?? '') };
+}
+
+async function fetchDeletions(
+  database: AccountDatabase,
+): Promise<Pick<ServerMessageRow, 'id' | 'deleted_at'>[]> {
+  const cursor = await database.first<{ value: string }>(
+    'SELECT value FROM sync_state WHERE key = ?',
+    [DELETIONS_CURSOR],
+  );
+  const deleted = supabase.from('messages').select('id, deleted_at').not('deleted_at', 'is', null);
+  const { data } = await (cursor ? deleted.gt('deleted_at', cursor.value) : deleted)
+    .order('deleted_at')
+    .limit(DELETIONS_PAGE_SIZE)
+    .throwOnError();
+  return data;
+}
+
+/** Only what this device has; the rest comes as deleted. */
+function storeDeletions(
+  session: SessionSnapshot,
+  database: AccountDatabase,
+  rows: Pick<ServerMessageRow, 'id' | 'deleted_at'>[],
+): Promise<[conversationId: string, ApplyResult][]> {
+  return receive(session, database, new Map(), async (receiving) => {
+    const results: [string, ApplyResult][] = [];
+    for (const { id, deleted_at: at } of rows) {
+      const message = await readMessage(receiving.connection, id);
+      if (!message || message.revokedAt || !at) continue;
+      results.push([message.conversationId, await revokeMessage(receiving, message, at)]);
+    }
+    const latest = rows.at(-1)?.deleted_at;
+    if (latest)
+      await receiving.connection.run('REPLACE INTO sync_state VALUES (?, ?)', [
+        DELETIONS_CURSOR,
+        latest,
+      ]);
+    return results;
+  });
+}
