@@ -28,6 +28,7 @@ begin
     new.session_id := (auth.jwt() ->> 'session_id')::uuid;
   else
     delete from auth.sessions where id = old.session_id and user_id = old.user_id;
+    delete from public.push_tokens where device_id = old.id;
   end if;
   return new;
 end $$;
@@ -203,3 +204,27 @@ language sql stable security definer set search_path = '' as $$
   where user_id = p_user_id and revoked_at is null and public.my_id() is not null
 $$;
 grant execute on function public.get_user_device_keys to authenticated;
+
+-- Where the push service finds a device.
+create table public.push_tokens (
+  device_id uuid primary key references public.devices on delete cascade,
+  token text not null,
+  platform text not null,
+  updated_at timestamptz not null default now()
+);
+create index push_tokens_token on public.push_tokens (token);
+
+alter table public.push_tokens enable row level security;
+grant select, insert, update, delete on public.push_tokens to authenticated;
+create policy "own devices" on public.push_tokens to authenticated
+  using (device_id in (select public.my_device_ids()));
+
+-- An installation belongs to who used it last: the one before may have signed out without a line.
+create function public.take_over_push_token() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.push_tokens where token = new.token and device_id <> new.device_id;
+  return null;
+end $$;
+create trigger take_over_push_token after insert or update on public.push_tokens
+  for each row execute function public.take_over_push_token();

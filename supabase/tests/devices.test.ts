@@ -94,3 +94,14 @@ test('a device that was logged out can do nothing, and its sign-in registers no 
   const { data } = await bela.rpc('claim_prekey_bundle', { p_device_ids: [device] });
   expect(data).toEqual([]);
 });
+
+test('an installation is told only what is for the person who used it last', async () => {
+  const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
+  const register = async (owner: Caller, device_id: string) =>
+    owner.from('push_tokens').upsert({ device_id, token: 'phone', platform: 'android' });
+  const device = await addDevice(asha);
+  expect((await register(bela, device)).error?.code).toBe('42501');
+  expect((await register(asha, device)).error).toBeNull();
+  expect((await register(bela, await addDevice(bela))).error).toBeNull();
+  expect((await asha.from('push_tokens').select()).data).toEqual([]);
+});
