@@ -2,7 +2,7 @@
 export { authRepository } from '@/core/auth/authRepository';
 export { useAuthStore } from '@/core/auth/authStore';
 export { connectGoogleDrive } from '@/core/auth/googleSignIn';
-export { requireSession } from '@/core/auth/session';
+export { currentSession, requireSession } from '@/core/auth/session';
 export { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 export { supabase } from '@/core/backend';
 export { cryptoManager } from '@/core/crypto/cryptoManager';
@@ -16,9 +16,18 @@ export {
 export { useSettingsStore } from '@/core/settings/settingsStore';
 export { databaseService } from '@/core/storage/databaseService';
 export { userChannel } from '@/core/userChannel';
+export { useChatsStore } from '@/messages/chatsStore';
+export { conversationRepository } from '@/messages/conversationRepository';
+export * as messageActions from '@/messages/messageActions';
+export { messageRepository } from '@/messages/messageRepository';
+export { messagingStore } from '@/messages/messagingStore';
+export { useMessagesStore } from '@/messages/openChatStore';
 export { presenceService } from '@/messages/presenceService';
+export { requestResends } from '@/messages/resendRequests';
+export { selfSync } from '@/messages/selfSync';
 export { usePresenceStore, watchPresence } from '@/messages/usePresence';
 export { openDatabase } from '@/platform/database';
 export { documentFolder } from '@/platform/files';
 export { keyValueStore } from '@/platform/keyValueStore';
 export { getSodium } from '@/platform/sodium';
+export { startAccountServices } from '@/shell/accountServices';

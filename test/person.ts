@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import { expect } from 'vitest';
+import type { MessageRecord, MessageStatus } from '@/core/storage/messageRecord';
 import { Device } from './device.ts';
 
 /** Somebody with a new account, signed in on a phone. */
@@ -15,12 +17,21 @@ export async function person(name: string): Promise<Person> {
   return somebody;
 }
 
+/** They have the app in front of them and hear of what happens. */
+export async function people<Names extends string[]>(
+  ...names: Names
+): Promise<{ [Name in keyof Names]: Person }> {
+  const everybody = await Promise.all(names.map(person));
+  for (const somebody of everybody) somebody.startsApp();
+  return everybody as { [Name in keyof Names]: Person };
+}
+
 export class Person {
   readonly name: string;
   readonly username: string;
   readonly email: string;
   readonly password = 'correct horse 7';
-  readonly phone = new Device();
+  phone = new Device();
 
   constructor(name: string) {
     this.name = name;
@@ -44,14 +55,6 @@ export class Person {
     await this.account.initialize();
   }
 
-  /** Gives the id of the direct chat with somebody. */
-  async startsChat(other: Person): Promise<string> {
-    const { data } = await this.phone.app.supabase
-      .rpc('create_direct_conversation', { p_other_user_id: other.id })
-      .throwOnError();
-    return data;
-  }
-
   /** Another device of the same account. */
   async addsDevice(): Promise<Device> {
     const device = new Device();
@@ -60,5 +63,64 @@ export class Person {
       .login(this.email, this.password);
     if (!success) throw new Error(`${this.name} could not sign in: ${error}`);
     return device;
+  }
+
+  /** The same person with another device in their hands. */
+  async takesTablet(): Promise<Person> {
+    const tablet = await this.addsDevice();
+    const same: Person = Object.assign(Object.create(Person.prototype), this, { phone: tablet });
+    same.startsApp();
+    return same;
+  }
+
+  /** What the app does in the background once somebody is signed in. */
+  startsApp() {
+    const { requireSession, startAccountServices } = this.phone.app;
+    startAccountServices(requireSession());
+  }
+
+  /** Gives the id of the direct chat with somebody. */
+  startsChat(other: Person): Promise<string> {
+    return this.phone.app.conversationRepository.createDirectConversation(other.id);
+  }
+
+  startsGroup(name: string, ...others: Person[]): Promise<string> {
+    const ids = others.map(({ id }) => id);
+    return this.phone.app.conversationRepository.createGroupConversation(name, ids);
+  }
+
+  /** Has the chat on the screen from now on. */
+  async opens(chat: string) {
+    await this.#messages.open(chat);
+  }
+
+  closes(chat: string) {
+    this.#messages.close(chat);
+  }
+
+  sends(chat: string, body: string): Promise<MessageRecord> {
+    return this.#messages.send(chat, { t: 'text', body });
+  }
+
+  /** Waits until these are the texts in the open chat, from top to bottom. */
+  async sees(chat: string, ...texts: string[]) {
+    const shown = () => this.#messages.chats[chat]?.messages.map(({ content }) => content);
+    await expect.poll(shown, { message: `${this.name} sees`, timeout: 5000 }).toEqual(texts);
+  }
+
+  /** Waits until the own messages in the open chat have these ticks. */
+  async seesTicks(chat: string, ...ticks: MessageStatus[]) {
+    const { statusFor } = this.phone.app.messageRepository;
+    const shown = () => {
+      const { messages = [], conversation } = this.#messages.chats[chat] ?? {};
+      return messages
+        .filter(({ isOwn }) => isOwn)
+        .map((message) => statusFor(message, conversation?.members ?? [], this.id));
+    };
+    await expect.poll(shown, { message: `${this.name} sees`, timeout: 5000 }).toEqual(ticks);
+  }
+
+  get #messages() {
+    return this.phone.app.useMessagesStore.getState();
   }
 }

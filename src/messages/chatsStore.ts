@@ -1,0 +1,251 @@
+import { create } from 'zustand';
+import { currentSession, type SessionSnapshot } from '@/core/auth/session';
+import { serverNow } from '@/core/serverClock';
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { databaseService } from '@/core/storage/databaseService';
+import { coalesced } from './coalesced';
+import { conversationRepository } from './conversationRepository';
+import {
+  canPin,
+  shouldAutoUnarchive,
+  sortConversations,
+  splitArchived,
+  totalUnread,
+} from './conversationRules';
+import { seedDemoData } from './demoContent';
+import { messageRepository } from './messageRepository';
+import { messagingStore } from './messagingStore';
+import type { MemberNames } from './receivedRows';
+import { selfSync } from './selfSync';
+
+interface ChatList {
+  /** In the order in which they are shown. */
+  conversations: ConversationRecord[];
+  /** Until the first load has ended. */
+  isLoading: boolean;
+  /** The backend could not be reached: the list is as it was then. */
+  isOffline: boolean;
+  /** The conversation on the screen. */
+  openConversationId: string | null;
+}
+
+interface ChatsState extends ChatList {
+  /** Never fails. With `sync`, also reads what all conversations have got since the last time. */
+  load(options?: { sync?: boolean }): Promise<void>;
+  /** Works the last messages and unread counts out anew. */
+  refreshLocal(): Promise<void>;
+  /** Takes over one of them as the backend has it now. */
+  update(conversation: ConversationRecord): void;
+  setOpenConversation(conversationId: string | null): void;
+  /** The list changes at once, and back again when the backend refuses. */
+  setPinned(conversationId: string, pinned: boolean): Promise<void>;
+  setArchived(conversationId: string, archived: boolean): Promise<void>;
+  reset(): void;
+}
+
+type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
+
+const EMPTY: ChatList = {
+  conversations: [],
+  isLoading: true,
+  isOffline: false,
+  openConversationId: null,
+};
+
+export const useChatsStore = create<ChatsState>()((set, get) => ({
+  ...EMPTY,
+
+  async load({ sync = true } = {}) {
+    await work.loadList();
+    if (sync && !get().isOffline) await work.catchUp();
+  },
+
+  refreshLocal: () => work.refresh(),
+
+  update(conversation) {
+    const shown = find(conversation.id);
+    const others = get().conversations.filter((other) => other !== shown);
+    const { members, otherUser, groupName, updatedAt } = conversation;
+    const updated = shown ? { ...shown, members, otherUser, groupName, updatedAt } : conversation;
+    set({ conversations: sortConversations([...others, updated]) });
+    void work.refresh();
+  },
+
+  setOpenConversation: (openConversationId) => set({ openConversationId }),
+
+  async setPinned(conversationId, pinned) {
+    const verdict = canPin(get().conversations, conversationId);
+    if (pinned && !verdict.ok) throw new Error(verdict.reason);
+    await changeMark(conversationId, 'pinnedAt', pinned);
+  },
+
+  setArchived: (conversationId, archived) => changeMark(conversationId, 'archivedAt', archived),
+
+  reset() {
+    work = newWork();
+    set(EMPTY);
+  },
+}));
+
+/** For the badge of the chats tab. */
+export const useTotalUnread = (): number =>
+  useChatsStore(({ conversations }) => totalUnread(conversations));
+
+/** By which received messages are signed. */
+export const memberNames = (conversation: ConversationRecord | null | undefined): MemberNames =>
+  new Map(conversation?.members.map(({ id, displayName }) => [id, displayName]));
+
+/** As the person has set them, here or on another device. */
+export function showMarks(conversationId: string, { pinnedAt, archivedAt }: Marks): void {
+  const { conversations } = useChatsStore.getState();
+  if (!find(conversationId)) return;
+  const marked = sortConversations(
+    conversations.map((conversation) =>
+      conversation.id === conversationId ? { ...conversation, pinnedAt, archivedAt } : conversation,
+    ),
+  );
+  useChatsStore.setState({ conversations: marked });
+  void databaseService.saveConversations(marked);
+  markChanges++;
+}
+
+/** A new message brings a chat back from the archive, unless the person wants it to stay there. */
+export async function unarchiveWhereDue(): Promise<void> {
+  const { archived } = splitArchived(useChatsStore.getState().conversations);
+  const { keepArchived } = useChatPrefsStore.getState();
+  if (archived.length === 0 || keepArchived || currentSession()?.isDemo) return;
+  const lastIncoming = await messagingStore.getLastIncomingTimes();
+  for (const { id, archivedAt } of archived) {
+    if (!shouldAutoUnarchive(archivedAt, lastIncoming.get(id), keepArchived)) continue;
+    // The next message tries again.
+    await changeMark(id, 'archivedAt', false).catch(() => {});
+  }
+}
+
+/** Tells whether the marks of a list that was asked for earlier are out of date. */
+let markChanges = 0;
+
+const newWork = () => ({
+  loadList: coalesced(loadList),
+  catchUp: coalesced(catchUp),
+  refresh: coalesced(refresh),
+});
+/** New for each account: it does not wait for what the last one has left. */
+let work = newWork();
+
+async function loadList(): Promise<void> {
+  const session = currentSession();
+  if (!session) return;
+  const { userId, isDemo } = session;
+  const show = (changes: Partial<ChatList>) =>
+    isCurrent(session) && useChatsStore.setState(changes);
+
+  if (isDemo) await seedDemoData();
+  if (useChatsStore.getState().conversations.length === 0) {
+    const conversations = await conversationRepository.getCachedConversations(userId);
+    if (conversations.length > 0) show({ conversations });
+  }
+  if (!isDemo)
+    try {
+      const changesBefore = markChanges;
+      const conversations = await conversationRepository.getConversations(userId);
+      const isUpToDate = markChanges === changesBefore;
+      show({
+        conversations: isUpToDate ? conversations : withShownMarks(conversations),
+        isOffline: false,
+      });
+    } catch (error) {
+      const { message } = error as Error;
+      console.warn('[ChatsStore] load failed, showing cached list:', message);
+      show({ isOffline: true });
+    }
+  show({ isLoading: false });
+}
+
+async function catchUp(): Promise<void> {
+  const session = currentSession();
+  if (!session || session.isDemo) return;
+  void selfSync.pull(session);
+  await Promise.allSettled([
+    ...useChatsStore
+      .getState()
+      .conversations.map((conversation) =>
+        messageRepository.syncLatest(
+          session,
+          conversation.id,
+          memberNames(conversation),
+          conversation.updatedAt,
+        ),
+      ),
+    messageRepository.syncDeletions(session),
+  ]);
+  if (!isCurrent(session)) return;
+  await useChatsStore.getState().refreshLocal();
+  await unarchiveWhereDue();
+}
+
+async function refresh(): Promise<void> {
+  const session = currentSession();
+  if (!session) return;
+  const { conversations: before } = useChatsStore.getState();
+  const refreshed = await conversationRepository.withLocalState(before, session.userId);
+  if (!isCurrent(session)) return;
+  const byId = new Map(refreshed.map((conversation) => [conversation.id, conversation]));
+  // What else has changed meanwhile stays.
+  useChatsStore.setState(({ conversations }) => ({
+    conversations: sortConversations(
+      conversations.map((conversation) => {
+        const { unreadCount, lastMessage } = byId.get(conversation.id) ?? conversation;
+        return { ...conversation, unreadCount, lastMessage };
+      }),
+    ),
+  }));
+}
+
+/** A chat is pinned or archived, never both. */
+async function changeMark(
+  conversationId: string,
+  mark: keyof Marks,
+  isSet: boolean,
+): Promise<void> {
+  const session = currentSession();
+  const before = find(conversationId);
+  if (!session) return;
+  const at = isSet ? (before?.[mark] ?? new Date(serverNow()).toISOString()) : null;
+  const wanted: Marks = {
+    pinnedAt: isSet ? null : (before?.pinnedAt ?? null),
+    archivedAt: isSet ? null : (before?.archivedAt ?? null),
+    [mark]: at,
+  };
+  showMarks(conversationId, wanted);
+  if (session.isDemo) return;
+
+  /** Otherwise the person has changed their mind, or the backend has told how it is. */
+  const isWanted = () => {
+    const shown = find(conversationId);
+    return shown?.pinnedAt === wanted.pinnedAt && shown.archivedAt === wanted.archivedAt;
+  };
+  try {
+    const store = mark === 'pinnedAt' ? 'setPinned' : 'setArchived';
+    const stored = await conversationRepository[store](conversationId, isSet);
+    if (isWanted()) showMarks(conversationId, { ...wanted, [mark]: stored });
+  } catch (error) {
+    if (before && isWanted()) showMarks(conversationId, before);
+    throw error;
+  }
+}
+
+const find = (conversationId: string): ConversationRecord | undefined =>
+  useChatsStore.getState().conversations.find(({ id }) => id === conversationId);
+
+function withShownMarks(conversations: ConversationRecord[]): ConversationRecord[] {
+  return sortConversations(
+    conversations.map((conversation) => {
+      const { pinnedAt, archivedAt } = find(conversation.id) ?? conversation;
+      return { ...conversation, pinnedAt, archivedAt };
+    }),
+  );
+}
+
+const isCurrent = ({ userId }: SessionSnapshot): boolean => currentSession()?.userId === userId;

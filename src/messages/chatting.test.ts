@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { offline, online } from '../../test/network';
+import { type Person, people } from '../../test/person';
+
+/** Those who are typing, as somebody sees it at this time. */
+const typists = ({ phone }: Person, chat: string, now = Date.now()) =>
+  Object.entries(phone.app.useMessagesStore.getState().chats[chat]?.typing ?? {})
+    .filter(([, until]) => until > now)
+    .map(([userId]) => userId);
+
+test('ticks follow a message to the other phone and its reader', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  bela.phone.setNetwork(offline);
+  await asha.sends(chat, 'hello');
+  await asha.seesTicks(chat, 'sent');
+  bela.phone.setNetwork(online);
+  await asha.seesTicks(chat, 'delivered');
+
+  // In a pocket, nothing is read.
+  bela.phone.setInForeground(false);
+  await bela.opens(chat);
+  await asha.sends(chat, 'are you there?');
+  await bela.sees(chat, 'hello', 'are you there?');
+  await asha.seesTicks(chat, 'delivered', 'delivered');
+  bela.phone.setInForeground(true);
+  await asha.seesTicks(chat, 'read', 'read');
+});
+
+test('typing shows on the other side for as long as it lasts', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await bela.opens(chat);
+  const types = (typing: boolean) =>
+    asha.phone.app.useMessagesStore.getState().sendTyping(chat, typing);
+
+  await expect.poll(() => (types(true), typists(bela, chat))).toEqual([asha.id]);
+  expect(typists(bela, chat, Date.now() + 6000)).toEqual([]);
+  types(false);
+  await expect.poll(() => typists(bela, chat)).toEqual([]);
+  expect(typists(asha, chat)).toEqual([]);
+});

@@ -1,0 +1,47 @@
+import { currentSession } from '@/core/auth/session';
+import { userChannel } from '@/core/userChannel';
+import { memberNames, showMarks, unarchiveWhereDue, useChatsStore } from './chatsStore';
+import { messageRepository } from './messageRepository';
+import { selfSync } from './selfSync';
+
+/**
+ * Keeps all chats up to date. What the backend tells at once only says that there is something new;
+ * this device then reads it. Gives the function that ends it.
+ */
+export function startInbox(): () => void {
+  const { load, refreshLocal } = useChatsStore.getState();
+  const endings = [
+    userChannel.onJoin(load),
+    userChannel.on('inbox.message', ({ conversation_id }) => receive(String(conversation_id))),
+    userChannel.on('inbox.deleted', () => {
+      const session = currentSession();
+      if (session) void messageRepository.syncDeletions(session);
+    }),
+    userChannel.on('self.sync', () => {
+      const session = currentSession();
+      if (session) void selfSync.pull(session);
+    }),
+    userChannel.on('prefs.changed', ({ conversation_id, pinned_at, archived_at }) =>
+      showMarks(String(conversation_id), {
+        pinnedAt: timeOf(pinned_at),
+        archivedAt: timeOf(archived_at),
+      }),
+    ),
+    messageRepository.onReceived(() => refreshLocal().then(unarchiveWhereDue)),
+    selfSync.onReadsChanged(refreshLocal),
+  ];
+  return () => {
+    for (const end of endings) end();
+  };
+}
+
+const timeOf = (value: unknown): string | null => (typeof value === 'string' ? value : null);
+
+async function receive(conversationId: string): Promise<void> {
+  const session = currentSession();
+  const { conversations, load } = useChatsStore.getState();
+  const conversation = conversations.find(({ id }) => id === conversationId);
+  if (!session) return;
+  if (!conversation) return load();
+  await messageRepository.syncLatest(session, conversationId, memberNames(conversation));
+}
