@@ -1,27 +1,8 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { type Sender, senders } from './sender.fixture.ts';
+import { senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
-const sql = <Row>(text: string, values?: unknown[]) =>
-  backend.database.asOwner((query) => query<Row>(text, values));
-
-const remove = (admin: Sender, conversation: string, member: Sender) =>
-  admin.call('remove_group_member', { p_conversation_id: conversation, p_user_id: member.id });
-const setRole = (conversation: string, { id }: Sender, role: string) =>
-  sql(
-    'update public.conversation_members set role = $3 where conversation_id = $1 and user_id = $2',
-    [conversation, id, role],
-  );
-
-async function roles(conversation: string) {
-  const rows = await sql<{ role: string; user_id: string }>(
-    `select user_id, role from public.conversation_members
-     where conversation_id = $1 and left_at is null`,
-    [conversation],
-  );
-  return Object.fromEntries(rows.map(({ user_id, role }) => [user_id, role]));
-}
 
 test('two people have one direct chat, however often and whoever opens it', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
@@ -61,76 +42,16 @@ test('nobody reaches somebody who has blocked them, and nothing tells a block fr
   await asha.writes(chat);
 });
 
-test('a group has an owner, a name and up to 256 people', async () => {
-  const [asha, bela] = await senders(backend, 'asha', 'bela');
-  const group = await asha.startsGroup(bela, bela, asha);
-  expect(await roles(group)).toEqual({ [asha.id]: 'owner', [bela.id]: 'member' });
-  const { data } = await bela.client.from('conversations').select('group_name').eq('id', group);
-  expect(data).toEqual([{ group_name: 'Hikers' }]);
-
-  const create = (p_name: string | null, p_member_ids: string[]) =>
-    asha.call('create_group_conversation', { p_name, p_member_ids });
-  for (const name of [null, ' ', 'x'.repeat(65)])
-    await expect(create(name, [])).rejects.toThrow('1 to 64 characters');
-  const crowd = await sql<{ id: string }>(
-    `insert into auth.users (email) select 'crowd' || n from generate_series(1, 256) n returning id`,
-  );
-  const ids = crowd.map(({ id }) => id);
-  await create('x'.repeat(64), ids.slice(1));
-  await expect(create('Crowd', ids)).rejects.toThrow('at most 256 people');
-});
-
-test('admins remove others, never the owner; nobody leaves a direct chat', async () => {
-  const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
-  const group = await asha.startsGroup(bela, chandra);
-  await expect(remove(bela, group, chandra)).rejects.toThrow('Only admins');
-  await expect(remove(dev, group, chandra)).rejects.toThrow('You are not a member');
-  await setRole(group, bela, 'admin');
-  await expect(remove(bela, group, asha)).rejects.toThrow('The owner cannot be removed');
-  await remove(bela, group, chandra);
-  await remove(bela, group, chandra);
-  expect((await chandra.client.from('conversations').select()).data).toEqual([]);
-
-  const chat = await asha.startsChat(bela);
-  await expect(remove(asha, chat, asha)).rejects.toThrow('Only groups can be left.');
-});
-
-test('two admins who remove each other at the same moment leave one of them', async () => {
-  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
-  for (let round = 0; round < 5; round++) {
-    const group = await asha.startsGroup(bela, chandra);
-    await setRole(group, bela, 'admin');
-    await setRole(group, chandra, 'admin');
-    await Promise.allSettled([remove(bela, group, chandra), remove(chandra, group, bela)]);
-    expect(Object.keys(await roles(group))).toHaveLength(2);
-  }
-});
-
-test('a group without its owner goes to the longest-serving admin, then member, then ends', async () => {
-  const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
-  const group = await asha.startsGroup(bela);
-  await sql('select public.add_members($1, $2)', [group, [chandra.id]]);
-  await sql('select public.add_members($1, $2)', [group, [dev.id]]);
-  await setRole(group, chandra, 'admin');
-  await setRole(group, dev, 'admin');
-
-  await remove(asha, group, asha);
-  expect(await roles(group)).toMatchObject({ [chandra.id]: 'owner', [dev.id]: 'admin' });
-  await sql('delete from auth.users where id = $1', [chandra.id]);
-  expect(await roles(group)).toEqual({ [dev.id]: 'owner', [bela.id]: 'member' });
-  await Promise.all([remove(dev, group, dev), remove(bela, group, bela)]);
-  expect(await sql('select from public.conversations where id = $1', [group])).toEqual([]);
-});
-
 test('members read what was written while they were there, also after leaving and coming back', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup();
-  const add = () => sql('select public.add_members($1, $2)', [group, [bela.id]]);
+  const add = () =>
+    asha.call('add_group_members', { p_conversation_id: group, p_member_ids: [bela.id] });
   const write = (ciphertext: string) => asha.writes(group, { ciphertext });
   await write('before');
   await add();
   await write('there');
-  await remove(bela, group, bela);
+  await bela.call('leave_group', { p_conversation_id: group });
   await write('away');
   expect(await bela.reads(group)).toEqual([]);
   await add();

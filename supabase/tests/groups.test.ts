@@ -1,0 +1,423 @@
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { rightsOn, type Sender, senders } from './sender.fixture.ts';
+
+const backend = await ownBackend();
+const sql = <Row>(text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query<Row>(text, values));
+
+const PHOTO = 'data:image/jpeg;base64,/9j/4AAQSkZJRg==';
+
+/** Calls a procedure on a group. */
+const change = (who: Sender, procedure: string, group: string, parameters: object = {}) =>
+  who.call(procedure, { p_conversation_id: group, ...parameters });
+const remove = (who: Sender, group: string, { id }: Sender) =>
+  change(who, 'remove_group_member', group, { p_user_id: id });
+const setRole = (who: Sender, group: string, { id }: Sender, p_role: string) =>
+  change(who, 'set_group_member_role', group, { p_user_id: id, p_role });
+const add = (who: Sender, group: string, ...people: { id: string }[]) =>
+  change(who, 'add_group_members', group, { p_member_ids: people.map(({ id }) => id) });
+const handOver = (who: Sender, group: string, { id }: Sender) =>
+  change(who, 'transfer_group_ownership', group, { p_new_owner_id: id });
+const updateInfo = (who: Sender, group: string, info: object) =>
+  change(who, 'update_group_info', group, {
+    p_name: null,
+    p_description: null,
+    p_avatar_data: null,
+    p_clear_avatar: false,
+    ...info,
+  });
+const setPermissions = (who: Sender, group: string, permissions: object) =>
+  change(who, 'set_group_permissions', group, {
+    p_only_admins_send: null,
+    p_only_admins_edit_info: null,
+    p_join_approval_required: null,
+    ...permissions,
+  });
+
+interface Invite {
+  id: string;
+  token: string;
+}
+const invite = (who: Sender, group: string, options: object = {}): Promise<Invite> =>
+  change(who, 'create_group_invite', group, {
+    p_expires_at: null,
+    p_max_uses: null,
+    p_requires_approval: false,
+    ...options,
+  });
+const preview = async (who: Sender, { token }: { token: string }) =>
+  (await who.call('preview_group_invite', { p_token: token }))[0];
+const join = async (who: Sender, { token }: { token: string }) =>
+  (await who.call('join_group_via_invite', { p_token: token }))[0];
+
+async function roles(group: string) {
+  const rows = await sql<{ role: string; user_id: string }>(
+    `select user_id, role from public.conversation_members
+     where conversation_id = $1 and left_at is null`,
+    [group],
+  );
+  return Object.fromEntries(rows.map(({ user_id, role }) => [user_id, role]));
+}
+
+/** People without a device, for full groups. */
+async function crowd(size: number) {
+  return sql<{ id: string }>(
+    `insert into auth.users (email)
+     select gen_random_uuid() || '@test.invalid' from generate_series(1, $1) returning id`,
+    [size],
+  );
+}
+
+test('each change is open to those whose role allows it, and to nobody else', async () => {
+  const names = ['owner', 'admin', 'member', 'removed', 'stranger'];
+  const people = await senders(backend, ...names);
+  const [owner, admin, member, removed] = people as [Sender, Sender, Sender, Sender];
+  const [secondAdmin, friend] = await senders(backend, 'second', 'friend');
+  const newGroup = async () => {
+    const group = await owner.startsGroup(admin, secondAdmin, member, removed);
+    await setRole(owner, group, admin, 'admin');
+    await setRole(owner, group, secondAdmin, 'admin');
+    await remove(owner, group, removed);
+    return group;
+  };
+
+  type Change = (who: Sender, group: string) => unknown;
+  const answer =
+    (procedure: string): Change =>
+    async (who, group) => {
+      const link = await invite(owner, group, { p_requires_approval: true });
+      const { request_id: p_request_id } = await join(friend, link);
+      return who.call(procedure, { p_request_id });
+    };
+  const changes: [string, Change][] = [
+    ['owner admin', (who, group) => updateInfo(who, group, { p_name: 'Climbers' })],
+    ['owner admin', (who, group) => setPermissions(who, group, { p_only_admins_send: true })],
+    ['owner admin', (who, group) => add(who, group, friend)],
+    ['owner admin', (who, group) => remove(who, group, secondAdmin)],
+    ['owner', (who, group) => remove(who, group, owner)], // Leaves.
+    ['owner admin', (who, group) => setRole(who, group, member, 'admin')],
+    ['owner', (who, group) => setRole(who, group, secondAdmin, 'member')],
+    ['', (who, group) => setRole(who, group, owner, 'member')],
+    ['', (who, group) => setRole(who, group, member, 'owner')],
+    ['owner', (who, group) => handOver(who, group, member)],
+    ['owner', (who, group) => change(who, 'delete_group', group)],
+    ['owner admin', invite],
+    [
+      'owner admin',
+      async (who, group) =>
+        who.call('revoke_group_invite', { p_invite_id: (await invite(owner, group)).id }),
+    ],
+    ['owner admin', answer('approve_group_join_request')],
+    ['owner admin', answer('deny_group_join_request')],
+  ];
+  for (const [allowed, make] of changes) {
+    const attempts = people.map(async (who) => make(who, await newGroup()));
+    const results = await Promise.allSettled(attempts);
+    const successful = names.filter((_, n) => results[n]?.status === 'fulfilled');
+    expect(successful.join(' '), String(make)).toBe(allowed);
+  }
+});
+
+test('nothing of a group is read by others or changed past its procedures', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const group = await asha.startsGroup(bela);
+  await join(stranger, await invite(asha, group, { p_requires_approval: true }));
+  const readers = async (table: string) => {
+    const found: string[] = [];
+    for (const [name, who] of Object.entries({ asha, bela, stranger })) {
+      const { data } = await who.client.from(table).select().eq('conversation_id', group);
+      if (data?.length) found.push(name);
+    }
+    return found;
+  };
+  expect(await readers('group_settings')).toEqual(['asha', 'bela']);
+  expect(await readers('group_events')).toEqual(['asha', 'bela']);
+  expect(await readers('group_join_requests')).toEqual(['asha']);
+  expect(await readers('group_invites')).toEqual([]);
+  expect(await change(asha, 'list_group_invites', group)).toHaveLength(1);
+  expect(await change(bela, 'list_group_invites', group)).toEqual([]);
+
+  for (const table of ['group_settings', 'group_events', 'group_join_requests', 'group_invites']) {
+    const rows = () => asha.client.from(table);
+    const ofGroup = { conversation_id: group };
+    for (const { error } of [
+      await rows().insert(ofGroup),
+      await rows().update(ofGroup).match(ofGroup),
+      await rows().delete().match(ofGroup),
+    ])
+      expect(error?.code, table).toBe('42501');
+  }
+
+  const topic = `group:${group}`;
+  expect(await rightsOn(backend, bela, topic)).toEqual({ receives: ['broadcast'], sends: [] });
+  expect(await rightsOn(backend, stranger, topic)).toEqual({ receives: [], sends: [] });
+});
+
+test('the history tells members who did what while they were there', async () => {
+  const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
+  const names = new Map(Object.entries({ asha, bela, chandra, dev }).map(([n, { id }]) => [id, n]));
+  const inbox = await chandra.hears(`user:${chandra.id}`);
+  const group = await asha.startsGroup(bela);
+  const heard = await bela.hears(`group:${group}`);
+
+  await add(asha, group, chandra, bela);
+  await setRole(asha, group, chandra, 'admin');
+  await setRole(asha, group, chandra, 'admin');
+  await remove(chandra, group, bela);
+  await join(bela, await invite(chandra, group));
+  await join(dev, await invite(chandra, group, { p_requires_approval: true }));
+  const { data: requests } = await chandra.client.from('group_join_requests').select();
+  await chandra.call('approve_group_join_request', { p_request_id: requests?.[0].id });
+  await setRole(chandra, group, chandra, 'member');
+  await updateInfo(asha, group, {
+    p_name: ' Climbers ',
+    p_description: 'Rocks',
+    p_avatar_data: PHOTO,
+  });
+  await updateInfo(asha, group, {
+    p_name: 'Climbers',
+    p_description: 'Rocks',
+    p_avatar_data: PHOTO,
+  });
+  await updateInfo(asha, group, { p_description: '', p_clear_avatar: true });
+  await setPermissions(asha, group, { p_only_admins_send: true, p_join_approval_required: true });
+  await setPermissions(asha, group, { p_only_admins_send: true, p_join_approval_required: false });
+  await handOver(asha, group, bela);
+  await change(bela, 'leave_group', group);
+  await change(asha, 'delete_group', group);
+
+  const history = async ({ client }: Sender) => {
+    const { data } = await client
+      .from('group_events')
+      .select(`id, event_type, details, actor:profiles!group_events_actor_id_fkey(id),
+        target:profiles!group_events_target_id_fkey(id)`)
+      .eq('conversation_id', group)
+      .order('created_at')
+      .overrideTypes<Event[], { merge: false }>()
+      .throwOnError();
+    return data;
+  };
+  const told = (await history(asha)).map(({ event_type, details, actor, target }) =>
+    [
+      names.get(actor?.id ?? ''),
+      event_type,
+      names.get(target?.id ?? ''),
+      ...Object.entries(details).flat(),
+    ]
+      .filter((word) => word !== undefined)
+      .join(' '),
+  );
+  expect(told).toEqual([
+    'asha created',
+    'asha added chandra',
+    'asha promoted chandra',
+    'chandra removed bela',
+    'bela joined bela via invite',
+    'chandra added dev via request',
+    'chandra demoted chandra',
+    'asha renamed name Climbers',
+    'asha description_changed',
+    'asha avatar_changed removed false',
+    'asha description_changed',
+    'asha avatar_changed removed true',
+    'asha settings_changed only_admins_send true',
+    'asha settings_changed',
+    'asha owner_changed bela',
+    'bela left bela',
+    'bela owner_changed asha',
+    'asha settings_changed deleted true',
+  ]);
+  expect((await history(dev)).map(({ event_type }) => event_type)).toEqual(
+    (await history(asha)).slice(5).map(({ event_type }) => event_type),
+  );
+  expect(await history(bela)).toEqual([]);
+  await expect.poll(() => heard.length).toBeGreaterThan(3);
+  const [, , removal] = await history(asha);
+  expect(heard).toContainEqual(['group.event', expect.objectContaining({ id: removal?.id })]);
+  expect(inbox[0]).toMatchObject(['inbox.message', { conversation_id: group }]);
+});
+
+test('a group has an owner, a name and up to 256 people', async () => {
+  const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
+  const group = await asha.startsGroup(bela, bela, asha);
+  expect(await roles(group)).toEqual({ [asha.id]: 'owner', [bela.id]: 'member' });
+  const { data } = await bela.client.from('conversations').select('group_name').eq('id', group);
+  expect(data).toEqual([{ group_name: 'Hikers' }]);
+  for (const p_name of ['', ' \n', 'x'.repeat(65)]) {
+    const create = asha.call('create_group_conversation', { p_name, p_member_ids: [] });
+    await expect(create).rejects.toThrow('1 to 64 characters');
+    await expect(updateInfo(asha, group, { p_name })).rejects.toThrow('1 to 64 characters');
+  }
+
+  await add(asha, group, ...(await crowd(253)));
+  await expect(add(asha, group, ...(await crowd(2)))).rejects.toThrow('at most 256 people');
+  const link = await invite(asha, group);
+  const answers = await Promise.all([join(chandra, link), join(dev, link)]);
+  expect(answers.map(({ status }) => status).sort()).toEqual(['group_full', 'joined']);
+  expect(Object.keys(await roles(group))).toHaveLength(256);
+});
+
+test('whoever leaves at the same moment, a group keeps one owner and ends with its last member', async () => {
+  const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
+  const leave = (who: Sender, group: string) => change(who, 'leave_group', group);
+  for (let round = 0; round < 5; round++) {
+    const group = await asha.startsGroup(bela);
+    await add(asha, group, chandra);
+    await add(asha, group, dev);
+    await setRole(asha, group, chandra, 'admin');
+    await Promise.all([leave(asha, group), leave(chandra, group)]);
+    expect(await roles(group)).toEqual({ [bela.id]: 'owner', [dev.id]: 'member' });
+    await Promise.all([leave(dev, group), leave(bela, group)]);
+    expect(await sql('select from public.conversations where id = $1', [group])).toEqual([]);
+    await leave(bela, group);
+  }
+
+  const group = await asha.startsGroup(bela);
+  await add(asha, group, chandra);
+  await setRole(asha, group, chandra, 'admin');
+  await sql('delete from auth.users where id = $1', [asha.id]);
+  expect(await roles(group)).toEqual({ [chandra.id]: 'owner', [bela.id]: 'member' });
+  await expect(leave(bela, await bela.startsChat(chandra))).rejects.toThrow('Only groups');
+});
+
+test('of two admins who remove each other at the same moment, one stays', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  for (let round = 0; round < 5; round++) {
+    const group = await asha.startsGroup(bela, chandra);
+    await setRole(asha, group, bela, 'admin');
+    await setRole(asha, group, chandra, 'admin');
+    await Promise.allSettled([remove(bela, group, chandra), remove(chandra, group, bela)]);
+    expect(Object.keys(await roles(group))).toHaveLength(2);
+  }
+});
+
+test('members of a deleted group keep reading, nobody writes or changes it, leaving hides it', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const group = await asha.startsGroup(bela);
+  await asha.writes(group);
+  const link = await invite(asha, group);
+  await change(asha, 'delete_group', group);
+
+  for (const message_type of ['text', 'reaction', 'control'])
+    await expect(asha.writes(group, { message_type })).rejects.toThrow('has been deleted');
+  await expect(add(asha, group, bela)).rejects.toThrow('has been deleted');
+  expect(await preview(bela, link)).toMatchObject({ status: 'valid', is_member: true });
+  expect(await bela.reads(group)).toEqual(['sealed']);
+  await change(bela, 'leave_group', group);
+  expect(await bela.reads(group)).toEqual([]);
+  expect(await join(bela, link)).toMatchObject({ status: 'invalid', conversation_id: null });
+});
+
+test('members change name, description and photo where the admins allow it', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const group = await asha.startsGroup(bela);
+  await setPermissions(asha, group, { p_only_admins_edit_info: false });
+  await updateInfo(bela, group, { p_name: 'Climbers', p_avatar_data: PHOTO });
+
+  const jpeg = 'data:image/jpeg;base64,/9j/';
+  for (const p_avatar_data of [
+    'https://example.org/who-looks.jpg',
+    'data:image/svg+xml;base64,PHN2Zz4=',
+    'data:image/jpeg;base64,PHN2Zz4=',
+    `${jpeg}A"><script>`,
+    `${jpeg}AAAA\n`,
+    jpeg.padEnd(131_073, 'A'),
+  ])
+    await expect(updateInfo(bela, group, { p_avatar_data })).rejects.toThrow('Only photos');
+  await updateInfo(bela, group, { p_avatar_data: jpeg.padEnd(131_072, 'A') });
+  const description = updateInfo(bela, group, { p_description: 'x'.repeat(513) });
+  await expect(description).rejects.toThrow('up to 512 characters');
+
+  const chat = await asha.startsChat(bela);
+  await expect(updateInfo(asha, chat, { p_name: 'Us' })).rejects.toThrow('Only admins');
+});
+
+test('an invite shows the group to whom it lets in, as often as it may be used', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  const group = await asha.startsGroup();
+  const [open, revoked] = [await invite(asha, group), await invite(asha, group)];
+  expect(open.token).toMatch(/^[A-Za-z0-9_-]{22,64}$/);
+  await asha.call('revoke_group_invite', { p_invite_id: revoked.id });
+  const expired = await invite(asha, group, { p_expires_at: new Date().toISOString() });
+  const single = await invite(asha, group, { p_max_uses: 1 });
+
+  expect(await preview(bela, open)).toMatchObject({
+    status: 'valid',
+    conversation_id: group,
+    group_name: 'Hikers',
+    member_count: 1,
+    requires_approval: false,
+    is_member: false,
+  });
+  for (const [status, link] of Object.entries({ revoked, expired })) {
+    expect(await preview(bela, link)).toMatchObject({ status, group_name: null });
+    expect(await join(bela, link)).toEqual({ status, conversation_id: null, request_id: null });
+  }
+  expect(await preview(bela, { token: 'x'.repeat(22) })).toBeUndefined();
+  expect(await join(bela, { token: 'x'.repeat(22) })).toBeUndefined();
+
+  const answers = await Promise.all([join(bela, single), join(chandra, single)]);
+  expect(answers.map(({ status }) => status).sort()).toEqual(['full', 'joined']);
+  const member = answers[0].status === 'joined' ? bela : chandra;
+  const again = { status: 'already_member', conversation_id: group, request_id: null };
+  expect(await join(member, single)).toEqual(again);
+  const [{ uses }] = await change(asha, 'list_group_invites', group);
+  expect(uses).toBe(1);
+});
+
+test('where joining needs approval, people wait until one admin answers', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  const group = await asha.startsGroup(bela);
+  await setRole(asha, group, bela, 'admin');
+  await setPermissions(asha, group, { p_join_approval_required: true });
+  const link = await invite(asha, group);
+  for (let round = 0; round < 5; round++) {
+    expect(await preview(chandra, link)).toMatchObject({ requires_approval: true });
+    const { status, request_id: p_request_id } = await join(chandra, link);
+    expect(status).toBe('requested');
+    expect(await preview(chandra, link)).toMatchObject({ has_pending_request: true });
+    expect(await join(chandra, link)).toMatchObject({
+      status: 'already_requested',
+      request_id: p_request_id,
+    });
+
+    const [approval, denial] = await Promise.allSettled([
+      asha.call('approve_group_join_request', { p_request_id }),
+      bela.call('deny_group_join_request', { p_request_id }),
+    ]);
+    expect(approval.status).not.toBe(denial.status);
+    const isMember = chandra.id in (await roles(group));
+    expect(isMember).toBe(approval.status === 'fulfilled');
+    if (isMember) await change(chandra, 'leave_group', group);
+  }
+
+  const { request_id } = await join(chandra, link);
+  await bela.call('cancel_group_join_request', { p_request_id: request_id });
+  expect(await preview(chandra, link)).toMatchObject({ has_pending_request: true });
+  await chandra.call('cancel_group_join_request', { p_request_id: request_id });
+  expect(await preview(chandra, link)).toMatchObject({ has_pending_request: false });
+});
+
+test('one person tries invites 30 times an hour', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const link = await invite(asha, await asha.startsGroup());
+  const statuses = await Promise.all(
+    Array.from({ length: 35 }, async () => (await preview(bela, link)).status),
+  );
+  expect(statuses.filter((status) => status === 'valid')).toHaveLength(30);
+  expect(await join(bela, link)).toMatchObject({ status: 'rate_limited' });
+  expect(await preview(asha, link)).toMatchObject({ status: 'valid' });
+
+  await sql(`update public.invite_attempts set at[30] = now() - interval '1 hour'`);
+  expect(await join(bela, link)).toMatchObject({ status: 'joined' });
+  expect(await preview(bela, link)).toMatchObject({ status: 'rate_limited' });
+});
+
+interface Event {
+  id: string;
+  event_type: string;
+  details: object;
+  actor: { id: string } | null;
+  target: { id: string } | null;
+}
