@@ -8,6 +8,7 @@ export { supabase } from '@/core/backend';
 export { cryptoManager } from '@/core/crypto/cryptoManager';
 export { keyDirectory } from '@/core/crypto/keyDirectory';
 export { LiveTopic } from '@/core/liveTopic';
+export { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 export {
   loadPrivacySettings,
   onPrivacyChange,

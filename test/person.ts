@@ -22,7 +22,7 @@ export async function people<Names extends string[]>(
   ...names: Names
 ): Promise<{ [Name in keyof Names]: Person }> {
   const everybody = await Promise.all(names.map(person));
-  for (const somebody of everybody) somebody.startsApp();
+  await Promise.all(everybody.map((somebody) => somebody.startsApp()));
   return everybody as { [Name in keyof Names]: Person };
 }
 
@@ -31,17 +31,32 @@ export class Person {
   readonly username: string;
   readonly email: string;
   readonly password = 'correct horse 7';
-  phone = new Device();
+  readonly phone: Device;
 
-  constructor(name: string) {
+  // All test files share one backend, so names get a random ending.
+  constructor(
+    name: string,
+    phone = new Device(),
+    username = `${name}_${randomUUID().slice(0, 8)}`,
+  ) {
     this.name = name;
-    // All test files share one backend.
-    this.username = `${name}_${randomUUID().slice(0, 8)}`;
-    this.email = `${this.username}@test.invalid`;
+    this.phone = phone;
+    this.username = username;
+    this.email = `${username}@test.invalid`;
   }
 
   get account() {
     return this.phone.app.useAuthStore.getState();
+  }
+
+  /** The list of chats. */
+  get chats() {
+    return this.phone.app.useChatsStore.getState();
+  }
+
+  /** The chats that were opened. */
+  get messages() {
+    return this.phone.app.useMessagesStore.getState();
   }
 
   get id(): string {
@@ -67,16 +82,21 @@ export class Person {
 
   /** The same person with another device in their hands. */
   async takesTablet(): Promise<Person> {
-    const tablet = await this.addsDevice();
-    const same: Person = Object.assign(Object.create(Person.prototype), this, { phone: tablet });
-    same.startsApp();
+    const same = new Person(this.name, await this.addsDevice(), this.username);
+    await same.startsApp();
     return same;
   }
 
-  /** What the app does in the background once somebody is signed in. */
-  startsApp() {
-    const { requireSession, startAccountServices } = this.phone.app;
-    startAccountServices(requireSession());
+  /** As the app does once somebody is signed in. Then others can write to this device. */
+  async startsApp() {
+    const { requireSession, startAccountServices, supabase } = this.phone.app;
+    const session = requireSession();
+    startAccountServices(session);
+    const keys = async () => {
+      const { data } = await supabase.rpc('get_prekey_status', { p_device_id: session.deviceId });
+      return data?.[0]?.one_time_count;
+    };
+    await expect.poll(keys).toBeGreaterThan(0);
   }
 
   /** Gives the id of the direct chat with somebody. */
@@ -91,36 +111,38 @@ export class Person {
 
   /** Has the chat on the screen from now on. */
   async opens(chat: string) {
-    await this.#messages.open(chat);
+    await this.messages.open(chat);
   }
 
   closes(chat: string) {
-    this.#messages.close(chat);
+    this.messages.close(chat);
   }
 
   sends(chat: string, body: string): Promise<MessageRecord> {
-    return this.#messages.send(chat, { t: 'text', body });
+    return this.messages.send(chat, { t: 'text', body });
   }
 
   /** Waits until these are the texts in the open chat, from top to bottom. */
   async sees(chat: string, ...texts: string[]) {
-    const shown = () => this.#messages.chats[chat]?.messages.map(({ content }) => content);
+    const shown = () => this.messages.chats[chat]?.messages.map(({ content }) => content);
     await expect.poll(shown, { message: `${this.name} sees`, timeout: 5000 }).toEqual(texts);
+  }
+
+  /** Waits until the chat looks like this in the list of chats. */
+  async seesInList(chat: string, row: object) {
+    const shown = () => this.chats.conversations.find(({ id }) => id === chat);
+    await expect.poll(shown, { message: `${this.name} sees`, timeout: 5000 }).toMatchObject(row);
   }
 
   /** Waits until the own messages in the open chat have these ticks. */
   async seesTicks(chat: string, ...ticks: MessageStatus[]) {
     const { statusFor } = this.phone.app.messageRepository;
     const shown = () => {
-      const { messages = [], conversation } = this.#messages.chats[chat] ?? {};
+      const { messages = [], conversation } = this.messages.chats[chat] ?? {};
       return messages
         .filter(({ isOwn }) => isOwn)
         .map((message) => statusFor(message, conversation?.members ?? [], this.id));
     };
     await expect.poll(shown, { message: `${this.name} sees`, timeout: 5000 }).toEqual(ticks);
-  }
-
-  get #messages() {
-    return this.phone.app.useMessagesStore.getState();
   }
 }

@@ -3,8 +3,8 @@ import { offline, online } from '../../test/network';
 import { type Person, people } from '../../test/person';
 
 /** Those who are typing, as somebody sees it at this time. */
-const typists = ({ phone }: Person, chat: string, now = Date.now()) =>
-  Object.entries(phone.app.useMessagesStore.getState().chats[chat]?.typing ?? {})
+const typists = ({ messages }: Person, chat: string, now = Date.now()) =>
+  Object.entries(messages.chats[chat]?.typing ?? {})
     .filter(([, until]) => until > now)
     .map(([userId]) => userId);
 
@@ -33,12 +33,13 @@ test('typing shows on the other side for as long as it lasts', async () => {
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
   await bela.opens(chat);
-  const types = (typing: boolean) =>
-    asha.phone.app.useMessagesStore.getState().sendTyping(chat, typing);
+  await asha.sends(chat, 'hello');
+  await asha.seesTicks(chat, 'read');
 
-  await expect.poll(() => (types(true), typists(bela, chat))).toEqual([asha.id]);
+  asha.messages.sendTyping(chat, true);
+  await expect.poll(() => typists(bela, chat)).toEqual([asha.id]);
   expect(typists(bela, chat, Date.now() + 6000)).toEqual([]);
-  types(false);
+  asha.messages.sendTyping(chat, false);
   await expect.poll(() => typists(bela, chat)).toEqual([]);
   expect(typists(asha, chat)).toEqual([]);
 });

@@ -73,6 +73,8 @@ export class ConversationRepository {
     conversations: ConversationRecord[],
     userId: string,
   ): Promise<ConversationRecord[]> {
+    // By now, the open database may be that of another account.
+    if (currentSession()?.userId !== userId) return conversations;
     await takeOverReadMarks(conversations, userId);
     const [lastMessages, unreadCounts] = await Promise.all([
       databaseService.getLastMessages(),

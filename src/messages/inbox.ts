@@ -43,5 +43,10 @@ async function receive(conversationId: string): Promise<void> {
   const conversation = conversations.find(({ id }) => id === conversationId);
   if (!session) return;
   if (!conversation) return load();
-  await messageRepository.syncLatest(session, conversationId, memberNames(conversation));
+  try {
+    await messageRepository.syncLatest(session, conversationId, memberNames(conversation));
+  } catch (error) {
+    // When the line is there again, everything is loaded.
+    console.warn('[Inbox] message not read:', (error as Error).message);
+  }
 }
