@@ -17,6 +17,9 @@ export {
 export { useSettingsStore } from '@/core/settings/settingsStore';
 export { databaseService } from '@/core/storage/databaseService';
 export { userChannel } from '@/core/userChannel';
+export { cleanUpAccountFiles } from '@/media/accountFiles';
+export { mediaCache } from '@/media/mediaCache';
+export { mediaRepository } from '@/media/mediaRepository';
 export { useChatsStore } from '@/messages/chatsStore';
 export { conversationRepository } from '@/messages/conversationRepository';
 export * as messageActions from '@/messages/messageActions';
@@ -28,7 +31,7 @@ export { requestResends } from '@/messages/resendRequests';
 export { selfSync } from '@/messages/selfSync';
 export { usePresenceStore, watchPresence } from '@/messages/usePresence';
 export { openDatabase } from '@/platform/database';
-export { documentFolder } from '@/platform/files';
+export { cacheFolder, documentFolder, fileAt } from '@/platform/files';
 export { keyValueStore } from '@/platform/keyValueStore';
 export { getSodium } from '@/platform/sodium';
 export { startAccountServices } from '@/shell/accountServices';

@@ -90,10 +90,10 @@ export class Person {
   /** As the app does once somebody is signed in. Then others can write to this device. */
   async startsApp() {
     const { requireSession, startAccountServices, supabase } = this.phone.app;
-    const session = requireSession();
-    startAccountServices(session);
+    const { userId, deviceId } = requireSession();
+    startAccountServices(userId, deviceId);
     const keys = async () => {
-      const { data } = await supabase.rpc('get_prekey_status', { p_device_id: session.deviceId });
+      const { data } = await supabase.rpc('get_prekey_status', { p_device_id: deviceId });
       return data?.[0]?.one_time_count;
     };
     await expect.poll(keys).toBeGreaterThan(0);

@@ -3,6 +3,7 @@ import { supabase } from '@/core/backend';
 import type {
   ConversationMember,
   ConversationRecord,
+  GroupRole,
   LastMessage,
   UserSummary,
 } from '@/core/storage/conversationRecord';
@@ -25,7 +26,7 @@ interface ProfileRow {
 
 interface MemberRow {
   user_id: string;
-  role: string;
+  role: GroupRole;
   left_at: string | null;
   last_delivered_at: string | null;
   last_read_at: string | null;

@@ -17,10 +17,12 @@ import { GestureRoot } from './GestureRoot';
 import { loadScreens } from './loadScreens';
 import { ThemedStack } from './ThemedStack';
 import { TAB_NAMES } from './tabs';
+import { useAccountServices } from './useAccountServices';
 
 /** The frame around every screen. */
 export function RootLayout() {
   const [isReady, setReady] = useState(false);
+  useAccountServices();
   const backgroundColor = useColorScheme() === 'light' ? light.bg : dark.bg;
 
   useEffect(() => {

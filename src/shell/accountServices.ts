@@ -1,4 +1,3 @@
-import type { SessionSnapshot } from '@/core/auth/session';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { userChannel } from '@/core/userChannel';
@@ -9,13 +8,15 @@ import { presenceService } from '@/messages/presenceService';
 import { stopAllPresenceWatches } from '@/messages/usePresence';
 import { onForegroundChange } from '@/platform/appState';
 
-/** What runs while somebody is signed in. Ends at the sign-out, or by the function that it gives. */
-export function startAccountServices({ userId, deviceId, isDemo }: SessionSnapshot): () => void {
-  if (isDemo) return () => {};
+/**
+ * What runs while somebody is signed in with a real account. It ends when they sign out, as long as
+ * the backend still listens to them, or by the function that it gives.
+ */
+export function startAccountServices(userId: string, deviceId: string): () => void {
   let hasEnded = false;
   const endInbox = startInbox();
   void userChannel.start(userId);
-  // Presence begins with the choices that were made on other devices.
+  // Presence begins with what was chosen on other devices.
   void loadPrivacySettings().finally(() => {
     if (!hasEnded) presenceService.start(userId, deviceId);
   });
@@ -28,14 +29,16 @@ export function startAccountServices({ userId, deviceId, isDemo }: SessionSnapsh
   function end() {
     if (hasEnded) return;
     hasEnded = true;
-    forgetStep();
     endForeground();
     presenceService.stop();
     endInbox();
     userChannel.stop();
   }
-  const forgetStep = onSignOut(end);
-  return end;
+  const forget = onSignOut(end);
+  return () => {
+    forget();
+    end();
+  };
 }
 
 onSignedOut(() => {

@@ -1,0 +1,21 @@
+import { useEffect } from 'react';
+import { useAuthStore } from '@/core/auth/authStore';
+
+/** They come and go with the account; the demo account needs none. */
+export function useAccountServices(): void {
+  const userId = useAuthStore(({ user }) => user?.id);
+  const deviceId = useAuthStore((state) => state.deviceId);
+  const isDemo = useAuthStore((state) => state.isDemo);
+  useEffect(() => {
+    if (!userId || !deviceId || isDemo) return;
+    let isOver = false;
+    // The first screen does not wait for their code.
+    const starting = import('./accountServices').then(({ startAccountServices }) =>
+      isOver ? undefined : startAccountServices(userId, deviceId),
+    );
+    return () => {
+      isOver = true;
+      void starting.then((end) => end?.());
+    };
+  }, [userId, deviceId, isDemo]);
+}
