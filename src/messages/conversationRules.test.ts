@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import type { ConversationMember, ConversationRecord } from '@/core/storage/conversationRecord';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import {
   canPin,
@@ -13,7 +13,7 @@ import {
 import { computeStatus } from './deliveryStatus';
 import { after, messageWith, SENT } from './message.fixture';
 
-const person = (id: string, deliveredMs?: number, readMs?: number) => ({
+const person = (id: string, deliveredMs?: number, readMs?: number): ConversationMember => ({
   id,
   username: id,
   displayName: '',

@@ -2,6 +2,7 @@ import { DEMO_USER_ID, useAuthStore } from '@/core/auth/authStore';
 import type {
   ConversationMember,
   ConversationRecord,
+  GroupRole,
   UserSummary,
 } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
@@ -117,7 +118,7 @@ const toMessage = (id: string, chat: Chat, line: Line, time: Clock): MessageReco
   revokedAt: null,
 });
 
-const member = (person: UserSummary, role = 'member'): ConversationMember => ({
+const member = (person: UserSummary, role: GroupRole = 'member'): ConversationMember => ({
   ...person,
   role,
   lastDeliveredAt: null,

@@ -11,7 +11,7 @@ import {
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
 import { loadOnce } from '@/platform/loadOnce';
 import { databaseOf } from './accountStorage';
-import { readMessage, readPage } from './messageTable';
+import { readMessage, readPage, saveMessage } from './messageTable';
 import { readRows } from './readRows';
 import { oweReceipt, type ReceiptKind, sendOwedReceipt } from './receipts';
 import {
@@ -165,6 +165,34 @@ export class MessageReceiver {
     } catch (error) {
       console.warn('[MessageRepository] receipt failed:', (error as Error).message);
     }
+  }
+
+  /**
+   * Adds what stands between the messages without being one: nobody has sent it. What was added
+   * before stays as it is.
+   */
+  async addNotices(
+    session: SessionSnapshot,
+    conversationId: string,
+    notices: MessageRecord[],
+  ): Promise<void> {
+    const database = await databaseOf(session);
+    const chat = { session, database, conversationId, names: new Map() };
+    await this.#turns.run(turnOf(chat), async () => {
+      // Where the history begins is told by the messages that are here, so notices come after it.
+      await this.#readKnown(chat);
+      const results = await database.transaction(async (connection) => {
+        const clearedAt = (await readKnownHistory(connection, conversationId))?.clearedAt ?? '';
+        const added: ApplyResult[] = [];
+        for (const message of notices.filter(({ createdAt }) => createdAt > clearedAt)) {
+          if (await readMessage(connection, message.id)) continue;
+          await saveMessage(connection, message);
+          added.push({ kind: 'message', message });
+        }
+        return added;
+      });
+      this.tell(conversationId, results);
+    });
   }
 
   protected tell(conversationId: string, results: ApplyResult[]): void {

@@ -39,8 +39,11 @@ export interface UserSummary {
   about: string | null;
 }
 
+/** Also in communities. In direct chats, both are members. */
+export type GroupRole = 'owner' | 'admin' | 'member';
+
 export interface ConversationMember extends UserSummary {
-  role: string;
+  role: GroupRole;
   /** Up to when the member has received and read the conversation. */
   lastDeliveredAt: string | null;
   lastReadAt: string | null;

@@ -1,0 +1,54 @@
+import type { GroupRole } from '@/core/storage/conversationRecord';
+import type { GroupSettings } from './groupSettings';
+
+interface Member {
+  id: string;
+  role: GroupRole;
+}
+
+/** Missing for those who are not members, and while the group loads. */
+type Role = GroupRole | null | undefined;
+
+const RANKS: Record<GroupRole, number> = { owner: 0, admin: 1, member: 2 };
+
+// The backend decides; these rules choose what a screen offers.
+
+export const isAdminRole = (role: Role): boolean => role === 'owner' || role === 'admin';
+
+export const canManageMembers = isAdminRole;
+export const canManageInvites = isAdminRole;
+/** Also answers those who want to join. */
+export const canChangeSettings = isAdminRole;
+
+export const canTransferOwnership = (role: Role): boolean => role === 'owner';
+export const canDeleteGroup = canTransferOwnership;
+
+export const canSendMessages = (role: Role, settings: GroupSettings): boolean =>
+  isOpenTo(role, settings, settings.onlyAdminsSend);
+
+export const canEditInfo = (role: Role, settings: GroupSettings): boolean =>
+  isOpenTo(role, settings, settings.onlyAdminsEditInfo);
+
+/** Admins make others admins and can step down. Only the owner dismisses others. */
+export function canChangeRole(actor: Member, target: Member, newRole: GroupRole): boolean {
+  if (!isAdminRole(actor.role) || target.role === 'owner' || target.role === newRole) return false;
+  return newRole === 'admin' || actor.role === 'owner' || actor.id === target.id;
+}
+
+/** Not oneself: that is leaving. */
+export const canRemoveMember = (actor: Member, target: Member): boolean =>
+  actor.id !== target.id && isAdminRole(actor.role) && target.role !== 'owner';
+
+/** The owner first, then admins and members by name. */
+export const sortMembers = <T extends { role: GroupRole; displayName: string }>(
+  members: readonly T[],
+): T[] =>
+  [...members].sort(
+    (first, second) =>
+      RANKS[first.role] - RANKS[second.role] || first.displayName.localeCompare(second.displayName),
+  );
+
+function isOpenTo(role: Role, { deletedAt }: GroupSettings, onlyAdmins: boolean): boolean {
+  if (!role || deletedAt) return false;
+  return !onlyAdmins || isAdminRole(role);
+}

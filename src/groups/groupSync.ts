@@ -1,0 +1,86 @@
+import { currentSession } from '@/core/auth/session';
+import { LiveTopic } from '@/core/liveTopic';
+import { databaseOf } from '@/messages/accountStorage';
+import { memberNames, useChatsStore } from '@/messages/chatsStore';
+import { coalesced } from '@/messages/coalesced';
+import { messageRepository } from '@/messages/messageRepository';
+import { isLatest } from '@/messages/messageTable';
+import { type GroupEvent, type GroupEventType, groupEventToMessage } from './groupEvents';
+import { groupRepository } from './groupRepository';
+import type { GroupSettings } from './groupSettings';
+
+/** After these, the person may have other rights than before. */
+const RIGHTS_CHANGES: GroupEventType[] = [
+  'settings_changed',
+  'promoted',
+  'demoted',
+  'owner_changed',
+  'removed',
+  'left',
+];
+
+/**
+ * Brings what has happened in a group since the last time into its chat, and gives it. How far this
+ * device has come is kept with the account's messages.
+ */
+export async function syncGroupEvents(conversationId: string): Promise<GroupEvent[]> {
+  const session = currentSession();
+  if (!session || session.isDemo) return [];
+  const database = await databaseOf(session);
+  const key = `group_events:${conversationId}`;
+  const seen = await database.first<{ value: string }>(
+    'SELECT value FROM sync_state WHERE key = ?',
+    [key],
+  );
+  const events = await groupRepository.fetchEvents(conversationId, seen?.value);
+  const newest = events.at(-1);
+  if (!newest) return [];
+
+  const { conversations } = useChatsStore.getState();
+  const names = memberNames(conversations.find(({ id }) => id === conversationId));
+  await messageRepository.addNotices(
+    session,
+    conversationId,
+    events.map((event) => groupEventToMessage(event, names, session.userId)),
+  );
+  await isLatest(database, key, newest.createdAt);
+  return events;
+}
+
+/**
+ * Keeps the history of a group and its settings up to date while its chat is on the screen. Gives
+ * the function that ends it.
+ */
+export function followGroup(
+  conversationId: string,
+  onSettings: (settings: GroupSettings | null) => void,
+): () => void {
+  let hasSettings = false;
+  let hasEnded = false;
+
+  async function readSettings() {
+    const settings = await groupRepository.getSettings(conversationId);
+    hasSettings = true;
+    if (!hasEnded) onSettings(settings);
+  }
+  const refresh = coalesced(async () => {
+    try {
+      if (!hasSettings) await readSettings();
+      const events = await syncGroupEvents(conversationId);
+      if (events.some(({ eventType }) => RIGHTS_CHANGES.includes(eventType))) await readSettings();
+    } catch (error) {
+      console.warn('[Groups] event sync failed', (error as Error).message);
+    }
+  });
+
+  void refresh();
+  const topic = new LiveTopic(`group:${conversationId}`, {
+    // Also when the line was lost, because nothing that was sent meanwhile is repeated.
+    onJoin: refresh,
+    listen: (channel) => channel.on('broadcast', { event: 'group.event' }, refresh),
+  });
+  return () => {
+    hasEnded = true;
+    topic.leave();
+  };
+}

@@ -1,0 +1,108 @@
+import en from '@/i18n/texts/en.json';
+import { toMillis } from '@/messages/times';
+
+/** An invite link of a group. */
+export interface GroupInvite {
+  id: string;
+  conversationId: string;
+  token: string;
+  createdAt: string;
+  /** Null: never. */
+  expiresAt: string | null;
+  /** Null: as many as want to. */
+  maxUses: number | null;
+  uses: number;
+  requiresApproval: boolean;
+  revokedAt: string | null;
+}
+
+const OUTCOMES = [
+  'joined',
+  'already_member',
+  'requested',
+  'already_requested',
+  'following',
+  'revoked',
+  'expired',
+  'full',
+  'group_full',
+  'rate_limited',
+  'invalid',
+] as const;
+/** What becomes of somebody who uses an invite. */
+export type InviteStatus = (typeof OUTCOMES)[number];
+
+export const INVITE_TOKEN_RE = /^[A-Za-z0-9_-]{22,64}$/;
+
+export const INVITE_EXPIRY_CHOICES = [
+  { label: '1 hour', seconds: 3600 },
+  { label: '1 day', seconds: 86_400 },
+  { label: '7 days', seconds: 604_800 },
+  { label: 'Never', seconds: null },
+] as const;
+
+export const INVITE_MAX_USES_CHOICES = [
+  { label: '1 person', uses: 1 },
+  { label: '10 people', uses: 10 },
+  { label: '100 people', uses: 100 },
+  { label: 'No limit', uses: null },
+] as const;
+
+/** The pattern below would take minutes for a long text that is no link. */
+const MAX_LINK_LENGTH = 2048;
+const LINK =
+  /^(?:([a-z][a-z0-9+.-]*):\/\/\/?)?([^/?#]*)\/?(?:.*?\/)?join\/([A-Za-z0-9_-]+)\/?(?:[?#].*)?$/i;
+/** The app's own, and those by which development builds are opened. */
+const APP_SCHEMES = ['halu', 'exp', 'exps'];
+
+export const isValidInviteToken = (value: unknown): boolean =>
+  typeof value === 'string' && INVITE_TOKEN_RE.test(value);
+
+/** Gives "halu.example:8080" for "https://Halu.example:8080/", and null for what is no web host. */
+export function normalizeInviteHost(host: string | null | undefined): string | null {
+  const bare = (host ?? '')
+    .trim()
+    .replace(/^https?:\/\//i, '')
+    .replace(/\/+$/, '');
+  return /^[a-z0-9.-]+(:\d+)?$/i.test(bare) && bare.includes('.') ? bare.toLowerCase() : null;
+}
+
+/** Without a host, the link opens the app only. */
+export function buildInviteUrl(token: string, host?: string | null): string {
+  if (!isValidInviteToken(token)) throw new Error('Invalid invite token');
+  const webHost = normalizeInviteHost(host);
+  return webHost ? `https://${webHost}/join/${token}` : `halu://join/${token}`;
+}
+
+/** The token in what somebody has pasted or opened. With a host, links of other hosts have none. */
+export function parseInviteLink(
+  text: string | null | undefined,
+  host?: string | null,
+): string | null {
+  const link = (text ?? '').trim();
+  if (isValidInviteToken(link)) return link;
+  if (link.length > MAX_LINK_LENGTH) return null;
+  const [, scheme = '', authority = '', token = ''] = LINK.exec(link) ?? [];
+  if (!isValidInviteToken(token)) return null;
+  if (APP_SCHEMES.includes(scheme.toLowerCase())) return token;
+  if (!['', 'http', 'https'].includes(scheme.toLowerCase())) return null;
+  const ownHost = normalizeInviteHost(host);
+  const isForeign = ownHost && authority && authority.toLowerCase() !== ownHost;
+  return isForeign ? null : token;
+}
+
+/** In English; "valid", which lets somebody in, has no text. */
+export const inviteStatusMessage = (status: string): string =>
+  en[`join.status_${OUTCOMES.find((outcome) => outcome === status) ?? 'invalid'}`];
+
+export const expiryFromNow = (seconds: number | null, now = Date.now()): string | null =>
+  seconds === null ? null : new Date(now + seconds * 1000).toISOString();
+
+export function inviteState(
+  { revokedAt, expiresAt, maxUses, uses }: GroupInvite,
+  now = Date.now(),
+): 'active' | 'revoked' | 'expired' | 'full' {
+  if (revokedAt) return 'revoked';
+  if (toMillis(expiresAt) <= now) return 'expired';
+  return maxUses === null || uses < maxUses ? 'active' : 'full';
+}
