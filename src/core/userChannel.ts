@@ -19,6 +19,7 @@ const EVENTS = [
   'inbox.deleted',
   'self.sync',
   'prefs.changed',
+  'chats.changed',
 ];
 
 /** A topic for which the backend checks who may listen and speak. The caller subscribes. */

@@ -17,6 +17,8 @@ export function startInbox(): () => void {
       const session = currentSession();
       if (session) void messageRepository.syncDeletions(session);
     }),
+    // One has come or gone, or has another name.
+    userChannel.on('chats.changed', () => load({ sync: false })),
     userChannel.on('self.sync', () => {
       const session = currentSession();
       if (session) void selfSync.pull(session);

@@ -174,6 +174,7 @@ begin
   where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null;
   update public.conversation_members set left_at = moment, role = 'member'
   where conversation_id = p_conversation_id and user_id = p_user_id and left_at is null;
+  perform public.announce(array['user:' || p_user_id], 'chats.changed', '{}');
 end $$;
 
 -- Everything in a conversation is for those who are in it now.

@@ -60,7 +60,7 @@ create policy "members hear what happens in their groups" on realtime.messages
 
 create function public.record_group_event(
   p_conversation_id uuid, p_event_type text, p_target_id uuid default null,
-  p_details jsonb default '{}', p_newcomers uuid[] default '{}'
+  p_details jsonb default '{}'
 ) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -77,11 +77,6 @@ begin
   returning id into event;
   perform public.announce(
     array['group:' || p_conversation_id], 'group.event', jsonb_build_object('id', event)
-  );
-  -- Devices load a chat that they do not have when they are told that something new is in it.
-  perform public.announce(
-    array(select 'user:' || id from unnest(p_newcomers) id), 'inbox.message',
-    jsonb_build_object('conversation_id', p_conversation_id, 'message_id', event)
   );
 end $$;
 
@@ -147,7 +142,8 @@ begin
   perform public.add_members(conversation, people);
   update public.conversation_members set role = 'owner'
   where conversation_id = conversation and user_id = me;
-  perform public.record_group_event(conversation, 'created', p_newcomers => people);
+  perform public.record_group_event(conversation, 'created');
+  perform public.announce(public.member_topics(conversation), 'chats.changed', '{}');
   return conversation;
 end $$;
 grant execute on function public.create_group_conversation to authenticated;
@@ -164,10 +160,11 @@ begin
   delete from public.group_join_requests
   where conversation_id = p_conversation_id and user_id = any (p_user_ids);
   foreach newcomer in array p_user_ids loop
-    perform public.record_group_event(
-      p_conversation_id, p_event_type, newcomer, p_details, array[newcomer]
-    );
+    perform public.record_group_event(p_conversation_id, p_event_type, newcomer, p_details);
   end loop;
+  perform public.announce(
+    array(select 'user:' || id from unnest(p_user_ids) id), 'chats.changed', '{}'
+  );
 end $$;
 
 create function public.add_group_members(p_conversation_id uuid, p_member_ids uuid[]) returns void
@@ -315,7 +312,8 @@ begin
     perform public.record_group_event(
       p_conversation_id, 'renamed', p_details => jsonb_build_object('name', new_name)
     );
-    -- Open chats read their name again together with their members.
+    perform public.announce(public.member_topics(p_conversation_id), 'chats.changed', '{}');
+    -- Open chats read the name again together with their members.
     perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
   end if;
 

@@ -235,7 +235,7 @@ test('the history tells members who did what while they were there', async () =>
   await expect.poll(() => heard.length).toBeGreaterThan(3);
   const [, , removal] = await history(asha);
   expect(heard).toContainEqual(['group.event', expect.objectContaining({ id: removal?.id })]);
-  expect(inbox[0]).toMatchObject(['inbox.message', { conversation_id: group }]);
+  expect(inbox[0]).toMatchObject(['chats.changed', {}]);
 });
 
 test('a group has an owner, a name and up to 256 people', async () => {

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import { offline, online } from '../../test/network';
+import { type Person, people } from '../../test/person';
+import type { GroupSettings } from './groupSettings';
+
+/** Has the group on the screen from now on, and gives its settings as they come. */
+async function opens(person: Person, group: string) {
+  const settings: (GroupSettings | null)[] = [];
+  await person.opens(group);
+  const leave = person.phone.app.followGroup(group, (loaded) => settings.push(loaded));
+  return { settings, leave };
+}
+
+const groups = ({ phone }: Person) => phone.app.groupRepository;
+
+test('what happens in a group stands between its messages for every member', async () => {
+  const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
+  const group = await asha.startsGroup('Hikers', bela);
+  await bela.seesInList(group, { groupName: 'Hikers' });
+  await opens(asha, group);
+  await opens(bela, group);
+  await asha.sends(group, 'hello');
+  await groups(asha).addMembers(group, [chandra.id]);
+  await bela.sees(group, 'asha created the group', 'hello', 'asha added chandra');
+
+  bela.phone.setNetwork(offline);
+  await groups(asha).updateInfo(group, { name: 'Climbers' });
+  await asha.sends(group, 'a new name');
+  await groups(asha).setRole(group, chandra.id, 'admin');
+  bela.phone.setNetwork(online);
+  const since = [
+    'asha renamed the group to "Climbers"',
+    'a new name',
+    'asha made chandra an admin',
+  ];
+  await bela.sees(group, 'asha created the group', 'hello', 'asha added chandra', ...since);
+  await asha.sees(
+    group,
+    'You created the group',
+    'hello',
+    'You added chandra',
+    'You renamed the group to "Climbers"',
+    'a new name',
+    'You made chandra an admin',
+  );
+
+  await chandra.seesInList(group, { groupName: 'Climbers' });
+  await opens(chandra, group);
+  await chandra.sees(group, 'asha added you', ...since.slice(0, 2), 'asha made you an admin');
+});
+
+test('an open group knows at once who may write', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const group = await asha.startsGroup('Hikers', bela);
+  const { settings } = await opens(bela, group);
+  const onlyAdmins = () => settings.map((loaded) => loaded?.onlyAdminsSend);
+  await expect.poll(onlyAdmins).toContain(false);
+  await groups(asha).setPermissions(group, { onlyAdminsSend: true });
+  await expect.poll(() => onlyAdmins().at(-1)).toBe(true);
+  expect((await bela.sends(group, 'may I?')).status).toBe('failed');
+
+  await groups(asha).deleteGroup(group);
+  await expect.poll(() => settings.at(-1)?.deletedAt).toEqual(expect.any(String));
+  expect((await asha.sends(group, 'anybody here?')).status).toBe('failed');
+  await groups(bela).leave(group);
+  await expect.poll(() => bela.chats.conversations).toEqual([]);
+});
+
+test('what was cleared of the history stays away, and another account has its own', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const group = await asha.startsGroup('Hikers', bela);
+  await groups(asha).updateInfo(group, { name: 'Climbers' });
+  const visit = async (person: Person) => (await opens(person, group)).leave;
+  const leave = await visit(asha);
+  await asha.sees(group, 'You created the group', 'You renamed the group to "Climbers"');
+  await asha.messages.clearLocalHistory(group);
+  await groups(asha).updateInfo(group, { name: 'Hikers' });
+  await asha.sees(group, 'You renamed the group to "Hikers"');
+  leave();
+
+  await asha.restarts();
+  await asha.startsApp();
+  await groups(asha).updateInfo(group, { description: 'Rocks' });
+  await visit(asha);
+  const left = ['You renamed the group to "Hikers"', 'You changed the group description'];
+  await asha.sees(group, ...left);
+
+  await asha.account.logout();
+  await asha.account.login(bela.email, bela.password);
+  await asha.startsApp();
+  await visit(asha);
+  await asha.sees(
+    group,
+    'asha created the group',
+    'asha renamed the group to "Climbers"',
+    'asha renamed the group to "Hikers"',
+    'asha changed the group description',
+  );
+});
