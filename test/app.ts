@@ -20,7 +20,7 @@ export { userChannel } from '@/core/userChannel';
 export { groupRepository } from '@/groups/groupRepository';
 export { followGroup } from '@/groups/groupSync';
 export { cleanUpAccountFiles } from '@/media/accountFiles';
-export { mediaCache } from '@/media/mediaCache';
+export { uploadEncryptedBytes } from '@/media/extensionMedia';
 export { mediaRepository } from '@/media/mediaRepository';
 export { useChatsStore } from '@/messages/chatsStore';
 export { conversationRepository } from '@/messages/conversationRepository';

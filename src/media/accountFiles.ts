@@ -2,6 +2,7 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { requireSession } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import { within } from '@/core/auth/within';
+import { prepareFiles } from '@/platform/files';
 import { mediaCache } from './mediaCache';
 
 /** Only requests that cannot be broken off take longer, and they leave no file behind. */
@@ -34,12 +35,12 @@ export async function forAccount<T>(work: (account: ActiveAccount) => Promise<T>
   }
 }
 
-/** Begins with the app: readable files go when their account does, and leftovers at the start. */
+/** To be called once, before the account of the last run is back. */
 export function cleanUpAccountFiles(): void {
   const unsubscribe = useAuthStore.subscribe(({ isLoading, user }) => {
     if (isLoading) return;
     unsubscribe();
-    void mediaCache.removeLeftovers(user?.id);
+    void prepareFiles().then(() => mediaCache.removeLeftovers(user?.id));
   });
   onSignedOut(async () => {
     untilSignOut.abort();

@@ -5,7 +5,8 @@ import type * as phone from './videoFrame';
 
 /** In tests, a video is written like a picture. */
 export const firstVideoFrame: typeof phone.firstVideoFrame = async (uri) => {
+  const size = await imageSize(uri);
   const frame = cacheFolder.folder('VideoThumbnails').file(randomUUID());
   await frame.copyFrom(uri);
-  return { uri: frame.uri, ...(await imageSize(uri)) };
+  return { uri: frame.uri, ...size };
 };

@@ -5,6 +5,7 @@ import { tabIsKnown, useTabStore } from '@/core/tabStore';
 import { resolveLanguage, scriptFor } from '@/i18n/languages';
 import { loadScriptFonts } from '@/i18n/scriptFonts';
 import { applyLanguage } from '@/i18n/translate';
+import { cleanUpAccountFiles } from '@/media/accountFiles';
 import { prepareFiles } from '@/platform/files';
 import { loadFonts } from '@/platform/fonts';
 import { setPageLanguage } from '@/platform/page';
@@ -26,6 +27,7 @@ export function RootLayout() {
   const backgroundColor = useColorScheme() === 'light' ? light.bg : dark.bg;
 
   useEffect(() => {
+    cleanUpAccountFiles();
     useAuthStore.getState().initialize();
     firstScreen.then(() => setReady(true)).then(() => loadScreens(NEXT_SCREENS));
   }, []);

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { cacheFolder } from '@/platform/files';
+import { extensionFor, mediaCache } from './mediaCache';
+
+const photo = { mediaId: 'photo', mimeType: 'image/jpeg' };
+
+test.each([
+  ['IMAGE/JPEG', undefined, 'jpg'],
+  ['application/zip', 'Report.Final.ZIP', 'zip'],
+  ['application/zip', 'notes', 'bin'],
+  ['constructor', 'a.b c/d..', 'bin'],
+])('%s with the name %s ends with %s', (mimeType, fileName, extension) => {
+  expect(extensionFor({ mediaId: 'a', mimeType, fileName })).toBe(extension);
+});
+
+test('no id leads out of the folder of the account', () => {
+  const { uri } = mediaCache.fileFor('../', { ...photo, mediaId: 'ab/../cd' });
+  expect(uri).toMatch(/halu-media\/x\/abcd\.jpg$/);
+});
+
+test('an empty file is none', async () => {
+  await mediaCache.fileFor('asha', photo).write('');
+  expect(mediaCache.find('asha', photo)).toBeNull();
+});
+
+test('only files that no message needs are swept, and none that are new', async () => {
+  const [live, gone, temporary] = [
+    mediaCache.fileFor('bela', { ...photo, mediaId: 'live' }),
+    mediaCache.fileFor('bela', { ...photo, mediaId: 'gone' }),
+    mediaCache.tempFile('bela'),
+  ];
+  for (const file of [live, gone, temporary]) await file.write('a');
+  const sweep = (age: number) =>
+    mediaCache.sweep(
+      'bela',
+      new Set(['live']),
+      Math.max(gone.modifiedAt, temporary.modifiedAt) + age,
+    );
+  expect(await sweep(500_000)).toBe(0);
+  expect(await sweep(600_010)).toBe(2);
+  expect([live, gone, temporary].map((file) => file.exists)).toEqual([true, false, false]);
+});
+
+test('clearing the cache leaves what is just being sent', async () => {
+  const [cached, loose, sending] = [
+    mediaCache.fileFor('chitra', photo),
+    cacheFolder.folder('halu-media').file('some.gif'),
+    mediaCache.tempFile('chitra'),
+  ];
+  for (const file of [cached, loose, sending]) await file.write('a');
+  await mediaCache.clearAccount();
+  expect([cached.exists, loose.exists]).toEqual([true, false]);
+  await mediaCache.clearAccount('chitra');
+  expect([cached.exists, sending.exists]).toEqual([false, true]);
+});
