@@ -23,6 +23,7 @@ test.each<[Partial<LastMessage>, string, string | undefined]>([
   [{ content: 'hello' }, 'Ann: hello', undefined],
   [{ content: 'hello', isOwn: true }, 'You: hello', undefined],
   [{ messageType: 'image' }, 'Ann: Photo', 'image'],
+  [{ messageType: 'system', content: 'You left', isOwn: true }, 'You left', undefined],
   [
     { content: previewBody(messageWith({ revokedAt: after(0) })) },
     'This message was deleted',

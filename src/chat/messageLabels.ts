@@ -57,6 +57,8 @@ export function conversationPreview(
   if (isRevokedBody(content)) return revokedLabel(t, isOwn);
 
   const label = typeLabel(t, messageType, content);
+  // Notices say themselves who did something.
+  if (messageType === 'system') return label;
   if (isOwn) return { ...label, text: t('preview.you', { text: label.text }) };
   if (conversationType === 'direct' || !senderName) return label;
   const [name] = senderName.split(' ');

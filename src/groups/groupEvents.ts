@@ -1,5 +1,6 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import type { MemberNames } from '@/messages/messageRepository';
+import { GROUP_EVENT } from '@/messages/messageState';
 import { type Fields, isObject, isOneOf } from '@/messages/untrusted';
 
 const EVENT_TYPES = [
@@ -62,7 +63,7 @@ export function groupEventToMessage(
   return {
     id,
     conversationId,
-    senderDeviceId: 'group-event',
+    senderDeviceId: GROUP_EVENT,
     senderUserId: actorId ?? 'system',
     senderName: (actorId && (names.get(actorId) ?? actorName)) || undefined,
     content: describeGroupEvent(event, names, userId),

@@ -1,5 +1,5 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import { isDeleted, isUnsent } from './messageState';
+import { GROUP_EVENT, isDeleted, isUnsent } from './messageState';
 import { toMillis } from './times';
 
 export const DELETE_FOR_EVERYONE_WINDOW_MS = 48 * 3_600_000;
@@ -11,6 +11,7 @@ export const canDeleteForEveryone = (
 ): boolean =>
   message.isOwn &&
   message.senderUserId === userId &&
+  message.senderDeviceId !== GROUP_EVENT &&
   !isDeleted(message) &&
   !isUnsent(message) &&
   now - toMillis(message.createdAt) <= DELETE_FOR_EVERYONE_WINDOW_MS;

@@ -10,6 +10,7 @@ import {
   settleEarlyEdits,
 } from './editRules';
 import { after, messageWith, SENT } from './message.fixture';
+import { GROUP_EVENT } from './messageState';
 
 const edit = (id: string, ms: number, changes: Partial<MessageEdit> = {}): MessageEdit => ({
   id,
@@ -96,6 +97,7 @@ test.each<[Partial<MessageRecord>, number, boolean]>([
   [{ deletedAt: after(0) }, 0, false],
   [{ senderUserId: 'bela' }, 0, false],
   [{ isOwn: false }, 0, false],
+  [{ senderDeviceId: GROUP_EVENT }, 0, false],
 ])('%o can be deleted for everyone after %i ms: %s', (changes, ms, isAllowed) => {
   expect(canDeleteForEveryone(messageWith(changes), 'asha', SENT + ms)).toBe(isAllowed);
 });

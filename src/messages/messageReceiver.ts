@@ -12,6 +12,7 @@ import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageReco
 import { loadOnce } from '@/platform/loadOnce';
 import { databaseOf } from './accountStorage';
 import { readMessage, readPage, saveMessage } from './messageTable';
+import { withEarlierUpdates } from './messageUpdates';
 import { readRows } from './readRows';
 import { oweReceipt, type ReceiptKind, sendOwedReceipt } from './receipts';
 import {
@@ -186,8 +187,9 @@ export class MessageReceiver {
         const added: ApplyResult[] = [];
         for (const message of notices.filter(({ createdAt }) => createdAt > clearedAt)) {
           if (await readMessage(connection, message.id)) continue;
-          await saveMessage(connection, message);
-          added.push({ kind: 'message', message });
+          const notice = await withEarlierUpdates(connection, message);
+          await saveMessage(connection, notice);
+          added.push({ kind: 'message', message: notice });
         }
         return added;
       });
