@@ -8,6 +8,7 @@ import { lasting, MotionView } from '@/ui/motion/Motion';
 import { BubbleBody } from './BubbleBody';
 import { BubbleFooter } from './BubbleFooter';
 import { senderColour } from './bubbleColours';
+import { contextMenu } from './contextMenu';
 import { ForwardedLabel } from './ForwardedLabel';
 import { Reactions } from './Reactions';
 import { ReplyQuote } from './ReplyQuote';
@@ -92,15 +93,21 @@ function Message(props: BubbleProps) {
   const { c } = useTheme();
   const styles = useStyles();
   const sender = message.senderName || t('common.someone');
+  const showOptions = () => props.onLongPress(message);
 
   return (
     <Pressable
       role="article"
       aria-label={spokenMessage(t, message, status)}
       accessibilityHint={t('thread.longPressHint')}
-      onPress={() => status === 'failed' && props.onRetry(message)}
-      onLongPress={() => props.onLongPress(message)}
+      onPress={(event) => {
+        if (status === 'failed') props.onRetry(message);
+        // The Enter key, which has no long press.
+        else if ('key' in event) showOptions();
+      }}
+      onLongPress={showOptions}
       delayLongPress={280}
+      {...contextMenu(showOptions)}
       style={[
         styles.bubble,
         isOwn ? styles.own : styles.theirs,

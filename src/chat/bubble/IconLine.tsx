@@ -9,12 +9,13 @@ interface IconLineProps {
   isOwn: boolean;
   /** For words that are the app's, not the sender's. */
   isQuiet?: boolean;
+  numberOfLines?: number;
   /** Follows the text. */
   children?: ReactNode;
 }
 
 /** What a bubble says of a message that is no text. */
-export function IconLine({ icon, text, isOwn, isQuiet, children }: IconLineProps) {
+export function IconLine({ icon, text, isOwn, isQuiet, numberOfLines, children }: IconLineProps) {
   const { c } = useTheme();
   const styles = useStyles();
   const quiet = isOwn ? c.mineMeta : c.muted;
@@ -22,6 +23,7 @@ export function IconLine({ icon, text, isOwn, isQuiet, children }: IconLineProps
     <View style={styles.row}>
       {icon && <Icon name={icon} size={17} color={quiet} style={styles.icon} />}
       <Text
+        numberOfLines={numberOfLines}
         style={[
           styles.text,
           { color: isOwn ? c.onMine : c.text },

@@ -1,0 +1,23 @@
+import { Text } from 'react-native';
+import { makeStyles } from '@/theme/ThemeProvider';
+
+/** Stands above the first message of a day. */
+export function DayRow({ label }: { label: string }) {
+  const styles = useStyles();
+  return <Text style={styles.pill}>{label}</Text>;
+}
+
+const useStyles = makeStyles((c, type) => ({
+  pill: {
+    ...type.small,
+    alignSelf: 'center',
+    marginTop: 14,
+    marginBottom: 6,
+    paddingVertical: 4,
+    paddingHorizontal: 12,
+    borderRadius: 12,
+    overflow: 'hidden',
+    color: c.muted,
+    backgroundColor: c.raised,
+  },
+}));

@@ -1,0 +1,190 @@
+import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
+import { type ReactElement, useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { DotWall } from '@/ui/brand/DotWall';
+import { TypingDots } from '@/ui/TypingDots';
+import { useLayout } from '@/ui/useLayout';
+import { useNow } from '@/ui/useNow';
+import { Bubble, type BubbleProps } from '../bubble/Bubble';
+import { arrowKeys } from './arrowKeys';
+import { DayRow } from './DayRow';
+import { LockedRow } from './LockedRow';
+import { findUnreadAnchor, type ThreadItem, threadItems } from './threadItems';
+import { UnreadRow } from './UnreadRow';
+
+/** What all bubbles of a conversation have in common. */
+type SharedBubbleProps = Pick<
+  BubbleProps,
+  | 'isGroup'
+  | 'highlight'
+  | 'mentions'
+  | 'selfName'
+  | 'selecting'
+  | 'onLongPress'
+  | 'onRetry'
+  | 'onToggleSelect'
+  | 'onQuickReact'
+  | 'onReply'
+  | 'onQuotePress'
+>;
+
+interface MessageListProps {
+  /** The oldest first. */
+  messages: MessageRecord[];
+  bubble: SharedBubbleProps;
+  statusOf: (message: MessageRecord) => string;
+  /** Stands for people whose name is not known. */
+  chatName: string;
+  /** When the chat was opened: later changes do not count. */
+  unreadCount: number;
+  isLoading: boolean;
+  isLoadingOlder: boolean;
+  hasMore: boolean;
+  onLoadOlder: () => void;
+  isTyping: boolean;
+  /** Stands above the very first message. */
+  notice: ReactElement;
+  selectedIds: string[];
+  /** Is scrolled into the middle. */
+  focusMessageId?: string | null;
+  /** The person leaves the list by keyboard: the composer wants the focus. */
+  onLeave?: () => void;
+}
+
+/** A conversation from its first message to its last. Begins anew for each chat: give it a key. */
+export function MessageList({
+  messages,
+  bubble,
+  statusOf,
+  chatName,
+  unreadCount,
+  isLoading,
+  isLoadingOlder,
+  hasMore,
+  onLoadOlder,
+  isTyping,
+  notice,
+  selectedIds,
+  focusMessageId,
+  onLeave,
+}: MessageListProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  const now = useNow();
+  const list = useRef<LegendListRef>(null);
+  const [opened] = useState(() => ({ at: Date.now(), unreadCount }));
+  const [revealedRuns, setRevealedRuns] = useState<ReadonlySet<string>>(new Set());
+
+  const unreadAnchorId = findUnreadAnchor(messages, opened.unreadCount, opened.at);
+  const items = threadItems(
+    t,
+    { messages, unreadAnchorId, unreadCount: opened.unreadCount, revealedRuns },
+    now,
+  );
+
+  const hasFocus = items.some(({ id }) => id === focusMessageId);
+  useEffect(() => {
+    if (focusMessageId && hasFocus && list.current) showInMiddle(list.current, focusMessageId);
+  }, [focusMessageId, hasFocus]);
+
+  /** Who wrote what a message answers, if that is loaded. */
+  function quoteFrom({ replyToMessageId }: MessageRecord) {
+    const quoted = replyToMessageId && messages.find(({ id }) => id === replyToMessageId);
+    if (!quoted) return null;
+    return quoted.isOwn ? t('common.you') : quoted.senderName || chatName;
+  }
+
+  const renderItem = ({ item, index }: { item: ThreadItem; index: number }) => {
+    switch (item.kind) {
+      case 'day':
+        return <DayRow label={item.label} />;
+      case 'unread':
+        return <UnreadRow count={item.count} />;
+      case 'locked':
+        return (
+          <LockedRow
+            count={item.count}
+            onShow={() => setRevealedRuns(new Set([...revealedRuns, item.runId]))}
+          />
+        );
+      case 'msg':
+        return (
+          <Bubble
+            {...bubble}
+            message={item.message}
+            status={statusOf(item.message)}
+            firstOfRun={item.firstOfRun}
+            lastOfRun={item.lastOfRun}
+            animate={index >= items.length - 8}
+            wide={isWide}
+            selected={selectedIds.includes(item.id)}
+            focused={item.id === focusMessageId}
+            quoteFrom={quoteFrom(item.message)}
+          />
+        );
+    }
+  };
+
+  return (
+    <View role="feed" aria-label={chatName} {...arrowKeys(onLeave)} style={styles.area}>
+      <DotWall />
+      {isLoading && messages.length === 0 ? (
+        <View style={styles.loading}>
+          <ActivityIndicator color={c.accent} />
+          <Text style={styles.caption}>{t('thread.unlocking')}</Text>
+        </View>
+      ) : (
+        <LegendList
+          ref={list}
+          data={items}
+          keyExtractor={({ id }) => id}
+          getItemType={({ kind }) => kind}
+          renderItem={renderItem}
+          extraData={renderItem}
+          alignItemsAtEnd
+          initialScrollAtEnd
+          maintainScrollAtEnd
+          maintainVisibleContentPosition
+          onStartReached={onLoadOlder}
+          onStartReachedThreshold={0.3}
+          keyboardShouldPersistTaps="handled"
+          showsVerticalScrollIndicator={false}
+          ListHeaderComponent={
+            isLoadingOlder ? (
+              <ActivityIndicator color={c.accent} style={styles.older} />
+            ) : hasMore ? null : (
+              notice
+            )
+          }
+          ListFooterComponent={isTyping ? <TypingDots /> : null}
+          contentContainerStyle={[styles.content, isWide && styles.wideContent]}
+          style={styles.list}
+        />
+      )}
+    </View>
+  );
+}
+
+async function showInMiddle(list: LegendListRef, key: string) {
+  const { positionByKey, scroll, scrollLength } = list.getState();
+  const distance = Math.abs((positionByKey(key) ?? 0) - scroll);
+  // Rows on the way have never been measured: the first jump only comes close.
+  if (distance > 2 * scrollLength)
+    await list.scrollToKey({ key, viewPosition: 0.5, animated: false });
+  await list.scrollToKey({ key, viewPosition: 0.5, animated: true });
+}
+
+const useStyles = makeStyles((_c, type) => ({
+  area: { flex: 1 },
+  loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
+  caption: type.caption,
+  older: { marginVertical: 16 },
+  list: { flex: 1 },
+  content: { paddingTop: 10, paddingBottom: 6, paddingHorizontal: 12 },
+  wideContent: { width: '100%', maxWidth: 940, alignSelf: 'center', paddingHorizontal: 32 },
+}));

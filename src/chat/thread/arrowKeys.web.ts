@@ -1,0 +1,24 @@
+import type { KeyboardEvent } from 'react';
+import type { ViewProps } from 'react-native';
+import type * as phone from './arrowKeys';
+
+/** Beyond the newest message, and with Escape, they lead out of the list. */
+export const arrowKeys: typeof phone.arrowKeys = (onLeave) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    const { key, currentTarget } = event;
+    const current = (event.target as HTMLElement).closest<HTMLElement>(MESSAGE);
+    if (!current || !['ArrowUp', 'ArrowDown', 'Escape'].includes(key)) return;
+    event.preventDefault();
+    const all = [...currentTarget.querySelectorAll<HTMLElement>(MESSAGE)].sort(
+      (first, second) => topOf(first) - topOf(second),
+    );
+    const next = all[all.indexOf(current) + (key === 'ArrowUp' ? -1 : 1)];
+    if (key === 'Escape' || (!next && key === 'ArrowDown')) onLeave?.();
+    else next?.focus();
+  };
+  return { onKeyDown } as unknown as ViewProps;
+};
+
+const MESSAGE = '[role=article]';
+
+const topOf = (element: HTMLElement) => element.getBoundingClientRect().top;
