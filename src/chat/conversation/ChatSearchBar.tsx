@@ -7,6 +7,7 @@ import { IconButton } from '@/ui/IconButton';
 import { riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
 import { TextField } from '@/ui/TextField';
+import { useBackKey } from '@/ui/useBackKey';
 
 interface ChatSearchBarProps {
   query: string;
@@ -26,6 +27,7 @@ export function ChatSearchBar(props: ChatSearchBarProps) {
   const t = useT();
   const styles = useStyles();
   const input = useRef<ComponentRef<typeof TextInput>>(null);
+  useBackKey(onClose);
 
   useEffect(() => {
     // The sheet from which the search was opened takes the focus along while it closes.

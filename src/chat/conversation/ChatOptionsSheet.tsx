@@ -1,0 +1,141 @@
+import { router } from 'expo-router';
+import { useAuthStore } from '@/core/auth/authStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { groupRepository } from '@/groups/groupRepository';
+import { t as translate, useT } from '@/i18n/translate';
+import { useChatsStore } from '@/messages/chatsStore';
+import { conversationTitle } from '@/messages/conversationRules';
+import { useMessagesStore } from '@/messages/openChatStore';
+import { confirmAction } from '@/ui/dialogs';
+import { goBackOr } from '@/ui/goBackOr';
+import { Sheet } from '@/ui/Sheet';
+import { SheetRow } from '@/ui/SheetRow';
+import { orTell } from '../orTell';
+import { GroupMembers, MuteChoice, ScreenProtectionSwitch, TimerChoice } from './ChatSettings';
+
+interface ChatOptionsSheetProps {
+  visible: boolean;
+  conversation: ConversationRecord;
+  /** Beside the list of chats, where nothing lies behind it. */
+  embedded: boolean;
+  onClose: () => void;
+  onSearch: () => void;
+}
+
+/** Settings of one conversation, and what can be done with it as a whole. */
+export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
+  const { visible, conversation, embedded, onClose, onSearch } = props;
+  const t = useT();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const { id, conversationType, otherUser } = conversation;
+  const listed = useChatsStore(({ conversations }) => conversations.find((chat) => chat.id === id));
+  const { setPinned, setArchived } = useChatsStore.getState();
+  const isGroup = conversationType === 'group';
+
+  const closing = (action: () => void) => () => {
+    onClose();
+    action();
+  };
+
+  return (
+    <Sheet
+      visible={visible}
+      title={conversationTitle(conversation)}
+      onClose={onClose}
+      scroll
+      anchor={{ top: 58, right: 14, width: 340 }}
+    >
+      <TimerChoice conversationId={id} />
+      {!isDemo && <ScreenProtectionSwitch conversationId={id} />}
+      {isGroup && !isDemo && (
+        <SheetRow
+          icon="info"
+          label={t('thread.groupSettings')}
+          tone="brass"
+          onPress={closing(() => router.push(`/group/${id}`))}
+        />
+      )}
+      {isGroup && <GroupMembers members={conversation.members} />}
+      <SheetRow icon="search" label={t('thread.searchChat')} onPress={closing(onSearch)} />
+      <SheetRow
+        icon="star"
+        label={t('thread.starred')}
+        onPress={closing(() =>
+          router.push({ pathname: '/starred', params: { conversationId: id } }),
+        )}
+      />
+      {listed && (
+        <>
+          <SheetRow
+            icon="pin"
+            label={t(listed.pinnedAt ? 'chats.unpin' : 'chats.pin')}
+            onPress={closing(() => orTell('chats.pinFailed', setPinned(id, !listed.pinnedAt)))}
+          />
+          <SheetRow
+            icon="archive"
+            label={t(listed.archivedAt ? 'chats.unarchive' : 'chats.archive')}
+            onPress={closing(() =>
+              orTell('chats.archiveFailed', setArchived(id, !listed.archivedAt)),
+            )}
+          />
+        </>
+      )}
+      <MuteChoice conversationId={id} />
+      {otherUser && (
+        <>
+          <SheetRow
+            icon="shield"
+            label={t('thread.verify')}
+            onPress={closing(() => {
+              const { id: userId, displayName } = otherUser;
+              router.push({ pathname: '/verify-safety-number', params: { userId, displayName } });
+            })}
+          />
+          <SheetRow
+            icon="user"
+            label={t('thread.viewProfile')}
+            onPress={closing(() => router.push(`/profile/${otherUser.id}`))}
+          />
+        </>
+      )}
+      <SheetRow
+        icon="trash"
+        label={t('thread.clear')}
+        tone="ember"
+        onPress={closing(() => askToClear(id))}
+      />
+      {isGroup && !isDemo && (
+        <SheetRow
+          icon="logout"
+          label={t('thread.leave')}
+          tone="ember"
+          onPress={closing(() => askToLeave(id, embedded))}
+        />
+      )}
+    </Sheet>
+  );
+}
+
+function askToClear(conversationId: string): void {
+  confirmAction({
+    title: translate('thread.clearTitle'),
+    message: translate('thread.clearBody'),
+    confirmLabel: translate('thread.clearConfirm'),
+    destructive: true,
+    onConfirm: () => useMessagesStore.getState().clearLocalHistory(conversationId),
+  });
+}
+
+function askToLeave(conversationId: string, embedded: boolean): void {
+  confirmAction({
+    title: translate('thread.leaveTitle'),
+    message: translate('thread.leaveBody'),
+    confirmLabel: translate('thread.leaveConfirm'),
+    destructive: true,
+    async onConfirm() {
+      if (!(await orTell('thread.leaveFailed', groupRepository.leave(conversationId)))) return;
+      void useChatsStore.getState().load({ sync: false });
+      if (!embedded) goBackOr('/(tabs)/chats');
+    },
+  });
+}

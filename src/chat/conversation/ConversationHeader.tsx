@@ -1,0 +1,147 @@
+import { router } from 'expo-router';
+import { Text, View } from 'react-native';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { type Translate, useT } from '@/i18n/translate';
+import { type PresenceInfo, usePresence } from '@/messages/usePresence';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Avatar } from '@/ui/Avatar';
+import { goBackOr } from '@/ui/goBackOr';
+import { IconButton } from '@/ui/IconButton';
+import { Icon } from '@/ui/icons/Icon';
+import { fadeIn } from '@/ui/motion/entering';
+import { lasting, MotionView } from '@/ui/motion/Motion';
+import { OnlineDot } from '@/ui/OnlineDot';
+import { Pill } from '@/ui/Pill';
+import { Pressy } from '@/ui/Pressy';
+import { useLayout } from '@/ui/useLayout';
+import { useNow } from '@/ui/useNow';
+import { useConversationMute } from '../muteStore';
+import { lastSeenText } from '../timeTexts';
+
+interface ConversationHeaderProps {
+  /** Missing while it loads. */
+  conversation: ConversationRecord | null;
+  name: string;
+  isDemo: boolean;
+  /** Beside the list of chats, where nothing lies behind it. */
+  embedded: boolean;
+  /** Names of those who are typing. */
+  typists: string[];
+  onOpenOptions: () => void;
+}
+
+/** Who the conversation is with, and what can be done with it. */
+export function ConversationHeader(props: ConversationHeaderProps) {
+  const { conversation, name, isDemo, embedded, onOpenOptions } = props;
+  const t = useT();
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  const isGroup = conversation?.conversationType === 'group';
+
+  function openProfile() {
+    if (!conversation) return;
+    const { id, otherUser } = conversation;
+    if (otherUser) router.push(`/profile/${otherUser.id}`);
+    else if (isDemo) onOpenOptions();
+    else router.push(`/group/${id}`);
+  }
+
+  return (
+    <View style={[styles.row, embedded && styles.embeddedRow]}>
+      {!embedded && (
+        <IconButton
+          icon="back"
+          label={t('common.back')}
+          onPress={() => goBackOr('/(tabs)/chats')}
+        />
+      )}
+      <Pressy
+        onPress={openProfile}
+        aria-label={t('thread.openProfile', { name })}
+        scaleTo={0.98}
+        hoverStyle={styles.hovered}
+        style={styles.identity}
+      >
+        <Avatar
+          name={name}
+          size={embedded ? 44 : 42}
+          square={isGroup}
+          icon={isGroup ? 'users' : undefined}
+        />
+        <View style={styles.texts}>
+          <Text role="heading" numberOfLines={1} style={styles.name}>
+            {name}
+          </Text>
+          {conversation && <StatusLine {...props} conversation={conversation} />}
+        </View>
+      </Pressy>
+      {isWide && <Pill icon="lock" label={t('common.encrypted')} />}
+      <IconButton icon="more" label={t('thread.options')} onPress={onOpenOptions} />
+    </View>
+  );
+}
+
+interface StatusLineProps {
+  conversation: ConversationRecord;
+  typists: string[];
+}
+
+/** What the others are doing. */
+function StatusLine({ conversation, typists }: StatusLineProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const presence = usePresence(conversation.otherUser?.id);
+  const { isMuted } = useConversationMute(conversation.id);
+  const isTyping = typists.length > 0;
+  const text = statusText(t, conversation, typists, presence, useNow());
+
+  return (
+    <MotionView key={text} style={[styles.status, fadeIn, lasting(220)]}>
+      {!isTyping && presence.online && <OnlineDot size={10} cutout={c.panel} />}
+      {!isTyping && !presence.online && conversation.otherUser && (
+        <Icon name="lock" size={12} color={c.muted} />
+      )}
+      {isMuted && <Icon name="bellOff" size={12} color={c.muted} />}
+      <Text numberOfLines={1} style={[styles.statusText, isTyping && styles.typing]}>
+        {text}
+      </Text>
+    </MotionView>
+  );
+}
+
+export function statusText(
+  t: Translate,
+  { conversationType, members }: ConversationRecord,
+  typists: string[],
+  { online, lastSeenAt }: PresenceInfo,
+  now = Date.now(),
+): string {
+  const isGroup = conversationType === 'group';
+  const [name = '', ...others] = typists.map((typist) => typist.replace(/ .*/s, ''));
+  if (others.length > 0) return t('thread.typingMany', { names: [name, ...others].join(', ') });
+  if (name) return isGroup ? t('thread.typingOne', { name }) : t('thread.typing');
+  if (isGroup) return t('thread.members', { count: members.length });
+  if (online) return t('presence.online');
+  return lastSeenText(t, lastSeenAt, now) ?? t('thread.encryptedTapVerify');
+}
+
+const useStyles = makeStyles((c, type) => ({
+  row: { height: 68, flexDirection: 'row', alignItems: 'center', gap: 6, paddingHorizontal: 8 },
+  embeddedRow: { height: 76, paddingLeft: 24, paddingRight: 16 },
+  identity: {
+    flex: 1,
+    minWidth: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 4,
+    borderRadius: 16,
+  },
+  hovered: { backgroundColor: c.tint },
+  texts: { flex: 1, minWidth: 0, gap: 1 },
+  name: type.name,
+  status: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+  statusText: { ...type.caption, flexShrink: 1 },
+  typing: { color: c.accentText },
+}));

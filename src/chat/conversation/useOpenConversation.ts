@@ -1,0 +1,29 @@
+import { useEffect, useRef } from 'react';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import { useMessagesStore } from '@/messages/openChatStore';
+import { orTell } from '../orTell';
+
+/** Keeps the conversation open for as long as the screen shows it. Begins at a message, if given. */
+export function useOpenConversation(conversationId: string, jumpMessageId?: string): void {
+  const userId = useAuthStore(({ user }) => user?.id);
+
+  useEffect(() => {
+    if (!conversationId || !userId) return;
+    useChatPrefsStore.getState().setMarkedUnread(conversationId, false);
+    const { open, close } = useMessagesStore.getState();
+    void orTell('thread.openFailed', open(conversationId));
+    return () => close(conversationId);
+  }, [conversationId, userId]);
+
+  const hasJumped = useRef(false);
+  const isLoading = useMessagesStore(({ chats }) => chats[conversationId]?.isLoading);
+  useEffect(() => {
+    const { chats, jumpTo } = useMessagesStore.getState();
+    // Asked again: the conversation was opened after this was drawn.
+    if (!jumpMessageId || hasJumped.current || isLoading || chats[conversationId]?.isLoading)
+      return;
+    hasJumped.current = true;
+    void jumpTo(conversationId, jumpMessageId);
+  }, [conversationId, jumpMessageId, isLoading]);
+}
