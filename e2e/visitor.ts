@@ -47,11 +47,14 @@ class Visitor {
   /** What the page complains about. A test that provokes complaints takes them out. */
   readonly errors: string[] = [];
   readonly name: string;
+  /** All tests share one backend. */
+  readonly username: string;
   page!: Page;
   readonly #context: BrowserContext;
 
   constructor(name: string, context: BrowserContext) {
     this.name = name;
+    this.username = `${name.replaceAll(' ', '_')}_${randomUUID().slice(0, 8)}`;
     this.#context = context;
     context.on('console', (line) => line.type() === 'error' && this.errors.push(line.text()));
     context.on('weberror', (failure) => this.errors.push(String(failure.error().stack)));
@@ -91,11 +94,10 @@ class Visitor {
 
   /** Makes an account and lands in the empty list of chats. */
   async signsUp() {
-    const username = `${this.name}_${randomUUID().slice(0, 8)}`;
     await this.presses('Create an account');
     await this.fillsIn('Display name', this.name);
-    await this.fillsIn('Username', username);
-    await this.fillsIn('Email', `${username}@halu.test`);
+    await this.fillsIn('Username', this.username);
+    await this.fillsIn('Email', `${this.username}@halu.test`);
     await this.fillsIn('Password', PASSWORD);
     await this.fillsIn('Confirm password', PASSWORD);
     await this.presses('Create account');

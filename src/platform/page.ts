@@ -3,3 +3,6 @@ export const setPageLanguage = (_code: string): void => {};
 
 /** Whether "back" walks through everything that was shown, as in a browser. */
 export const walksHistory: boolean = false;
+
+/** Whence the app was loaded; empty where it is installed. */
+export const pageAddress: string = '';

@@ -5,3 +5,5 @@ export const setPageLanguage: typeof phone.setPageLanguage = (code) => {
 };
 
 export const walksHistory = true;
+
+export const pageAddress = globalThis.location?.origin ?? '';

@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
+import { useTotalUnread } from '@/messages/chatsStore';
 import { ThemeGradient } from '@/theme/ThemeGradient';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
@@ -22,6 +23,7 @@ export function Rail({ active, onOpen }: RailProps) {
   const t = useT();
   const styles = useStyles();
   const { top, bottom, left } = useSafeAreaInsets();
+  const unread = useTotalUnread();
   const name = useAuthStore((state) => state.user?.displayName);
 
   return (
@@ -35,7 +37,13 @@ export function Rail({ active, onOpen }: RailProps) {
         <HaluMark size={40} />
         <View role="tablist" style={styles.items}>
           {TAB_NAMES.map((tab) => (
-            <RailItem key={tab} name={tab} focused={tab === active} onPress={() => onOpen(tab)} />
+            <RailItem
+              key={tab}
+              name={tab}
+              focused={tab === active}
+              badge={tab === 'chats' ? unread : 0}
+              onPress={() => onOpen(tab)}
+            />
           ))}
         </View>
         <Pressy

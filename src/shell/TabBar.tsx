@@ -1,5 +1,6 @@
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
 import { View } from 'react-native';
+import { useTotalUnread } from '@/messages/chatsStore';
 import { ThemeGradient } from '@/theme/ThemeGradient';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Rail } from './Rail';
@@ -15,6 +16,7 @@ export function HaluTabBar({
   wide,
 }: BottomTabBarProps & { wide: boolean }) {
   const styles = useStyles();
+  const unread = useTotalUnread();
   const active = state.routes[state.index]?.name as TabName;
 
   function open(tab: TabName) {
@@ -30,7 +32,13 @@ export function HaluTabBar({
       <ThemeGradient style={styles.strip} />
       <View role="tablist" style={styles.items}>
         {TAB_NAMES.map((tab) => (
-          <BottomItem key={tab} name={tab} focused={tab === active} onPress={() => open(tab)} />
+          <BottomItem
+            key={tab}
+            name={tab}
+            focused={tab === active}
+            badge={tab === 'chats' ? unread : 0}
+            onPress={() => open(tab)}
+          />
         ))}
       </View>
     </View>

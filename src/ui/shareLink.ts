@@ -1,17 +1,22 @@
-import { Share } from 'react-native';
+import { Share, type ShareContent } from 'react-native';
 import { t } from '@/i18n/translate';
 import { copyText } from '@/platform/clipboard';
 import { notify } from './dialogs';
 
-/** Hands a link to another app; where there is no sheet for that, it is copied. */
-export async function shareLink(url: string, title: string): Promise<void> {
+/** Hands a text to another app; false where there is no sheet for that. */
+export async function shareText(content: ShareContent): Promise<boolean> {
   try {
-    await Share.share({ message: `${title}\n${url}`, title });
+    await Share.share(content);
+    return true;
   } catch (error) {
     // The person closed the sheet, which only browsers report as a failure.
-    if (error instanceof Error && error.name === 'AbortError') return;
-    await copyLink(url);
+    return error instanceof Error && error.name === 'AbortError';
   }
+}
+
+/** Where it cannot be shared, it is copied. */
+export async function shareLink(url: string, title: string): Promise<void> {
+  if (!(await shareText({ message: `${title}\n${url}`, title }))) await copyLink(url);
 }
 
 export async function copyLink(url: string): Promise<void> {

@@ -1,0 +1,11 @@
+import { useTheme } from '@/theme/ThemeProvider';
+import { Icon } from '@/ui/icons/Icon';
+import type { ChatMark } from './useChatMarks';
+
+/** Not read aloud: the row around them names them. */
+export function ChatMarkers({ marks }: { marks: ChatMark[] }) {
+  const { c } = useTheme();
+  return marks.map(({ icon, standsOut }) => (
+    <Icon key={icon} name={icon} size={14} color={standsOut ? c.accentText : c.faint} />
+  ));
+}

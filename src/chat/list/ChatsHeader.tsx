@@ -1,0 +1,118 @@
+import { router } from 'expo-router';
+import { ScrollView, Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
+import { type TextKey, useT } from '@/i18n/translate';
+import { useChatsStore } from '@/messages/chatsStore';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { HaluMark } from '@/ui/brand/HaluMark';
+import { Chip } from '@/ui/Chip';
+import { IconButton } from '@/ui/IconButton';
+import { fadeIn } from '@/ui/motion/entering';
+import { MotionView } from '@/ui/motion/Motion';
+import { Pill } from '@/ui/Pill';
+import { SearchField } from '@/ui/SearchField';
+import { useLayout } from '@/ui/useLayout';
+import type { ChatFilter } from './chatFilters';
+
+interface ChatsHeaderProps {
+  query: string;
+  onChangeQuery: (query: string) => void;
+  filter: ChatFilter;
+  onChangeFilter: (filter: ChatFilter) => void;
+  /** How many chats have something unread. */
+  unreadChats: number;
+}
+
+const FILTERS: Record<ChatFilter, TextKey> = {
+  all: 'chats.all',
+  unread: 'chats.unread',
+  favorites: 'chats.favorites',
+  groups: 'chats.groups',
+  direct: 'chats.direct',
+};
+
+/** What stands above the list of chats and scrolls with it. */
+export function ChatsHeader(props: ChatsHeaderProps) {
+  const { query, onChangeQuery, filter, onChangeFilter, unreadChats } = props;
+  const t = useT();
+  const styles = useStyles();
+  const { isWide } = useLayout();
+
+  return (
+    <View style={styles.header}>
+      <View style={styles.titleLine}>
+        {!isWide && <HaluMark size={34} />}
+        <Text role="heading" style={styles.title}>
+          {t('chats.title')}
+        </Text>
+        <IconButton
+          icon="star"
+          label={t('thread.starred')}
+          variant="filled"
+          onPress={() => router.push('/starred')}
+        />
+        {isWide && (
+          <IconButton
+            icon="plus"
+            label={t('chats.newChat')}
+            variant="brass"
+            onPress={() => router.navigate('/(tabs)/contacts')}
+          />
+        )}
+      </View>
+      <Notice />
+      <SearchField
+        value={query}
+        onChangeText={onChangeQuery}
+        placeholder={t('chats.search')}
+        style={styles.search}
+      />
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={styles.chips}
+      >
+        {(Object.keys(FILTERS) as ChatFilter[]).map((name) => (
+          <Chip
+            key={name}
+            label={
+              name === 'unread' && unreadChats > 0
+                ? t('chats.unreadCount', { count: unreadChats })
+                : t(FILTERS[name])
+            }
+            active={name === filter}
+            onPress={() => onChangeFilter(name)}
+          />
+        ))}
+      </ScrollView>
+    </View>
+  );
+}
+
+/** Why the list is not what it could be. */
+function Notice() {
+  const t = useT();
+  const styles = useStyles();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const isOffline = useChatsStore((state) => state.isOffline);
+  if (!isDemo && !isOffline) return null;
+  return (
+    <MotionView style={[styles.notice, fadeIn]}>
+      {isDemo ? (
+        <Pill icon="info" tone="brass" label={t('chats.demo')} />
+      ) : (
+        <Pill icon="cloud" tone="brass" label={t('chats.offline')} />
+      )}
+    </MotionView>
+  );
+}
+
+const useStyles = makeStyles((_c, type) => ({
+  header: { gap: 14, paddingTop: 14, paddingBottom: 8 },
+  titleLine: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 20 },
+  title: { ...type.title, flex: 1 },
+  notice: { paddingHorizontal: 20 },
+  search: { marginHorizontal: 20 },
+  chips: { gap: 8, paddingHorizontal: 20, paddingVertical: 4 },
+}));

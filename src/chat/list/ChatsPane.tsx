@@ -1,0 +1,151 @@
+import { LegendList } from '@legendapp/list/react-native';
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { useT } from '@/i18n/translate';
+import { useChatsStore } from '@/messages/chatsStore';
+import { splitArchived } from '@/messages/conversationRules';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { Button } from '@/ui/Button';
+import { EmptyState } from '@/ui/EmptyState';
+import { useIsEntering } from '@/ui/motion/useIsEntering';
+import { SkeletonRows } from '@/ui/SkeletonRows';
+import { useLayout } from '@/ui/useLayout';
+import { useMessageSearch } from '../conversation/useMessageSearch';
+import { ArchivedEntry } from './ArchivedEntry';
+import { ChatActionSheet } from './ChatActionSheet';
+import { ChatListRow } from './ChatListRow';
+import { ChatsHeader } from './ChatsHeader';
+import { type ChatFilter, findChats, isUnread } from './chatFilters';
+import { MessageMatches } from './MessageMatches';
+import { NewChatButton } from './NewChatButton';
+
+interface ChatsPaneProps {
+  /** The chat that is shown beside the list. */
+  selectedId?: string;
+  onOpen: (conversationId: string) => void;
+  /** With the words by which it was found. */
+  onOpenMessage: (conversationId: string, messageId: string, query: string) => void;
+}
+
+const MAX_MATCHES = 50;
+
+/** The chats, and what a search finds in them. */
+export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps) {
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  const { top } = useSafeAreaInsets();
+  const conversations = useChatsStore((state) => state.conversations);
+  const isLoading = useChatsStore((state) => state.isLoading);
+  const load = useChatsStore((state) => state.load);
+  const favorites = useChatPrefsStore((state) => state.favorites);
+  const markedUnread = useChatPrefsStore((state) => state.markedUnread);
+  const [query, setQuery] = useState('');
+  const [filter, setFilter] = useState<ChatFilter>('all');
+  const [isRefreshing, setRefreshing] = useState(false);
+  const isEntering = useIsEntering();
+  const [pressed, setPressed] = useState<ConversationRecord | null>(null);
+  const { results: matches } = useMessageSearch(query, undefined, MAX_MATCHES);
+
+  const isPlain = query === '' && filter === 'all';
+  const shown = findChats(conversations, query, filter, { favorites, markedUnread });
+  const { active, archived } = splitArchived(conversations);
+
+  async function refresh() {
+    setRefreshing(true);
+    await load();
+    setRefreshing(false);
+  }
+
+  const renderItem = ({ item, index }: { item: ConversationRecord; index: number }) => (
+    <ChatListRow
+      conversation={item}
+      index={isEntering ? index : 0}
+      selected={item.id === selectedId}
+      onPress={() => onOpen(item.id)}
+      onLongPress={() => setPressed(item)}
+    />
+  );
+
+  return (
+    <View style={[styles.pane, { paddingTop: top }]}>
+      <LegendList
+        data={shown}
+        keyExtractor={({ id }) => id}
+        renderItem={renderItem}
+        extraData={renderItem}
+        estimatedItemSize={76}
+        refreshing={isRefreshing}
+        onRefresh={refresh}
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+        ListHeaderComponent={
+          <>
+            <ChatsHeader
+              query={query}
+              onChangeQuery={setQuery}
+              filter={filter}
+              onChangeFilter={setFilter}
+              unreadChats={active.filter((chat) => isUnread(chat, markedUnread)).length}
+            />
+            {isPlain && (
+              <ArchivedEntry
+                count={archived.length}
+                unread={archived.reduce((sum, { unreadCount }) => sum + unreadCount, 0)}
+                onPress={() => router.push('/archived')}
+              />
+            )}
+          </>
+        }
+        ListEmptyComponent={
+          isLoading && conversations.length === 0 ? (
+            <SkeletonRows count={7} avatar={52} />
+          ) : matches.length === 0 ? (
+            <NoChats isSearch={query !== ''} />
+          ) : null
+        }
+        ListFooterComponent={
+          <MessageMatches
+            messages={matches}
+            query={query}
+            conversations={conversations}
+            onOpen={({ conversationId, id }) => onOpenMessage(conversationId, id, query.trim())}
+          />
+        }
+        contentContainerStyle={{ paddingBottom: isWide ? 24 : 110 }}
+        style={styles.list}
+      />
+      {!isWide && <NewChatButton />}
+      <ChatActionSheet conversation={pressed} onClose={() => setPressed(null)} />
+    </View>
+  );
+}
+
+function NoChats({ isSearch }: { isSearch: boolean }) {
+  const t = useT();
+  if (isSearch)
+    return <EmptyState icon="search" title={t('chats.nothing')} body={t('chats.nothingBody')} />;
+  return (
+    <EmptyState
+      icon="chat"
+      title={t('chats.empty')}
+      body={t('chats.emptyBody')}
+      action={
+        <Button
+          label={t('chats.start')}
+          icon="chatPlus"
+          size="md"
+          onPress={() => router.navigate('/(tabs)/contacts')}
+        />
+      }
+    />
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  pane: { flex: 1 },
+  list: { flex: 1 },
+}));

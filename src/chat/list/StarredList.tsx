@@ -1,0 +1,77 @@
+import { LegendList } from '@legendapp/list/react-native';
+import { router, useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { messagingStore } from '@/messages/messagingStore';
+import { useMessagesStore } from '@/messages/openChatStore';
+import { selfSync } from '@/messages/selfSync';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { EmptyState } from '@/ui/EmptyState';
+import { useIsEntering } from '@/ui/motion/useIsEntering';
+import { openMessage } from './openMessage';
+import { StarredMessage } from './StarredMessage';
+
+/** Of one chat, or of all. */
+export function StarredList({ conversationId }: { conversationId?: string }) {
+  const t = useT();
+  const styles = useStyles();
+  const { bottom } = useSafeAreaInsets();
+  const isEntering = useIsEntering();
+  const [messages, setMessages] = useState<MessageRecord[]>();
+
+  const load = useCallback(
+    async () => setMessages(await messagingStore.getStarredMessages(conversationId)),
+    [conversationId],
+  );
+  useFocusEffect(
+    useCallback(() => {
+      void load();
+      return selfSync.onStarsChanged(load);
+    }, [load]),
+  );
+
+  async function open(message: MessageRecord) {
+    if (!conversationId || !router.canGoBack())
+      return openMessage(message.conversationId, message.id);
+    // The chat from which the list was opened is still there.
+    await useMessagesStore.getState().jumpTo(conversationId, message.id);
+    router.back();
+  }
+
+  async function unstar(message: MessageRecord) {
+    await useMessagesStore.getState().star([message], false);
+    await load();
+  }
+
+  const renderItem = ({ item, index }: { item: MessageRecord; index: number }) => (
+    <StarredMessage
+      message={item}
+      index={isEntering ? index : 0}
+      showsChat={!conversationId}
+      onPress={() => open(item)}
+      onUnstar={() => unstar(item)}
+    />
+  );
+
+  if (!messages) return null;
+  if (messages.length === 0)
+    return <EmptyState icon="star" title={t('starred.emptyTitle')} body={t('starred.empty')} />;
+  return (
+    <LegendList
+      data={messages}
+      keyExtractor={({ id }) => id}
+      renderItem={renderItem}
+      extraData={renderItem}
+      showsVerticalScrollIndicator={false}
+      contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
+      style={styles.list}
+    />
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  list: { flex: 1 },
+  column: { width: '100%', maxWidth: 760, alignSelf: 'center', paddingTop: 8 },
+}));

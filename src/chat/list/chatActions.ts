@@ -1,0 +1,98 @@
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import type { Translate } from '@/i18n/translate';
+import { useChatsStore } from '@/messages/chatsStore';
+import { conversationTitle } from '@/messages/conversationRules';
+import { useMessagesStore } from '@/messages/openChatStore';
+import { hasShortcuts } from '@/platform/shortcuts';
+import type { ActionSheetOption } from '@/ui/ActionSheet';
+import { confirmAction, notify } from '@/ui/dialogs';
+import { exportChat } from '../conversation/exportChat';
+import { orTell } from '../orTell';
+import { isUnread, type OwnMarks } from './chatFilters';
+
+/** What can be done with a chat without opening it. */
+export function chatActionOptions(
+  t: Translate,
+  conversation: ConversationRecord,
+  { favorites, markedUnread }: OwnMarks,
+): ActionSheetOption[] {
+  const { id, pinnedAt, archivedAt } = conversation;
+  const { setPinned, setArchived } = useChatsStore.getState();
+  const { setFavorite, setMarkedUnread } = useChatPrefsStore.getState();
+  const name = conversationTitle(conversation);
+  const isFavorite = Boolean(favorites[id]);
+
+  const favorite: ActionSheetOption = {
+    label: t(isFavorite ? 'chats.unfavorite' : 'chats.addFavorite'),
+    icon: 'star',
+    onPress() {
+      setFavorite(id, !isFavorite);
+      if (!isFavorite && hasShortcuts)
+        notify(t('chats.shortcutHintTitle'), t('chats.shortcutHint'));
+    },
+  };
+  const pin: ActionSheetOption = {
+    label: t(pinnedAt ? 'chats.unpin' : 'chats.pin'),
+    icon: 'pin',
+    onPress: () => orTell('chats.pinFailed', setPinned(id, !pinnedAt)),
+  };
+  const archive: ActionSheetOption = {
+    label: t(archivedAt ? 'chats.unarchive' : 'chats.archive'),
+    icon: 'archive',
+    onPress: () => orTell('chats.archiveFailed', setArchived(id, !archivedAt)),
+  };
+  const read: ActionSheetOption = isUnread(conversation, markedUnread)
+    ? { label: t('chats.markRead'), icon: 'checks', onPress: () => markRead(conversation) }
+    : { label: t('chats.markUnread'), icon: 'chat', onPress: () => setMarkedUnread(id, true) };
+  const exporting: ActionSheetOption = {
+    label: t('chats.export'),
+    icon: 'download',
+    onPress: () => orTell('chats.exportFailed', exportChat(id, name)),
+  };
+  const clear: ActionSheetOption = {
+    label: t('thread.clear'),
+    icon: 'trash',
+    destructive: true,
+    onPress: () =>
+      confirmAction({
+        title: t('thread.clearTitle'),
+        message: t('thread.clearBody'),
+        confirmLabel: t('thread.clearConfirm'),
+        destructive: true,
+        onConfirm: () => useMessagesStore.getState().clearLocalHistory(id),
+      }),
+  };
+  const remove: ActionSheetOption = {
+    label: t('chats.delete'),
+    icon: 'trash',
+    destructive: true,
+    onPress: () =>
+      confirmAction({
+        title: t('chats.deleteTitle', { name }),
+        message: t('chats.deleteBody'),
+        confirmLabel: t('chats.delete'),
+        destructive: true,
+        onConfirm: () => deleteChat(conversation),
+      }),
+  };
+
+  // An archived chat is not pinned as well.
+  return [favorite, ...(archivedAt ? [] : [pin]), archive, read, exporting, clear, remove];
+}
+
+function markRead({ id, unreadCount }: ConversationRecord): void {
+  useChatPrefsStore.getState().setMarkedUnread(id, false);
+  if (unreadCount > 0)
+    orTell('chats.markReadFailed', useMessagesStore.getState().markConversationRead(id));
+}
+
+/** On this device. A new message brings the chat back. */
+async function deleteChat({ id, archivedAt }: ConversationRecord): Promise<void> {
+  const { setFavorite, setMarkedUnread } = useChatPrefsStore.getState();
+  setFavorite(id, false);
+  setMarkedUnread(id, false);
+  await useMessagesStore.getState().clearLocalHistory(id);
+  if (!archivedAt)
+    await orTell('chats.archiveFailed', useChatsStore.getState().setArchived(id, true));
+}

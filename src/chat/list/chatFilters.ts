@@ -1,0 +1,60 @@
+import type { Flags } from '@/core/settings/chatPrefsStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { conversationTitle, splitArchived } from '@/messages/conversationRules';
+
+export type ChatFilter = 'all' | 'unread' | 'favorites' | 'groups' | 'direct';
+
+/** What the person has marked on this device. */
+export interface OwnMarks {
+  favorites: Flags;
+  markedUnread: Flags;
+}
+
+/** Something in it waits for the person. */
+export const isUnread = ({ id, unreadCount }: ConversationRecord, markedUnread: Flags): boolean =>
+  unreadCount > 0 || Boolean(markedUnread[id]);
+
+/** A search also finds archived chats. */
+export function findChats(
+  conversations: ConversationRecord[],
+  query: string,
+  filter: ChatFilter,
+  marks: OwnMarks,
+): ConversationRecord[] {
+  const term = query.trim().toLowerCase();
+  const candidates = term
+    ? conversations.filter((conversation) => namesOf(conversation).some(includes(term)))
+    : splitArchived(conversations).active;
+  return candidates.filter((conversation) => passes(conversation, filter, marks));
+}
+
+/** By which a chat can be found: its own, and those of the people in it. */
+function namesOf(conversation: ConversationRecord): string[] {
+  const { conversationType, otherUser, members } = conversation;
+  const people =
+    conversationType === 'group'
+      ? members.flatMap(({ displayName, username }) => [displayName, username])
+      : [otherUser?.username ?? ''];
+  return [conversationTitle(conversation), ...people];
+}
+
+const includes = (term: string) => (name: string) => name.toLowerCase().includes(term);
+
+function passes(
+  conversation: ConversationRecord,
+  filter: ChatFilter,
+  { favorites, markedUnread }: OwnMarks,
+): boolean {
+  switch (filter) {
+    case 'all':
+      return true;
+    case 'unread':
+      return isUnread(conversation, markedUnread);
+    case 'favorites':
+      return Boolean(favorites[conversation.id]);
+    case 'groups':
+      return conversation.conversationType === 'group';
+    case 'direct':
+      return conversation.conversationType === 'direct';
+  }
+}

@@ -1,0 +1,8 @@
+import { router } from 'expo-router';
+
+/** Opens a message in its chat; the words that led to it are marked there. */
+export const openMessage = (conversationId: string, messageId: string, query?: string): void =>
+  router.push({
+    pathname: '/chat/[id]',
+    params: { id: conversationId, messageId, ...(query && { q: query }) },
+  });

@@ -1,0 +1,84 @@
+import { ActivityIndicator, Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Eyebrow } from '@/ui/Eyebrow';
+import { fadeIn } from '@/ui/motion/entering';
+import { MotionView } from '@/ui/motion/Motion';
+import { SearchField } from '@/ui/SearchField';
+import { useLayout } from '@/ui/useLayout';
+import { canInvite, inviteFriend } from './inviteFriend';
+import { QuickAction } from './QuickAction';
+
+interface ContactsHeaderProps {
+  query: string;
+  onChangeQuery: (query: string) => void;
+  isSearch: boolean;
+  searching: boolean;
+  /** How many people the list shows. */
+  count: number;
+}
+
+/** What stands above the people and scrolls with them. */
+export function ContactsHeader(props: ContactsHeaderProps) {
+  const { query, onChangeQuery, isSearch, searching, count } = props;
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  const caption = useCaption(props);
+
+  return (
+    <View style={styles.header}>
+      <View>
+        <Text role="heading" style={styles.title}>
+          {t('contacts.title')}
+        </Text>
+        <View aria-live="polite" style={styles.caption}>
+          {caption && (
+            <MotionView key={caption} style={fadeIn}>
+              <Text style={styles.captionText}>{caption}</Text>
+            </MotionView>
+          )}
+        </View>
+      </View>
+      <View style={styles.searchLine}>
+        <SearchField
+          value={query}
+          onChangeText={onChangeQuery}
+          placeholder={t('contacts.search')}
+          style={styles.search}
+        />
+        {searching && <ActivityIndicator color={c.accent} />}
+      </View>
+      {!isSearch && canInvite && (
+        <QuickAction
+          icon="share"
+          title={t('contacts.invite')}
+          body={t('contacts.inviteBody')}
+          onPress={inviteFriend}
+          index={0}
+        />
+      )}
+      {isWide && count > 0 && (
+        <Eyebrow>{isSearch ? t('contacts.results', { count }) : t('contacts.known')}</Eyebrow>
+      )}
+    </View>
+  );
+}
+
+/** How the search goes, or how many people there are. */
+function useCaption({ query, isSearch, searching, count }: ContactsHeaderProps): string {
+  const t = useT();
+  if (isSearch) return searching ? t('contacts.searching') : t('contacts.results', { count });
+  if (query.trim()) return t('contacts.minChars');
+  return count > 0 ? t('contacts.count', { count }) : '';
+}
+
+const useStyles = makeStyles((_c, type) => ({
+  header: { gap: 16, paddingHorizontal: 20, paddingTop: 14, paddingBottom: 8 },
+  title: type.title,
+  caption: { minHeight: type.caption.lineHeight },
+  captionText: type.caption,
+  searchLine: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  search: { flex: 1 },
+}));

@@ -1,0 +1,108 @@
+import { LegendList } from '@legendapp/list/react-native';
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAuthStore } from '@/core/auth/authStore';
+import type { UserSummary } from '@/core/storage/conversationRecord';
+import { useT } from '@/i18n/translate';
+import { useChatsStore } from '@/messages/chatsStore';
+import { DEMO_CONTACTS } from '@/messages/demoContent';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { EmptyState } from '@/ui/EmptyState';
+import { useIsEntering } from '@/ui/motion/useIsEntering';
+import { Screen } from '@/ui/Screen';
+import { useLayout } from '@/ui/useLayout';
+import { ContactsHeader } from './ContactsHeader';
+import { PersonCard } from './PersonCard';
+import { PersonRow } from './PersonRow';
+import { groupedByInitial, initialOf, knownPeople } from './people';
+import { usePeopleSearch } from './usePeopleSearch';
+import { useStartChat } from './useStartChat';
+
+/** The people with whom there are chats, and everybody else who can be found. */
+export function ContactsScreen() {
+  const styles = useStyles();
+  const { top } = useSafeAreaInsets();
+  const { isWide } = useLayout();
+  const isEntering = useIsEntering();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const conversations = useChatsStore((state) => state.conversations);
+  const [query, setQuery] = useState('');
+  const search = usePeopleSearch(query, isDemo);
+  const { startChat, startingWith } = useStartChat();
+
+  const known = isDemo ? DEMO_CONTACTS : knownPeople(conversations);
+  const hasSections = !search.isSearch && !isWide;
+  const people = search.isSearch ? search.people : hasSections ? groupedByInitial(known) : known;
+
+  const renderItem = ({ item, index }: { item: UserSummary; index: number }) => {
+    const person = {
+      user: item,
+      index: isEntering ? index : 0,
+      busy: item.id === startingWith,
+      onMessage: () => startChat(item),
+    };
+    if (isWide) return <PersonCard {...person} />;
+    const before = people[index - 1];
+    const beginsSection = hasSections && (!before || initialOf(before) !== initialOf(item));
+    return (
+      <View>
+        {beginsSection && (
+          <Text role="heading" style={styles.initial}>
+            {initialOf(item)}
+          </Text>
+        )}
+        <PersonRow {...person} />
+      </View>
+    );
+  };
+
+  return (
+    <Screen style={{ paddingTop: top }}>
+      <LegendList
+        key={isWide ? 'cards' : 'rows'}
+        numColumns={isWide ? 3 : 1}
+        data={people}
+        keyExtractor={({ id }) => id}
+        renderItem={renderItem}
+        extraData={renderItem}
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+        ListHeaderComponent={
+          <ContactsHeader
+            query={query}
+            onChangeQuery={setQuery}
+            isSearch={search.isSearch}
+            searching={search.searching}
+            count={people.length}
+          />
+        }
+        ListEmptyComponent={search.searching ? null : <Nobody isSearch={search.isSearch} />}
+        contentContainerStyle={[styles.content, isWide && styles.wideContent]}
+        style={styles.list}
+      />
+    </Screen>
+  );
+}
+
+function Nobody({ isSearch }: { isSearch: boolean }) {
+  const t = useT();
+  return isSearch ? (
+    <EmptyState icon="search" title={t('contacts.noResults')} body={t('contacts.noResultsBody')} />
+  ) : (
+    <EmptyState icon="users" title={t('contacts.emptyTitle')} body={t('contacts.emptyBody')} />
+  );
+}
+
+const useStyles = makeStyles((c, type) => ({
+  list: { flex: 1 },
+  content: { paddingBottom: 24 },
+  wideContent: { width: '100%', maxWidth: 940, alignSelf: 'center', padding: 20 },
+  initial: {
+    ...type.label,
+    paddingHorizontal: 20,
+    paddingTop: 14,
+    paddingBottom: 4,
+    color: c.accentText,
+  },
+}));

@@ -1,0 +1,51 @@
+import { Text } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { Avatar } from '@/ui/Avatar';
+import { Button } from '@/ui/Button';
+import { Rise } from '@/ui/motion/Rise';
+import type { PersonProps } from './PersonRow';
+
+/** One person on a wide window. */
+export function PersonCard({ user, index, busy, onMessage }: PersonProps) {
+  const t = useT();
+  const styles = useStyles();
+  const { displayName, username } = user;
+  return (
+    <Rise index={index} role="group" aria-label={displayName} style={styles.card}>
+      <Avatar name={displayName} size={72} />
+      <Text numberOfLines={1} style={styles.name}>
+        {displayName}
+      </Text>
+      <Text numberOfLines={1} style={styles.handle}>
+        @{username}
+      </Text>
+      <Button
+        label={t('contacts.message')}
+        icon="chat"
+        size="md"
+        variant="ghost"
+        loading={busy}
+        onPress={onMessage}
+        style={styles.button}
+      />
+    </Rise>
+  );
+}
+
+const useStyles = makeStyles((c, type) => ({
+  card: {
+    flex: 1,
+    alignItems: 'center',
+    gap: 4,
+    margin: 7,
+    padding: 18,
+    borderRadius: 24,
+    borderWidth: 1,
+    borderColor: c.line,
+    backgroundColor: c.panel,
+  },
+  name: { ...type.name, maxWidth: '100%', marginTop: 10 },
+  handle: { ...type.bodyMuted, maxWidth: '100%' },
+  button: { alignSelf: 'stretch', marginTop: 14 },
+}));

@@ -1,0 +1,65 @@
+import { ActivityIndicator, Text, View } from 'react-native';
+import type { UserSummary } from '@/core/storage/conversationRecord';
+import { useT } from '@/i18n/translate';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Avatar } from '@/ui/Avatar';
+import { Rise } from '@/ui/motion/Rise';
+import { Pressy } from '@/ui/Pressy';
+
+export interface PersonProps {
+  user: UserSummary;
+  /** Its place: people enter one after another. */
+  index: number;
+  /** The chat with this person is being created. */
+  busy: boolean;
+  onMessage: () => void;
+}
+
+/** One person on a narrow screen. */
+export function PersonRow({ user, index, busy, onMessage }: PersonProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const { displayName, username, about } = user;
+  return (
+    <Rise index={Math.min(index, 10)}>
+      <Pressy
+        aria-label={t('contacts.messagePerson', { name: displayName })}
+        onPress={onMessage}
+        disabled={busy}
+        scaleTo={0.98}
+        hoverStyle={styles.hovered}
+        style={styles.row}
+      >
+        <Avatar name={displayName} size={48} />
+        <View style={styles.lines}>
+          <Text numberOfLines={1} style={styles.name}>
+            {displayName}
+          </Text>
+          <Text numberOfLines={1} style={styles.handle}>
+            {about ? `@${username}  ·  ${about}` : `@${username}`}
+          </Text>
+        </View>
+        {busy && <ActivityIndicator color={c.accent} />}
+      </Pressy>
+    </Rise>
+  );
+}
+
+const useStyles = makeStyles((c, type) => ({
+  row: {
+    minHeight: 68,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 13,
+    marginHorizontal: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderRadius: 18,
+    outlineOffset: -2,
+  },
+  hovered: { backgroundColor: c.tint },
+  lines: { flex: 1, minWidth: 0, gap: 2 },
+  name: type.name,
+  handle: type.bodyMuted,
+}));
