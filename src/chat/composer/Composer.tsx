@@ -1,0 +1,195 @@
+import { useEffect, useState } from 'react';
+import { View, type ViewProps } from 'react-native';
+import type { UserSummary } from '@/core/storage/conversationRecord';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { activeMentionQuery, filterMentionCandidates, insertMention } from '@/messages/mentions';
+import { MAX_TEXT_LENGTH } from '@/messages/payload';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { IconButton } from '@/ui/IconButton';
+import { Pop } from '@/ui/motion/Pop';
+import { canHover, useLayout } from '@/ui/useLayout';
+import { openDraft } from './draft';
+import { EditBanner } from './EditBanner';
+import { MentionList } from './MentionList';
+import { type InputRef, MessageInput } from './MessageInput';
+import { ReplyBar } from './ReplyBar';
+import { typingSignal } from './typingSignal';
+
+interface ComposerProps {
+  conversationId: string;
+  chatName: string;
+  /** Who can be mentioned. */
+  people: UserSummary[];
+  inputRef: InputRef;
+  replyTo: MessageRecord | null;
+  onCancelReply: () => void;
+  onSend: (text: string) => void;
+  /** The message whose text is being changed. */
+  editing: MessageRecord | null;
+  onCancelEdit: () => void;
+  /** Gives whether the message has its new text. */
+  onSaveEdit: (text: string) => Promise<boolean>;
+  onTyping: (isTyping: boolean) => void;
+}
+
+/** Where messages are written. */
+export function Composer(props: ComposerProps) {
+  return <ChatComposer key={props.conversationId} {...props} />;
+}
+
+function ChatComposer({
+  conversationId,
+  chatName,
+  people,
+  inputRef,
+  replyTo,
+  onCancelReply,
+  onSend,
+  editing,
+  onCancelEdit,
+  onSaveEdit,
+  onTyping,
+}: ComposerProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  const [draft] = useState(() => openDraft(conversationId));
+  const [typing] = useState(() => typingSignal(onTyping));
+  const [newText, setNewText] = useState(draft.text);
+  const [edit, setEdit] = useState({ id: '', text: '' });
+
+  useEffect(
+    () => () => {
+      draft.save();
+      typing.forget();
+    },
+    [draft, typing],
+  );
+
+  const subjectId = editing?.id ?? replyTo?.id;
+  useEffect(() => {
+    if (!subjectId) return;
+    // The sheet in which it was chosen gives the focus back to the message when it is gone.
+    const timer = setTimeout(() => inputRef.current?.focus(), 150);
+    return () => clearTimeout(timer);
+  }, [subjectId, inputRef]);
+
+  const editedText = edit.id === editing?.id ? edit.text : (editing?.content ?? '');
+  const text = editing ? editedText : newText;
+  const isBlank = text.trim() === '';
+  const canSubmit = !isBlank || (editing !== null && editing.messageType !== 'text');
+  const query = activeMentionQuery(text);
+  const candidates = query === null ? [] : filterMentionCandidates(people, query);
+
+  function changeDraft(next: string) {
+    draft.change(next);
+    setNewText(next);
+  }
+
+  function change(next: string) {
+    if (editing) setEdit({ id: editing.id, text: next });
+    else changeDraft(next);
+  }
+
+  function endEdit() {
+    setEdit({ id: '', text: '' });
+    onCancelEdit();
+  }
+
+  async function submit() {
+    if (!canSubmit) return;
+    typing.stop();
+    if (!editing) {
+      changeDraft('');
+      onSend(text.trim());
+      return;
+    }
+    setEdit({ id: '', text: '' });
+    // What could not be saved is not lost, nor is what was being written before.
+    if (!(await onSaveEdit(text))) changeDraft([draft.text(), text].filter(Boolean).join('\n'));
+  }
+
+  function mention(displayName: string) {
+    change(insertMention(text, displayName));
+    inputRef.current?.focus();
+  }
+
+  return (
+    <View style={[styles.composer, isWide && styles.wide]}>
+      {editing ? (
+        <EditBanner message={editing} onCancel={endEdit} />
+      ) : (
+        replyTo && <ReplyBar message={replyTo} chatName={chatName} onCancel={onCancelReply} />
+      )}
+      {candidates.length > 0 && <MentionList people={candidates} onPick={mention} />}
+      <View style={styles.row}>
+        <View style={styles.field}>
+          <MessageInput
+            inputRef={inputRef}
+            value={text}
+            onChangeText={(next) => {
+              change(next);
+              typing.changed(next);
+            }}
+            // A name that was begun is finished first.
+            onSubmit={() =>
+              query && candidates[0] ? mention(candidates[0].displayName) : submit()
+            }
+            maxLength={MAX_TEXT_LENGTH}
+            placeholder={t('thread.placeholder')}
+            aria-label={t('thread.placeholder')}
+            placeholderTextColor={c.placeholder}
+            selectionColor={c.accent}
+            autoFocus={canHover()}
+            style={styles.input}
+          />
+        </View>
+        <Pop key={editing ? 'save' : 'send'} {...KEEP_FOCUS}>
+          <IconButton
+            icon={editing ? 'check' : 'send'}
+            label={t(editing ? 'thread.saveEdit' : 'thread.send')}
+            size={52}
+            variant={canSubmit ? 'brass' : 'filled'}
+            disabled={!canSubmit}
+            onPress={submit}
+            style={styles.button}
+          />
+        </Pop>
+      </View>
+    </View>
+  );
+}
+
+/** In a browser, a pressed button takes the focus from the field. */
+const KEEP_FOCUS = { onMouseDown: (event: Event) => event.preventDefault() } as ViewProps;
+
+const useStyles = makeStyles((c, type) => ({
+  composer: { gap: 8, paddingTop: 8, paddingHorizontal: 12 },
+  wide: { paddingTop: 14, paddingHorizontal: 24 },
+  row: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
+  field: {
+    flex: 1,
+    minHeight: 52,
+    flexDirection: 'row',
+    paddingVertical: 5,
+    paddingHorizontal: 16,
+    borderRadius: 26,
+    borderWidth: 1,
+    borderColor: c.line2,
+    backgroundColor: c.raised,
+  },
+  input: {
+    ...type.body,
+    flex: 1,
+    minHeight: 40,
+    maxHeight: 150,
+    paddingVertical: 9,
+    paddingHorizontal: 0,
+    // The field around it shows the focus.
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+  button: { borderRadius: 26 },
+}));

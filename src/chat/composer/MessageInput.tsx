@@ -1,0 +1,15 @@
+import type { ComponentProps, ComponentRef, RefObject } from 'react';
+import { TextInput } from 'react-native';
+
+export type InputRef = RefObject<ComponentRef<typeof TextInput> | null>;
+
+interface MessageInputProps extends ComponentProps<typeof TextInput> {
+  inputRef: InputRef;
+  /** After the Enter key of a computer. On a phone it begins a new line. */
+  onSubmit: () => void;
+}
+
+/** Grows with its text, up to `maxHeight` of its style. */
+export function MessageInput({ inputRef, onSubmit: _, ...props }: MessageInputProps) {
+  return <TextInput ref={inputRef} multiline {...props} />;
+}

@@ -1,0 +1,27 @@
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+
+const SAVE_DELAY_MS = 300;
+
+/** What is being typed in a chat. It belongs to this chat, whatever the person opens next. */
+export function openDraft(conversationId: string) {
+  const { drafts, setDraft } = useChatPrefsStore.getState();
+  let text = drafts[conversationId] ?? '';
+  let saving: ReturnType<typeof setTimeout> | undefined;
+
+  function save() {
+    clearTimeout(saving);
+    setDraft(conversationId, text);
+  }
+
+  return {
+    text: () => text,
+    change(next: string) {
+      text = next;
+      clearTimeout(saving);
+      // A sent text must not come back when the app ends now.
+      if (text === '') save();
+      else saving = setTimeout(save, SAVE_DELAY_MS);
+    },
+    save,
+  };
+}
