@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { type Translate, useT } from '@/i18n/translate';
 import { type PresenceInfo, usePresence } from '@/messages/usePresence';
@@ -17,12 +18,10 @@ import { useLayout } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { useConversationMute } from '../muteStore';
 import { lastSeenText } from '../timeTexts';
+import { useConversation } from './useConversation';
 
 interface ConversationHeaderProps {
-  /** Missing while it loads. */
-  conversation: ConversationRecord | null;
-  name: string;
-  isDemo: boolean;
+  conversationId: string;
   /** Beside the list of chats, where nothing lies behind it. */
   embedded: boolean;
   /** Names of those who are typing. */
@@ -32,18 +31,18 @@ interface ConversationHeaderProps {
 
 /** Who the conversation is with, and what can be done with it. */
 export function ConversationHeader(props: ConversationHeaderProps) {
-  const { conversation, name, isDemo, embedded, onOpenOptions } = props;
+  const { conversationId, embedded, typists, onOpenOptions } = props;
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
-  const isGroup = conversation?.conversationType === 'group';
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const { conversation, name, isGroup } = useConversation(conversationId);
 
   function openProfile() {
-    if (!conversation) return;
-    const { id, otherUser } = conversation;
+    const otherUser = conversation?.otherUser;
     if (otherUser) router.push(`/profile/${otherUser.id}`);
-    else if (isDemo) onOpenOptions();
-    else router.push(`/group/${id}`);
+    else if (isGroup && isDemo) onOpenOptions();
+    else if (isGroup) router.push(`/group/${conversationId}`);
   }
 
   return (
@@ -72,7 +71,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
           <Text role="heading" numberOfLines={1} style={styles.name}>
             {name}
           </Text>
-          {conversation && <StatusLine {...props} conversation={conversation} />}
+          {conversation && <StatusLine conversation={conversation} typists={typists} />}
         </View>
       </Pressy>
       {isWide && <Pill icon="lock" label={t('common.encrypted')} />}

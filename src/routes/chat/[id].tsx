@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="chats" />;
+export { ChatScreen as default } from '@/chat/conversation/ChatScreen';

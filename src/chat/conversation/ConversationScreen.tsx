@@ -1,0 +1,151 @@
+import { type ComponentRef, useRef, useState } from 'react';
+import { type TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useScreenProtection, useScreenProtectionStore } from '@/core/settings/screenProtection';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useGroupChatSync } from '@/groups/useGroupChatSync';
+import { t } from '@/i18n/translate';
+import { useMessagesStore } from '@/messages/openChatStore';
+import { AdminsOnlyNotice } from '@/ui/AdminsOnlyNotice';
+import { notify } from '@/ui/dialogs';
+import { Screen } from '@/ui/Screen';
+import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
+import { canHover } from '@/ui/useLayout';
+import { Composer } from '../composer/Composer';
+import { EditHistorySheet } from '../EditHistorySheet';
+import { ChatOptionsSheet } from './ChatOptionsSheet';
+import { ConversationTop } from './ConversationTop';
+import { ForwardSheet } from './ForwardSheet';
+import { MessageActionSheet } from './MessageActionSheet';
+import { Messages } from './Messages';
+import { RetrySheet } from './RetrySheet';
+import { useChatMessaging } from './useChatMessaging';
+import { useConversation } from './useConversation';
+import { useOpenConversation } from './useOpenConversation';
+import { useTypists } from './useTypists';
+
+interface ConversationScreenProps {
+  conversationId: string;
+  /** Beside the list of chats. */
+  embedded?: boolean;
+  /** The message to begin at. */
+  jumpMessageId?: string;
+  /** The search that led here: its words are marked. */
+  jumpQuery?: string;
+}
+
+/** One conversation. What is answered, edited or selected belongs to it and goes with it. */
+export function ConversationScreen(props: ConversationScreenProps) {
+  const { conversationId, jumpMessageId } = props;
+  return <Conversation key={`${conversationId} ${jumpMessageId}`} {...props} />;
+}
+
+function Conversation(props: ConversationScreenProps) {
+  const { conversationId, embedded = false, jumpMessageId, jumpQuery } = props;
+  const insets = useSafeAreaInsets();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const userId = useAuthStore(({ user }) => user?.id);
+  const { conversation, name, isGroup, members } = useConversation(conversationId);
+  const typists = useTypists(conversationId, members);
+  const messaging = useChatMessaging(conversationId, userId);
+  const { canSend } = useGroupChatSync(conversationId, isGroup && !isDemo);
+  const isProtected = useScreenProtectionStore(({ chats }) => chats[conversationId] === true);
+
+  const body = useRef<ComponentRef<typeof View>>(null);
+  const overlap = useKeyboardOverlap(body);
+  const input = useRef<ComponentRef<typeof TextInput>>(null);
+  const [replyTo, setReplyTo] = useState<MessageRecord | null>(null);
+  const [actionsFor, setActionsFor] = useState<MessageRecord | null>(null);
+  const [failedMessage, setFailedMessage] = useState<MessageRecord | null>(null);
+  const [areOptionsOpen, setOptionsOpen] = useState(false);
+
+  useOpenConversation(conversationId, jumpMessageId);
+  useScreenProtection(conversationId, isProtected && !isDemo);
+
+  async function send(text: string) {
+    setReplyTo(null);
+    const { send } = useMessagesStore.getState();
+    const { status } = await send(conversationId, { t: 'text', body: text }, { replyTo });
+    if (status === 'failed') notify(t('thread.notSentTitle'), t('thread.notSentBody'));
+  }
+
+  function edit(message: MessageRecord) {
+    if (messaging.startEdit(message) !== null) setReplyTo(null);
+  }
+
+  function closeSearch() {
+    messaging.closeSearch();
+    if (canHover()) input.current?.focus();
+  }
+
+  const spaceBelow = embedded ? 18 : Math.max(insets.bottom, 12);
+  return (
+    <Screen grain={false} style={!embedded && { paddingTop: insets.top }}>
+      <ConversationTop
+        conversationId={conversationId}
+        messaging={messaging}
+        embedded={embedded}
+        typists={typists}
+        onOpenOptions={() => setOptionsOpen(true)}
+        onCloseSearch={closeSearch}
+      />
+      <View ref={body} collapsable={false} style={{ flex: 1, paddingBottom: overlap }}>
+        <Messages
+          conversationId={conversationId}
+          messaging={messaging}
+          highlight={messaging.searchOpen ? messaging.search.query : jumpQuery}
+          isTyping={typists.length > 0}
+          onOpenActions={setActionsFor}
+          onRetry={setFailedMessage}
+          onReply={setReplyTo}
+          onLeave={() => input.current?.focus()}
+        />
+        <View style={{ paddingBottom: overlap > 0 ? 8 : spaceBelow }}>
+          {!canSend && <AdminsOnlyNotice />}
+          {canSend && !messaging.selecting && (
+            <Composer
+              conversationId={conversationId}
+              chatName={name}
+              people={isGroup ? members.filter(({ id }) => id !== userId) : []}
+              inputRef={input}
+              replyTo={replyTo}
+              onCancelReply={() => setReplyTo(null)}
+              onSend={send}
+              editing={messaging.editing}
+              onCancelEdit={messaging.cancelEdit}
+              onSaveEdit={messaging.submitEdit}
+              onTyping={(isTyping) =>
+                useMessagesStore.getState().sendTyping(conversationId, isTyping)
+              }
+            />
+          )}
+        </View>
+      </View>
+
+      <MessageActionSheet
+        message={actionsFor}
+        messaging={messaging}
+        onReply={setReplyTo}
+        onEdit={edit}
+        onClose={() => setActionsFor(null)}
+      />
+      <RetrySheet message={failedMessage} onClose={() => setFailedMessage(null)} />
+      {conversation && (
+        <ChatOptionsSheet
+          visible={areOptionsOpen}
+          conversation={conversation}
+          embedded={embedded}
+          onClose={() => setOptionsOpen(false)}
+          onSearch={messaging.openSearch}
+        />
+      )}
+      <ForwardSheet
+        messages={messaging.forwarding}
+        onClose={messaging.closeForward}
+        onForward={messaging.doForward}
+      />
+      <EditHistorySheet entries={messaging.history} onClose={messaging.closeHistory} />
+    </Screen>
+  );
+}
