@@ -174,8 +174,10 @@ declare
 begin
   perform public.begin_change(p_conversation_id, 'admin');
   newcomers := array(
-    select distinct id from unnest(p_member_ids) id
-    where public.role_in(p_conversation_id, id) is null
+    select unnest(p_member_ids)
+    except
+    select user_id from public.conversation_members
+    where conversation_id = p_conversation_id and left_at is null
   );
   if not public.may_reach(newcomers) then
     raise exception 'Some of these people cannot be added to a group.';
@@ -327,7 +329,8 @@ begin
     perform public.record_group_event(p_conversation_id, 'description_changed');
   end if;
 
-  new_picture := case when p_clear_avatar then null else coalesce(p_avatar_data, settings.avatar_data) end;
+  new_picture := coalesce(p_avatar_data, settings.avatar_data);
+  if p_clear_avatar then new_picture := null; end if;
   if not public.is_picture(new_picture) then
     raise exception 'Only photos can be used as the picture of a group.';
   end if;
@@ -464,11 +467,11 @@ begin
 end $$;
 grant execute on function public.revoke_group_invite to authenticated;
 
--- When each person last tried invites, the latest first: 30 times an hour, so that nobody finds out
--- tokens by trying.
+-- When each person has last opened invites, the latest time first. 30 times an hour are enough for
+-- people, and too few for programs that try out tokens.
 create table public.invite_attempts (
   user_id uuid primary key references public.profiles on delete cascade,
-  at timestamptz[] not null
+  latest timestamptz[] not null
 );
 alter table public.invite_attempts enable row level security;
 
@@ -479,8 +482,8 @@ declare
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
   insert into public.invite_attempts as attempts values (me, array[now()])
-  on conflict (user_id) do update set at = (now() || attempts.at)[:30]
-  where attempts.at[30] is null or attempts.at[30] <= now() - interval '1 hour';
+  on conflict (user_id) do update set latest = (now() || attempts.latest)[:30]
+  where attempts.latest[30] is null or attempts.latest[30] <= now() - interval '1 hour';
   return found;
 end $$;
 

@@ -60,6 +60,26 @@ async function roles(group: string) {
   return Object.fromEntries(rows.map(({ user_id, role }) => [user_id, role]));
 }
 
+/** All of them have begun before one goes on. */
+async function atOnce(group: string, ...calls: (() => Promise<unknown>)[]) {
+  const answers: Promise<unknown>[] = [];
+  await backend.database.asOwner(async (query) => {
+    await query('select from public.conversations where id = $1 for update', [group]);
+    answers.push(...calls.map((call) => call()));
+    const waiting = () =>
+      sql(`select from pg_locks join pg_stat_activity using (pid)
+           where not granted and datname = current_database()`);
+    await expect.poll(waiting, { interval: 5 }).toHaveLength(calls.length);
+  });
+  return Promise.allSettled(answers);
+}
+
+const joinAtOnce = async (group: string, link: Invite, ...people: Sender[]) => {
+  const joins = people.map((who) => async () => (await join(who, link)).status);
+  const answers = await atOnce(group, ...joins);
+  return answers.map((answer) => answer.status === 'fulfilled' && answer.value).sort();
+};
+
 /** People without a device, for full groups. */
 async function crowd(size: number) {
   return sql<{ id: string }>(
@@ -253,25 +273,28 @@ test('a group has an owner, a name and up to 256 people', async () => {
   await add(asha, group, ...(await crowd(253)));
   await expect(add(asha, group, ...(await crowd(2)))).rejects.toThrow('at most 256 people');
   const link = await invite(asha, group);
-  const answers = await Promise.all([join(chandra, link), join(dev, link)]);
-  expect(answers.map(({ status }) => status).sort()).toEqual(['group_full', 'joined']);
+  expect(await joinAtOnce(group, link, chandra, dev)).toEqual(['group_full', 'joined']);
   expect(Object.keys(await roles(group))).toHaveLength(256);
 });
 
 test('whoever leaves at the same moment, a group keeps one owner and ends with its last member', async () => {
   const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
   const leave = (who: Sender, group: string) => change(who, 'leave_group', group);
-  for (let round = 0; round < 5; round++) {
-    const group = await asha.startsGroup(bela);
-    await add(asha, group, chandra);
-    await add(asha, group, dev);
-    await setRole(asha, group, chandra, 'admin');
-    await Promise.all([leave(asha, group), leave(chandra, group)]);
-    expect(await roles(group)).toEqual({ [bela.id]: 'owner', [dev.id]: 'member' });
-    await Promise.all([leave(dev, group), leave(bela, group)]);
-    expect(await sql('select from public.conversations where id = $1', [group])).toEqual([]);
-    await leave(bela, group);
-  }
+  const first = await asha.startsGroup(bela);
+  await add(asha, first, chandra);
+  await add(asha, first, dev);
+  await setRole(asha, first, chandra, 'admin');
+  await atOnce(first, ...[asha, asha, chandra].map((who) => () => leave(who, first)));
+  expect(await roles(first)).toEqual({ [bela.id]: 'owner', [dev.id]: 'member' });
+  const left = { conversation_id: first, event_type: 'left' };
+  expect((await bela.client.from('group_events').select().match(left)).data).toHaveLength(2);
+  await atOnce(
+    first,
+    () => leave(dev, first),
+    () => leave(bela, first),
+  );
+  expect(await sql('select from public.conversations where id = $1', [first])).toEqual([]);
+  await leave(bela, first);
 
   const group = await asha.startsGroup(bela);
   await add(asha, group, chandra);
@@ -283,13 +306,15 @@ test('whoever leaves at the same moment, a group keeps one owner and ends with i
 
 test('of two admins who remove each other at the same moment, one stays', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
-  for (let round = 0; round < 5; round++) {
-    const group = await asha.startsGroup(bela, chandra);
-    await setRole(asha, group, bela, 'admin');
-    await setRole(asha, group, chandra, 'admin');
-    await Promise.allSettled([remove(bela, group, chandra), remove(chandra, group, bela)]);
-    expect(Object.keys(await roles(group))).toHaveLength(2);
-  }
+  const group = await asha.startsGroup(bela, chandra);
+  await setRole(asha, group, bela, 'admin');
+  await setRole(asha, group, chandra, 'admin');
+  await atOnce(
+    group,
+    () => remove(bela, group, chandra),
+    () => remove(chandra, group, bela),
+  );
+  expect(Object.keys(await roles(group))).toHaveLength(2);
 });
 
 test('members of a deleted group keep reading, nobody writes or changes it, leaving hides it', async () => {
@@ -357,9 +382,8 @@ test('an invite shows the group to whom it lets in, as often as it may be used',
   expect(await preview(bela, { token: 'x'.repeat(22) })).toBeUndefined();
   expect(await join(bela, { token: 'x'.repeat(22) })).toBeUndefined();
 
-  const answers = await Promise.all([join(bela, single), join(chandra, single)]);
-  expect(answers.map(({ status }) => status).sort()).toEqual(['full', 'joined']);
-  const member = answers[0].status === 'joined' ? bela : chandra;
+  expect(await joinAtOnce(group, single, bela, chandra)).toEqual(['full', 'joined']);
+  const member = bela.id in (await roles(group)) ? bela : chandra;
   const again = { status: 'already_member', conversation_id: group, request_id: null };
   expect(await join(member, single)).toEqual(again);
   const [{ uses }] = await change(asha, 'list_group_invites', group);
@@ -372,25 +396,21 @@ test('where joining needs approval, people wait until one admin answers', async 
   await setRole(asha, group, bela, 'admin');
   await setPermissions(asha, group, { p_join_approval_required: true });
   const link = await invite(asha, group);
-  for (let round = 0; round < 5; round++) {
-    expect(await preview(chandra, link)).toMatchObject({ requires_approval: true });
-    const { status, request_id: p_request_id } = await join(chandra, link);
-    expect(status).toBe('requested');
-    expect(await preview(chandra, link)).toMatchObject({ has_pending_request: true });
-    expect(await join(chandra, link)).toMatchObject({
-      status: 'already_requested',
-      request_id: p_request_id,
-    });
+  expect(await preview(chandra, link)).toMatchObject({ requires_approval: true });
+  const { status, request_id: p_request_id } = await join(chandra, link);
+  expect(status).toBe('requested');
+  const again = { status: 'already_requested', request_id: p_request_id };
+  expect(await join(chandra, link)).toMatchObject(again);
 
-    const [approval, denial] = await Promise.allSettled([
-      asha.call('approve_group_join_request', { p_request_id }),
-      bela.call('deny_group_join_request', { p_request_id }),
-    ]);
-    expect(approval.status).not.toBe(denial.status);
-    const isMember = chandra.id in (await roles(group));
-    expect(isMember).toBe(approval.status === 'fulfilled');
-    if (isMember) await change(chandra, 'leave_group', group);
-  }
+  const [approval, denial] = await atOnce(
+    group,
+    () => asha.call('approve_group_join_request', { p_request_id }),
+    () => bela.call('deny_group_join_request', { p_request_id }),
+  );
+  expect(approval?.status).not.toBe(denial?.status);
+  const isMember = chandra.id in (await roles(group));
+  expect(isMember).toBe(approval?.status === 'fulfilled');
+  if (isMember) await change(chandra, 'leave_group', group);
 
   const { request_id } = await join(chandra, link);
   await bela.call('cancel_group_join_request', { p_request_id: request_id });
@@ -409,7 +429,11 @@ test('one person tries invites 30 times an hour', async () => {
   expect(await join(bela, link)).toMatchObject({ status: 'rate_limited' });
   expect(await preview(asha, link)).toMatchObject({ status: 'valid' });
 
-  await sql(`update public.invite_attempts set at[30] = now() - interval '1 hour'`);
+  await sql(
+    `update public.invite_attempts set latest[30] = now() - interval '1 hour'
+    where user_id = $1`,
+    [bela.id],
+  );
   expect(await join(bela, link)).toMatchObject({ status: 'joined' });
   expect(await preview(bela, link)).toMatchObject({ status: 'rate_limited' });
 });
