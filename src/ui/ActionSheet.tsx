@@ -1,3 +1,4 @@
+import { View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import type { IconName } from './icons/Icon';
 import { Rise } from './motion/Rise';
@@ -26,22 +27,24 @@ export function ActionSheet({ visible, title, options, onClose, anchor }: Action
   const t = useT();
   return (
     <Sheet visible={visible} title={title} onClose={onClose} anchor={anchor} scroll>
-      {options.map(({ label, icon, destructive, onPress }, index) => (
-        <Rise key={label} index={index}>
-          <SheetRow
-            icon={icon}
-            label={label}
-            tone={destructive ? 'ember' : 'default'}
-            onPress={() => {
-              onClose();
-              onPress();
-            }}
-          />
-        </Rise>
-      ))}
-      {!anchor && (
-        <SheetRow icon="close" label={t('common.cancel')} tone="muted" onPress={onClose} />
-      )}
+      <View>
+        {options.map(({ label, icon, destructive, onPress }, index) => (
+          <Rise key={label} index={index}>
+            <SheetRow
+              icon={icon}
+              label={label}
+              tone={destructive ? 'ember' : 'default'}
+              onPress={() => {
+                onClose();
+                onPress();
+              }}
+            />
+          </Rise>
+        ))}
+        {!anchor && (
+          <SheetRow icon="close" label={t('common.cancel')} tone="muted" onPress={onClose} />
+        )}
+      </View>
     </Sheet>
   );
 }

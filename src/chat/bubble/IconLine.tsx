@@ -40,7 +40,7 @@ export function IconLine({ icon, text, isOwn, isQuiet, numberOfLines, children }
 const useStyles = makeStyles((_c, type) => ({
   row: { flexDirection: 'row', gap: 7 },
   // In the middle of the first line.
-  icon: { flexShrink: 0, marginTop: (type.body.lineHeight - 17) / 2 },
+  icon: { marginTop: (type.body.lineHeight - 17) / 2 },
   text: { ...type.body, flexShrink: 1 },
   quiet: { fontStyle: 'italic' },
 }));

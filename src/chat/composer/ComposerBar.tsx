@@ -47,7 +47,7 @@ const useStyles = makeStyles((c, type, f) => ({
     paddingVertical: 6,
     paddingLeft: 14,
     paddingRight: 6,
-    borderRadius: 14,
+    borderRadius: 10,
     borderLeftWidth: 3,
     borderLeftColor: c.accent,
     backgroundColor: c.raised,

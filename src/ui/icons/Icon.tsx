@@ -16,7 +16,7 @@ export interface IconProps {
 
 export function Icon({ name, size = 22, color = '#EDE7D9', strokeWidth = 1.75, style }: IconProps) {
   return (
-    <Svg width={size} height={size} viewBox="0 0 24 24" style={style}>
+    <Svg width={size} height={size} viewBox="0 0 24 24" style={[UNSHRUNK, style]}>
       {isFilled(name) ? (
         <Path d={icons.filled[name]} fill={color} />
       ) : (
@@ -32,6 +32,9 @@ export function Icon({ name, size = 22, color = '#EDE7D9', strokeWidth = 1.75, s
     </Svg>
   );
 }
+
+/** Beside a long text, a browser would take room from the icon. */
+const UNSHRUNK = { flexShrink: 0 };
 
 export function isIconName(name: string): name is IconName {
   return isFilled(name) || Object.hasOwn(icons.line, name);

@@ -1,0 +1,96 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { type ComponentProps, createRef } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import { messageWith } from '@/messages/message.fixture';
+import { Composer } from './Composer';
+
+const onSend = vi.fn();
+const drafts = () => useChatPrefsStore.getState().drafts;
+const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message' });
+const type = (text: string) => fireEvent.change(field(), { target: { value: text } });
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+
+beforeEach(() => {
+  useChatPrefsStore.setState({ drafts: { bela: 'for Bela' } });
+  // A mouse, and so a keyboard.
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener: () => {} }));
+});
+afterEach(() => {
+  cleanup();
+  vi.unstubAllGlobals();
+  onSend.mockClear();
+});
+
+function composer(changes: Partial<ComponentProps<typeof Composer>> = {}) {
+  const nothing = () => {};
+  return (
+    <Composer
+      conversationId="asha"
+      chatName="Asha"
+      people={[]}
+      inputRef={createRef()}
+      replyTo={null}
+      onCancelReply={nothing}
+      onSend={onSend}
+      editing={null}
+      onCancelEdit={nothing}
+      onSaveEdit={async () => true}
+      onTyping={nothing}
+      {...changes}
+    />
+  );
+}
+
+test('what is typed stays with its chat, however quickly the person leaves', () => {
+  const { rerender } = render(composer());
+  type('for Asha');
+  rerender(composer({ conversationId: 'bela' }));
+  expect(field().value).toBe('for Bela');
+  expect(drafts()).toEqual({ asha: 'for Asha', bela: 'for Bela' });
+
+  press('Send');
+  expect(onSend).toHaveBeenCalledWith('for Bela');
+  expect(field().value).toBe('');
+  expect(drafts()).toEqual({ asha: 'for Asha' });
+});
+
+test('an edit leaves the draft alone, and one that fails comes back', async () => {
+  const editing = messageWith({ content: 'helo' });
+  const { rerender } = render(composer());
+  type('a new message');
+
+  rerender(composer({ editing }));
+  expect(field().value).toBe('helo');
+  type('hello');
+  rerender(composer());
+  expect(field().value).toBe('a new message');
+
+  const onSaveEdit = vi.fn(async () => {
+    rerender(composer());
+    return false;
+  });
+  rerender(composer({ editing, onSaveEdit }));
+  expect(field().value).toBe('hello');
+  await act(async () => press('Save edit'));
+  expect(onSaveEdit).toHaveBeenCalledWith('hello');
+  expect(field().value).toBe('a new message\nhello');
+  expect(onSend).not.toHaveBeenCalled();
+});
+
+test('the Enter key sends, but not inside a word or with Shift, and finishes a name first', () => {
+  const people = [{ id: 'ann', displayName: 'Ann Lee' }] as never;
+  render(composer({ people }));
+  const enter = (changes = {}) => fireEvent.keyDown(field(), { key: 'Enter', ...changes });
+  type('hi @an');
+  enter({ shiftKey: true });
+  enter({ isComposing: true });
+  expect(field().value).toBe('hi @an');
+  enter();
+  expect(field().value).toBe('hi @Ann Lee ');
+  enter();
+  expect(onSend).toHaveBeenCalledWith('hi @Ann Lee');
+  enter();
+  expect(onSend).toHaveBeenCalledOnce();
+});
