@@ -1,5 +1,6 @@
 import { decryptBlob } from '@/core/crypto/blob';
 import type { MessageMedia } from '@/core/storage/messageRecord';
+import { tx } from '@/i18n/phrases';
 import { fileAt, type LocalFile, type PieceReader, type PieceWriter } from '@/platform/files';
 import { HttpError } from '@/platform/httpError';
 import { getSodium } from '@/platform/sodium';
@@ -77,7 +78,7 @@ export async function putCiphertext(
   if (status === 413 || /"statusCode": *"?413\b/.test(body)) throw new MediaTooLargeError();
   if (status < 200 || status >= 300) {
     console.warn('[media] upload failed:', status, body.slice(0, 200));
-    throw new Error(`Upload failed (${status}). Please try again.`);
+    throw new Error(tx('Upload failed ({{status}}). Please try again.', { status }));
   }
   report(1);
 }

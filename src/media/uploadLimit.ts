@@ -1,3 +1,4 @@
+import { tx } from '@/i18n/phrases';
 import { encryptedSizeFor } from './attachmentFormat';
 
 /** The largest encrypted file that the backend takes. */
@@ -15,8 +16,13 @@ export class MediaTooLargeError extends Error {
   override name = 'MediaTooLargeError';
 
   constructor(plainSize = 0) {
-    const limit = `Halu can send files up to ${MAX_ENCRYPTED_BYTES / MB} MB.`;
-    super(plainSize > 0 ? `This file is ${formatBytes(plainSize)}. ${limit}` : limit);
+    super(
+      plainSize > 0
+        ? tx('This file is {{size}}. Halu can send files up to 50 MB.', {
+            size: formatBytes(plainSize),
+          })
+        : 'Halu can send files up to 50 MB.',
+    );
   }
 }
 
