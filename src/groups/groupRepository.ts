@@ -1,4 +1,5 @@
 import { supabase } from '@/core/backend';
+import { serverNow } from '@/core/serverClock';
 import type { GroupRole, UserSummary } from '@/core/storage/conversationRecord';
 import { type GroupEvent, parseGroupEvent } from './groupEvents';
 import { DEFAULT_GROUP_SETTINGS, type GroupSettings } from './groupSettings';
@@ -240,7 +241,7 @@ export class GroupRepository {
   async createInvite(conversationId: string, options: InviteOptions): Promise<GroupInvite> {
     const row: InviteRow = await call('create_group_invite', {
       p_conversation_id: conversationId,
-      p_expires_at: expiryFromNow(options.expiresInSeconds),
+      p_expires_at: expiryFromNow(options.expiresInSeconds, serverNow()),
       p_max_uses: options.maxUses,
       p_requires_approval: options.requiresApproval,
     });
