@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { losesAnswers, type Network, offline, online, slow } from '../../test/network';
 import { type Person, person } from '../../test/person';
 import type { PickedMedia } from './mediaRepository';
@@ -21,25 +21,20 @@ test('the largest file travels with progress and leaves nothing but its readable
   expect(cachedBy(bela)).toEqual([`halu-media/${bela.id}/${media.mediaId}.pdf`]);
 });
 
-test('a photo brings a small picture of itself', async () => {
+test('photos and videos bring a small picture of themselves, if there is one', async () => {
   const { asha, chat } = await twoPeople();
-  const photo = {
-    ...(await file(asha, '3000 x 4000')),
-    kind: 'image',
-    fileName: 'C:\\at the sea.jpg',
-  } as const;
-  const media = await mediaOf(asha).uploadEncrypted(photo, chat);
-  expect(media).toMatchObject({
-    width: 3000,
-    height: 4000,
-    thumb: btoa('36 x 48'),
-    fileName: 'at the sea.jpg',
-  });
-  const broken = await mediaOf(asha).uploadEncrypted(
-    { ...photo, uri: (await file(asha, 'broken')).uri },
-    chat,
-  );
-  expect(broken.thumb).toBeUndefined();
+  const send = async (kind: 'image' | 'video', content: string) => {
+    const picked = { ...(await file(asha, content)), kind, fileName: 'C:\\at the sea' };
+    return mediaOf(asha).uploadEncrypted(picked, chat);
+  };
+  const seen = { width: 3000, height: 4000, thumb: btoa('36 x 48'), fileName: 'at the sea' };
+  expect(await send('image', '3000 x 4000')).toMatchObject(seen);
+  expect(await send('video', '3000 x 4000')).toMatchObject(seen);
+  expect(cachedBy(asha)).toEqual([]);
+
+  const warn = vi.spyOn(console, 'warn').mockReturnValueOnce();
+  expect((await send('image', 'broken')).thumb).toBeUndefined();
+  expect(warn).toHaveBeenCalledWith('[thumbnails] image preview failed:', expect.anything());
 });
 
 test('stickers and GIFs are sent from memory', async () => {

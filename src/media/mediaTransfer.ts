@@ -55,7 +55,7 @@ export async function encryptForUpload(
     const reader = await openSource(source);
     const keys = await convert(reader, encrypted.file, (writer) => {
       if (exceedsUploadLimit(reader.size)) throw new MediaTooLargeError(reader.size);
-      return encryptStream(sodium, reader, writer, steps('encrypting', account, onProgress));
+      return encryptStream(sodium, reader, writer, stoppable('encrypting', account, onProgress));
     });
     return { ...keys, ...encrypted, v: ATTACHMENT_FORMAT_V2 };
   } catch (error) {
@@ -113,7 +113,7 @@ export async function decryptToLocal(
   onProgress?: OnMediaProgress,
 ): Promise<string> {
   const { v, key, nonce, hash, chunkSize = 0 } = media;
-  const report = steps('decrypting', account, onProgress);
+  const report = stoppable('decrypting', account, onProgress);
   report(0);
   const plain = tempFile(account);
   try {
@@ -137,8 +137,8 @@ function tempFile({ userId }: ActiveAccount): TempFile {
   return { file, dispose: () => file.delete().catch(() => {}) };
 }
 
-/** Where a stream can be stopped: it cannot be broken off as a request can. */
-function steps(phase: MediaPhase, { signal }: ActiveAccount, onProgress?: OnMediaProgress) {
+/** A request can be broken off; a stream has to ask between its pieces whether it may go on. */
+function stoppable(phase: MediaPhase, { signal }: ActiveAccount, onProgress?: OnMediaProgress) {
   return (fraction: number) => {
     if (signal.aborted) throw new Error('Not signed in');
     onProgress?.(phase, fraction);
