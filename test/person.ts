@@ -125,13 +125,13 @@ export class Person {
   /** Waits until these are the texts in the open chat, from top to bottom. */
   async sees(chat: string, ...texts: string[]) {
     const shown = () => this.messages.chats[chat]?.messages.map(({ content }) => content);
-    await expect.poll(shown, { message: `${this.name} sees`, timeout: 5000 }).toEqual(texts);
+    await expect.poll(shown, { message: `${this.name} sees` }).toEqual(texts);
   }
 
   /** Waits until the chat looks like this in the list of chats. */
   async seesInList(chat: string, row: object) {
     const shown = () => this.chats.conversations.find(({ id }) => id === chat);
-    await expect.poll(shown, { message: `${this.name} sees`, timeout: 5000 }).toMatchObject(row);
+    await expect.poll(shown, { message: `${this.name} sees` }).toMatchObject(row);
   }
 
   /** Waits until the own messages in the open chat have these ticks. */
@@ -143,6 +143,6 @@ export class Person {
         .filter(({ isOwn }) => isOwn)
         .map((message) => statusFor(message, conversation?.members ?? [], this.id));
     };
-    await expect.poll(shown, { message: `${this.name} sees`, timeout: 5000 }).toEqual(ticks);
+    await expect.poll(shown, { message: `${this.name} sees` }).toEqual(ticks);
   }
 }

@@ -4,6 +4,7 @@ import { serverNow } from '@/core/serverClock';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
+import { mediaRepository } from '@/media/mediaRepository';
 import { coalesced } from './coalesced';
 import { conversationRepository } from './conversationRepository';
 import {
@@ -18,6 +19,7 @@ import { messageRepository } from './messageRepository';
 import { messagingStore } from './messagingStore';
 import type { MemberNames } from './receivedRows';
 import { selfSync } from './selfSync';
+import { toMillis } from './times';
 
 interface ChatList {
   /** In the order in which they are shown. */
@@ -45,6 +47,9 @@ interface ChatsState extends ChatList {
 }
 
 type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
+
+/** Of a timer. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1;
 
 const EMPTY: ChatList = {
   conversations: [],
@@ -83,6 +88,7 @@ export const useChatsStore = create<ChatsState>()((set, get) => ({
   setArchived: (conversationId, archived) => changeMark(conversationId, 'archivedAt', archived),
 
   reset() {
+    clearTimeout(nextRefresh);
     work = newWork();
     set(EMPTY);
   },
@@ -185,9 +191,13 @@ async function catchUp(): Promise<void> {
   await unarchiveWhereDue();
 }
 
+/** When the next message disappears. */
+let nextRefresh: ReturnType<typeof setTimeout> | undefined;
+
 async function refresh(): Promise<void> {
   const session = currentSession();
   if (!session) return;
+  if ((await databaseService.purgeExpired()) > 0) void mediaRepository.sweepCache();
   const { conversations: before } = useChatsStore.getState();
   const refreshed = await conversationRepository.withLocalState(before, session.userId);
   if (!isCurrent(session)) return;
@@ -201,6 +211,12 @@ async function refresh(): Promise<void> {
       }),
     ),
   }));
+
+  const nextExpiry = await databaseService.getNextExpiry();
+  clearTimeout(nextRefresh);
+  if (!nextExpiry || !isCurrent(session)) return;
+  const wait = Math.min(toMillis(nextExpiry) - serverNow(), LONGEST_WAIT_MS);
+  nextRefresh = setTimeout(useChatsStore.getState().refreshLocal, wait);
 }
 
 /** A chat is pinned or archived, never both. */

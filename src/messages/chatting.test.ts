@@ -26,6 +26,7 @@ test('ticks follow a message to the other phone and its reader', async () => {
   await asha.seesTicks(chat, 'delivered', 'delivered');
   bela.phone.setInForeground(true);
   await asha.seesTicks(chat, 'read', 'read');
+  await asha.seesInList(chat, { lastMessage: { preview: 'are you there?', status: 'read' } });
 });
 
 test('typing shows on the other side for as long as it lasts', async () => {

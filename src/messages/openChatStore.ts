@@ -117,17 +117,18 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     const session = requireSession();
     useChatsStore.getState().setOpenConversation(conversationId);
     if (!session.isDemo) joinTopic(session, conversationId);
-    update(session, conversationId, () => ({ isLoading: true, typing: {} }));
+    update(session, conversationId, ({ conversation }) => ({
+      conversation: findConversation(conversationId) ?? conversation,
+      isLoading: true,
+      typing: {},
+    }));
 
     const staleSince = new Date(serverNow() - STALE_SENDING_MS).toISOString();
     await messagingStore.failStaleSending(conversationId, staleSince);
     await showStored(session, conversationId);
-    void databaseService.purgeExpired().then(() => mediaRepository.sweepCache());
 
-    const conversation =
-      findConversation(conversationId) ?? (await loadConversation(session, conversationId));
-    update(session, conversationId, () => ({ conversation }));
-    const names = memberNames(conversation);
+    if (!get().chats[conversationId]?.conversation) await loadConversation(session, conversationId);
+    const names = memberNames(get().chats[conversationId]?.conversation);
     const page = await messageRepository.loadPage(session, conversationId, names);
     update(session, conversationId, (chat) => ({
       ...(!hasJumped(chat) && withNewestPage(chat, page)),
@@ -276,7 +277,8 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
 
   async star(messages, starred) {
     await setStarred(requireSession(), messages, starred);
-    showStars(new Map(messages.map(({ id }) => [id, starred])));
+    const shown = messages.filter(({ revokedAt }) => !revokedAt);
+    showStars(new Map(shown.map(({ id }) => [id, starred])));
   },
 
   sendTyping(conversationId, typing) {
@@ -355,6 +357,16 @@ messageRepository.onReceived((conversationId, results) => {
 
 selfSync.onStarsChanged((items) => showStars(new Map(items.map(({ id, s }) => [id, s]))));
 
+// The list is worked out anew when a message disappears.
+useChatsStore.subscribe(({ openConversationId }) => {
+  const session = currentSession();
+  const { messages = [] } = useMessagesStore.getState().chats[openConversationId ?? ''] ?? {};
+  const now = new Date(serverNow()).toISOString();
+  const isLive = ({ expiresAt }: MessageRecord) => !expiresAt || expiresAt > now;
+  if (session && openConversationId && !messages.every(isLive))
+    update(session, openConversationId, (chat) => ({ messages: chat.messages.filter(isLive) }));
+});
+
 onForegroundChange(() => {
   const { openConversationId } = useChatsStore.getState();
   if (openConversationId) void markRead(openConversationId);
@@ -382,11 +394,10 @@ function joinTopic(session: SessionSnapshot, conversationId: string): void {
     onJoin: () => loadConversation(session, conversationId),
     onMembersChanged: () => loadConversation(session, conversationId),
     onReceipt(receipt) {
+      const { conversation } = useMessagesStore.getState().chats[conversationId] ?? {};
       // What this account has read is told by its own devices.
-      if (receipt.userId === session.userId) return;
-      update(session, conversationId, ({ conversation }) => ({
-        conversation: conversation && withReceipt(conversation, receipt),
-      }));
+      if (conversation && receipt.userId !== session.userId)
+        showConversation(session, withReceipt(conversation, receipt));
     },
     onTyping(userId, typing) {
       if (userId === session.userId) return;
@@ -398,16 +409,17 @@ function joinTopic(session: SessionSnapshot, conversationId: string): void {
   conversationChannels.set(conversationId, topic);
 }
 
-/** With its members and receipts as they are now, for the chat list, too. */
-async function loadConversation(
-  session: SessionSnapshot,
-  conversationId: string,
-): Promise<ConversationRecord | null> {
+async function loadConversation(session: SessionSnapshot, conversationId: string): Promise<void> {
+  if (session.isDemo) return;
   const conversation = await conversationRepository.getConversation(conversationId, session.userId);
-  if (!conversation || currentSession()?.userId !== session.userId) return null;
-  update(session, conversationId, () => ({ conversation }));
+  if (conversation) showConversation(session, conversation);
+}
+
+/** With its members and how far they have read; the chat list shows ticks, too. */
+function showConversation(session: SessionSnapshot, conversation: ConversationRecord): void {
+  if (currentSession()?.userId !== session.userId) return;
+  update(session, conversation.id, () => ({ conversation }));
   useChatsStore.getState().update(conversation);
-  return conversation;
 }
 
 /** The newest messages that this device has. */

@@ -36,14 +36,14 @@ test('people see each other come and go, on whichever device', async () => {
   await expect.poll(() => asha.phone.app.supabase.getChannels()).toEqual([]);
   tablet.setInForeground(false);
   await expect.poll(() => changes).toEqual([true, false]);
-  await expect.poll(lastSeenAt, { timeout: 3000 }).toBeTruthy();
+  await expect.poll(lastSeenAt).toBeTruthy();
   tablet.setInForeground(true);
   await expect.poll(() => changes).toEqual([true, false, true]);
 
   bela.phone.setNetwork(offline);
   await expect.poll(() => changes).toEqual([true, false, true, false]);
   bela.phone.setNetwork(online);
-  await expect.poll(() => changes, { timeout: 5000 }).toEqual([true, false, true, false, true]);
+  await expect.poll(() => changes).toEqual([true, false, true, false, true]);
 });
 
 test('nobody is shown who does not want to be', async () => {

@@ -91,6 +91,8 @@ const LATER_COLUMNS = {
 const MESSAGING_TABLES = `
   CREATE INDEX IF NOT EXISTS idx_messages_unread
     ON messages (conversation_id, created_at) WHERE is_read = 0;
+  CREATE INDEX IF NOT EXISTS idx_messages_sending
+    ON messages (conversation_id, created_at) WHERE status = 'sending';
 
   CREATE TABLE IF NOT EXISTS message_edits (
     id TEXT PRIMARY KEY,

@@ -143,6 +143,7 @@ test('an expired message leaves nothing behind, neither text nor edits', async (
       ['edit 2', '2', 'secretword'],
     ]),
   );
+  expect(await service.getNextExpiry()).toBe(inAnHour);
   expect(await service.purgeExpired()).toBe(1);
   expect(await found(service, 'secretword')).toEqual([]);
   expect(

@@ -280,6 +280,15 @@ export class DatabaseService {
     });
   }
 
+  /** When the next message disappears. */
+  getNextExpiry(): Promise<string | null> {
+    return this.safe('getNextExpiry', null, async (database) => {
+      const sql = 'SELECT min(expires_at) AS at FROM messages WHERE expires_at > ?';
+      const next = await database.first<{ at: string | null }>(sql, [now()]);
+      return next?.at ?? null;
+    });
+  }
+
   /** Replaces the whole cache. What only this device knows is worked out anew when it is read. */
   saveConversations(conversations: ConversationRecord[]): Promise<void> {
     return this.#transaction('saveConversations', undefined, async (connection) => {

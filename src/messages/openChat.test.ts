@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { Device } from '../../test/device';
+import { offline, online, slow } from '../../test/network';
+import { people } from '../../test/person';
+import { after, messageWith } from './message.fixture';
+
+const numbered = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, i) => `${from + i}`);
+
+test('after a long absence, scrolling up meets every message; a cleared chat stays empty', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.sends(chat, '1');
+  await bela.opens(chat);
+  await bela.sees(chat, '1');
+  bela.closes(chat);
+  bela.phone.setNetwork(offline);
+  for (const text of numbered(2, 55)) await asha.sends(chat, text);
+
+  bela.phone.setNetwork(online);
+  await bela.opens(chat);
+  const shown = () => bela.messages.chats[chat];
+  while (shown()?.hasMore) await bela.messages.loadOlder(chat);
+  await bela.sees(chat, ...numbered(1, 55));
+
+  await bela.messages.clearLocalHistory(chat);
+  await bela.sees(chat);
+  await bela.restarts();
+  await bela.startsApp();
+  await bela.opens(chat);
+  await asha.sends(chat, 'still there?');
+  await bela.sees(chat, 'still there?');
+  expect(shown()?.hasMore).toBe(false);
+});
+
+test('what members claim on the topic of a conversation changes nothing that is stored', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { id } = await asha.sends(chat, 'hello');
+  await asha.opens(chat);
+  bela.phone.setInForeground(false);
+  await bela.opens(chat);
+  await bela.sees(chat, 'hello');
+
+  const { LiveTopic } = asha.phone.app;
+  asha.closes(chat);
+  const topic = new LiveTopic(`conversation:${chat}`, {
+    onJoin() {
+      topic.broadcast('message.deleted', { id });
+      topic.broadcast('message.new', { id: crypto.randomUUID(), ciphertext: 'forged' });
+      topic.broadcast('receipt', { user_id: bela.id, kind: 'read', at: '9999' });
+      topic.broadcast('typing', { userId: asha.id, typing: true });
+    },
+  });
+  await expect.poll(() => bela.messages.chats[chat]?.typing).toHaveProperty(asha.id);
+  await bela.sees(chat, 'hello');
+  await bela.seesInList(chat, { unreadCount: 1 });
+});
+
+test('a chat that is closed while it opens stays closed', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const opening = asha.opens(chat);
+  asha.closes(chat);
+  await opening;
+  const topics = asha.phone.app.supabase.getChannels().map(({ subTopic }) => subTopic);
+  expect(topics).not.toContain(`conversation:${chat}`);
+  expect(asha.chats.openConversationId).toBeNull();
+});
+
+test('nothing of one account reaches the next', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await bela.sends(chat, 'for asha');
+  asha.phone.setNetwork(slow(200));
+  const late = [asha.opens(chat), asha.chats.load(), asha.messages.loadOlder(chat)];
+  await asha.account.logout();
+  asha.account.loginAsDemo();
+  await Promise.allSettled(late);
+  expect(asha.messages.chats).toEqual({});
+  await asha.chats.load();
+  const { databaseService } = asha.phone.app;
+  expect((await databaseService.getCachedConversations()).map(({ id }) => id)).not.toContain(chat);
+  expect(asha.chats.conversations).toHaveLength(3);
+});
+
+test('a message disappears on both sides when its time is over, also from open screens', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await bela.opens(chat);
+  await asha.messages.setTimer(chat, 2);
+  await expect.poll(() => bela.messages.chats[chat]?.timerSeconds).toBe(2);
+  await bela.sends(chat, 'for your eyes only');
+  await asha.seesInList(chat, { lastMessage: { preview: 'for your eyes only' } });
+  for (const somebody of [asha, bela])
+    await somebody.seesInList(chat, { lastMessage: { messageType: 'system' } });
+  expect(asha.messages.chats[chat]?.messages).toHaveLength(1);
+  expect(bela.messages.chats[chat]?.messages).toHaveLength(1);
+});
+
+test('a jump far back goes on in both directions, and writing leads back to the newest', async () => {
+  const phone = new Device();
+  const { databaseService, useAuthStore, useMessagesStore } = phone.app;
+  useAuthStore.getState().loginAsDemo();
+  const ids = numbered(1, 2500);
+  await databaseService.saveMessages(
+    ids.map((id, i) => messageWith({ id, content: id, createdAt: after(i) })),
+  );
+  const { open, jumpTo, loadOlder, loadNewer, send } = useMessagesStore.getState();
+  const shown = () => useMessagesStore.getState().chats.chat;
+  const texts = () => shown()?.messages.map(({ content }) => content);
+
+  await open('chat');
+  expect(texts()).toEqual(numbered(2451, 2500));
+  expect(await jumpTo('other chat', '100')).toBe(false);
+  expect(await jumpTo('chat', '100')).toBe(true);
+  expect(shown()).toMatchObject({ focusMessageId: '100', hasMore: true, hasNewer: true });
+  expect(texts()).toEqual(numbered(80, 2099));
+  await loadOlder('chat');
+  await loadNewer('chat');
+  expect(texts()).toEqual(numbered(30, 2298));
+  await send('chat', { t: 'text', body: 'new' });
+  expect(texts()).toEqual([...numbered(2451, 2500), 'new']);
+  await jumpTo('chat', '2000');
+  while (shown()?.hasNewer) await loadNewer('chat');
+  expect(texts()).toEqual([...numbered(1980, 2500), 'new']);
+});
