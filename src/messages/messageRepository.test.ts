@@ -1,36 +1,206 @@
-import { expect, test } from 'vitest';
-import type { Device } from '../../test/device';
-import { offline, online } from '../../test/network';
-import { type Person, person } from '../../test/person';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { Database } from '../../dev-backend/database';
+import { askService } from '../../test/askService';
+import { losesAnswers, offline, online } from '../../test/network';
+import { type Person, people } from '../../test/person';
 
-const NAMES = new Map<string, string>();
+const HOUR_MS = 3_600_000;
+const NO_NAMES = new Map<string, string>();
 
-const session = ({ app }: Device) => app.requireSession();
-const sendFrom = (device: Device, chat: string, body: string) =>
-  device.app.messageRepository.send(session(device), chat, { t: 'text', body });
-const page = (device: Device, chat: string) =>
-  device.app.messageRepository.loadPage(session(device), chat, NAMES);
-const texts = async (device: Device, chat: string) =>
-  (await page(device, chat)).messages.map(({ content }) => content);
+const repositoryOf = ({ phone }: Person) => phone.app.messageRepository;
+const sessionOf = ({ phone }: Person) => phone.app.requireSession();
+const syncs = (person: Person, chat: string) =>
+  repositoryOf(person).syncLatest(sessionOf(person), chat, NO_NAMES);
+const loads = (person: Person, chat: string, before?: string) =>
+  repositoryOf(person).loadPage(sessionOf(person), chat, NO_NAMES, before);
+const textsOf = async (person: Person, chat: string) =>
+  (await loads(person, chat)).messages.map(({ content }) => content);
 
-async function reachable(device: Device) {
-  const { deviceId } = session(device);
-  await expect
-    .poll(async () => {
-      const { data } = await device.app.supabase.rpc('get_prekey_status', { p_device_id: deviceId });
-      return data?.[0]?.one_time_count;
-    })
-    .toBeGreaterThan(0);
+async function writes(person: Person, chat: string, ...texts: string[]) {
+  for (const text of texts) expect((await person.sends(chat, text)).status).toBe('sent');
 }
 
-test('basic', async () => {
-  const [asha, bela] = [await person('asha'), await person('bela')];
-  await reachable(asha.phone);
-  await reachable(bela.phone);
+const silenceWarnings = () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+};
+
+test('a phone that dies at any moment of catching up has every message once', {
+  timeout: 60_000,
+}, async () => {
+  const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
-  const sent = await sendFrom(asha.phone, chat, 'hello');
-  expect(sent.status).toBe('sent');
-  expect(await texts(bela.phone, chat)).toEqual(['hello']);
-  await sendFrom(bela.phone, chat, 'hi');
-  expect(await texts(asha.phone, chat)).toEqual(['hello', 'hi']);
+  const texts: string[] = [];
+  for (let step = 0, died = true; died; step += 13) {
+    bela.phone.kill();
+    texts.push(`one ${step}`, `two ${step}`);
+    await writes(asha, chat, ...texts.slice(-2));
+    await bela.restarts();
+    died = await bela.phone.diesAt(step, () => syncs(bela, chat));
+  }
+  await bela.restarts();
+  expect((await textsOf(bela, chat)).slice(-50)).toEqual(texts.slice(-50));
+});
+
+test('reading back goes on behind a page of reactions, to the first message', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const message = await asha.sends(chat, 'hello');
+  await writes(asha, chat, 'you');
+  for (let n = 0; n < 55; n++) await asha.messages.react(message, n % 2 ? '👍' : '🎉');
+
+  const tablet = await bela.takesTablet();
+  const page = await loads(tablet, chat);
+  expect(page.messages).toMatchObject([{ id: message.id }, { messageType: 'unavailable' }]);
+  expect(page.hasMore).toBe(false);
+});
+
+test('a message that cannot be stored is not confirmed, and comes again', async () => {
+  silenceWarnings();
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  const { databaseService } = bela.phone.app;
+  const run = (sql: string) => databaseService.withConnection((database) => database.execute(sql));
+  await run(`CREATE TRIGGER full BEFORE INSERT ON messages
+    BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+  await writes(asha, chat, 'hello');
+  await expect(syncs(bela, chat)).rejects.toThrow('full');
+  await asha.seesTicks(chat, 'sent');
+  await run('DROP TRIGGER full');
+  expect(await textsOf(bela, chat)).toEqual(['hello']);
+  await asha.seesTicks(chat, 'delivered');
+});
+
+test.each([25, -25])(
+  'with a clock that is %i hours off, messages expire in time',
+  async (hours) => {
+    const [asha, bela] = await people('asha', 'bela');
+    for (const { phone } of [asha, bela]) phone.clockAheadMs = hours * HOUR_MS;
+    const chat = await asha.startsChat(bela);
+    await asha.messages.setTimer(chat, 300);
+    const { expiresAt, createdAt } = await asha.sends(chat, 'soon gone');
+    const lifetime = Date.parse(expiresAt ?? '') - Date.parse(createdAt);
+    expect(Math.abs(lifetime - 300_000)).toBeLessThan(10_000);
+
+    await syncs(bela, chat);
+    await bela.phone.app.databaseService.purgeExpired();
+    expect(await textsOf(bela, chat)).toEqual([
+      'asha set disappearing messages: 5 minutes',
+      'soon gone',
+    ]);
+  },
+);
+
+test('a message whose answer was lost is sent once, with the time of the server', async () => {
+  silenceWarnings();
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  asha.phone.app.userChannel.stop();
+  let requests = 0;
+  // The first one asks for whom to encrypt.
+  asha.phone.network = (send) => (++requests === 2 ? losesAnswers(send) : send());
+  const message = await asha.sends(chat, 'hello');
+  expect(message.status).toBe('failed');
+  await asha.messages.retry(message);
+  await bela.opens(chat);
+  await bela.sees(chat, 'hello');
+  const [sent] = asha.messages.chats[chat]?.messages ?? [];
+  expect(sent).toMatchObject({
+    status: 'sent',
+    createdAt: bela.messages.chats[chat]?.messages[0]?.createdAt,
+  });
+});
+
+test('a timer that somebody sets counts on all devices, the latest one for good', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const tablet = await asha.takesTablet();
+  const chat = await asha.startsChat(bela);
+  const devices = [asha, tablet, bela];
+  for (const device of devices) await device.opens(chat);
+  await asha.messages.setTimer(chat, 300);
+  await bela.messages.setTimer(chat, 3600);
+  for (const device of devices)
+    await expect.poll(() => device.messages.chats[chat]?.timerSeconds).toBe(3600);
+  expect((await tablet.sends(chat, 'for an hour')).expiresAt).not.toBeNull();
+
+  asha.phone.setNetwork(offline);
+  await asha.messages.setTimer(chat, 0);
+  expect(asha.messages.chats[chat]?.timerSeconds).toBe(3600);
+});
+
+test('who could not read a message gets it again, and nobody else', async () => {
+  silenceWarnings();
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const group = await asha.startsGroup('Trip', bela, chitra);
+  await writes(asha, group, 'hello');
+  expect(await textsOf(bela, group)).toEqual(['hello']);
+  // The phone can open none of its sessions any more.
+  bela.phone.kill();
+  await writes(asha, group, 'at nine');
+  bela.phone.secrets.delete(`halu.${bela.id}.ratchet_store_key`);
+  await bela.restarts();
+  await bela.startsApp();
+  await bela.opens(group);
+  await bela.sees(group, 'hello', expect.stringContaining("couldn't be decrypted"));
+
+  expect(await bela.phone.app.requestResends(group)).toBe(1);
+  await bela.sees(group, 'hello', 'at nine');
+  const { data: rows } = await chitra.phone.app.supabase
+    .from('messages')
+    .select('ciphertext')
+    .eq('message_type', 'control')
+    .eq('sender_user_id', asha.id);
+  const { deviceId } = sessionOf(bela);
+  expect(rows?.map(({ ciphertext }) => Object.keys(JSON.parse(ciphertext).k))).toEqual([
+    [deviceId],
+  ]);
+});
+
+test('more deletions than fit in a page reach a phone that was away', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { deviceId } = sessionOf(asha);
+  const rows = Array.from({ length: 250 }, () => ({
+    id: crypto.randomUUID(),
+    conversation_id: chat,
+    sender_device_id: deviceId,
+    sender_user_id: asha.id,
+    ciphertext: '{}',
+    message_type: 'text',
+  }));
+  const { supabase } = asha.phone.app;
+  await supabase.from('messages').insert(rows).throwOnError();
+  await syncs(bela, chat);
+  bela.phone.setNetwork(offline);
+  for (const { id } of rows)
+    await supabase.rpc('delete_message', { p_message_id: id }).throwOnError();
+  bela.phone.setNetwork(online);
+  await repositoryOf(bela).syncDeletions(sessionOf(bela));
+  const { messages } = await loads(bela, chat);
+  expect(messages.filter(({ revokedAt }) => revokedAt)).toHaveLength(50);
+  expect(await bela.phone.app.databaseService.getUnavailableMessages(chat)).toEqual([]);
+});
+
+test('what comes for an account after it has signed out is stored nowhere', async () => {
+  silenceWarnings();
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const chat = await asha.startsChat(bela);
+  bela.phone.app.userChannel.stop();
+  await writes(asha, chat, 'for bela only');
+  const answer = Promise.withResolvers<void>();
+  bela.phone.network = async (send) => {
+    const response = await send();
+    await answer.promise;
+    return response;
+  };
+  const late = syncs(bela, chat);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  bela.phone.setNetwork(online);
+  await bela.account.logout();
+  await bela.account.login(chitra.email, chitra.password);
+  answer.resolve();
+  await expect(late).rejects.toThrow();
+  expect(await bela.phone.app.databaseService.getMessages(chat)).toEqual([]);
 });

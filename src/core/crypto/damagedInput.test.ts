@@ -1,21 +1,12 @@
 import { expect, test } from 'vitest';
 import { openRow, sealRow } from '@/core/storage/sealedSessionStore';
 import { getSodium } from '@/platform/sodium';
+import { random, SEED } from '../../../test/random';
 import { DecryptionError, NotAddressedToDeviceError } from './decryptionErrors';
 import { testDevice } from './testDevice.fixture';
 
-/** `SOAK=1` for the long run; `SEED` repeats one that has failed. */
+/** `SOAK=1` for the long run. */
 const ROUNDS = process.env.SOAK ? 100_000 : 1_000;
-const seed = Number(process.env.SEED ?? Date.now() % 1_000_000);
-
-/** Whole numbers below a limit, the same ones for the same seed (mulberry32). */
-let state = seed;
-function random(limit: number): number {
-  state = (state + 0x6d2b79f5) | 0;
-  let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-  mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-  return ((mixed ^ (mixed >>> 14)) >>> 0) % limit;
-}
 
 const sodium = await getSodium();
 const randomBytes = (length: number) => Uint8Array.from({ length }, () => random(256));
@@ -34,7 +25,7 @@ async function expectRefusal(input: string, work: () => unknown) {
     .catch((error) => error);
   const isKnown =
     outcome instanceof DecryptionError || outcome instanceof NotAddressedToDeviceError;
-  if (!isKnown) throw new Error(`SEED=${seed} was not refused: ${input}`, { cause: outcome });
+  if (!isKnown) throw new Error(`SEED=${SEED} was not refused: ${input}`, { cause: outcome });
 }
 
 test('damaged and random envelopes are refused and change nothing', {

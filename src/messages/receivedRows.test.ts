@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { openAccountDatabase } from '@/core/storage/accountDatabase';
+import type { ServerMessageRow } from '@/core/storage/messageRecord';
+import { after } from './message.fixture';
+import { readEdits } from './messageEdits';
+import { readMessage } from './messageTable';
+import type { MessagePayload } from './payload';
+import { SAMPLES } from './payload.fixture';
+import { type ReceivedRow, receive, storeRows } from './receivedRows';
+
+const session = { userId: 'asha', deviceId: 'phone', displayName: 'Asha', isDemo: false };
+const target = '5f0c1b9e';
+
+const from = (sender: string, second: number, payload: MessagePayload, id?: string) => ({
+  payload,
+  row: {
+    id: id ?? `${sender} ${second}`,
+    conversation_id: 'chat',
+    sender_device_id: `${sender}'s phone`,
+    sender_user_id: sender,
+    created_at: after(second * 1000),
+    reply_to_message_id: null,
+    expires_at: null,
+    deleted_at: null,
+  } as ServerMessageRow,
+});
+
+/** Ten random orders of the same rows; a page can also come twice. */
+async function outcomes(rows: ReceivedRow[]) {
+  return Promise.all(
+    Array.from({ length: 10 }, async (_, n) => {
+      const database = await openAccountDatabase(`order-${rows.length}-${n}`);
+      const shuffled = n === 0 ? rows : rows.toSorted(() => Math.random() - 0.5);
+      for (const row of [...shuffled, ...shuffled.slice(0, 2)])
+        await receive(session, database, new Map(), (receiving) =>
+          storeRows(receiving, 'chat', [row]),
+        );
+      const message = await readMessage(database, target);
+      const edits = await readEdits(database, target);
+      await database.close();
+      return { message, edits: edits.map(({ newText }) => newText), first: edits[0]?.previousText };
+    }),
+  );
+}
+
+test('a message is the same in the end, whatever comes first', async () => {
+  const edit = (second: number, newText: string) =>
+    from('bela', second, { t: 'edit', targetId: target, newText, editedAt: after(0) });
+  const reaction = (sender: string, second: number, emoji: string | null) =>
+    from(sender, second, { t: 'reaction', target, emoji });
+  const results = await outcomes([
+    from('bela', 1, { t: 'text', body: 'one' }, target),
+    edit(2, 'two'),
+    edit(3, 'three'),
+    from('chitra', 3, { t: 'edit', targetId: target, newText: 'forged', editedAt: after(0) }),
+    reaction('chitra', 4, '👍'),
+    reaction('asha', 5, '👍'),
+    reaction('chitra', 6, '🎉'),
+    reaction('asha', 7, null),
+  ]);
+  for (const result of results)
+    expect(result).toMatchObject({
+      message: { content: 'three', reactions: [{ userId: 'chitra', emoji: '🎉' }] },
+      edits: ['two', 'three'],
+      first: 'one',
+    });
+});
+
+test('a poll counts each last vote, also those that came before it', async () => {
+  const vote = (sender: string, second: number, ...opts: string[]) =>
+    from(sender, second, { t: 'poll_vote', target, opts });
+  const poll = { ...SAMPLES.poll.poll, ends: undefined };
+  const results = await outcomes([
+    from('bela', 1, { t: 'poll', poll }, target),
+    vote('chitra', 2, 'o0abc'),
+    vote('asha', 3, 'o0abc'),
+    vote('chitra', 4, 'o1abc'),
+    vote('asha', 5),
+  ]);
+  for (const { message } of results)
+    expect(message?.ext).toMatchObject({
+      votes: { asha: { opts: [] }, chitra: { opts: ['o1abc'] } },
+    });
+});

@@ -1,0 +1,14 @@
+/** `SEED=…` repeats a random test that has failed; each of them names it. */
+export const SEED = Number(process.env.SEED ?? Date.now() % 1_000_000);
+
+let state = SEED;
+
+/** Whole numbers below a limit, the same ones for the same seed (mulberry32). */
+export function random(limit: number): number {
+  state = (state + 0x6d2b79f5) | 0;
+  let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+  mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+  return ((mixed ^ (mixed >>> 14)) >>> 0) % limit;
+}
+
+export const oneOf = <Item>(items: Item[]): Item => items[random(items.length)] as Item;
