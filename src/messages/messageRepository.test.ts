@@ -125,6 +125,7 @@ test('a timer that somebody sets counts on all devices, the latest one for good'
     await expect.poll(() => device.messages.chats[chat]?.timerSeconds).toBe(3600);
   expect((await tablet.sends(chat, 'for an hour')).expiresAt).not.toBeNull();
 
+  silenceWarnings();
   asha.phone.setNetwork(offline);
   await asha.messages.setTimer(chat, 0);
   expect(asha.messages.chats[chat]?.timerSeconds).toBe(3600);
@@ -170,13 +171,13 @@ test('more deletions than fit in a page reach a phone that was away', async () =
     ciphertext: '{}',
     message_type: 'text',
   }));
-  const { supabase } = asha.phone.app;
-  await supabase.from('messages').insert(rows).throwOnError();
+  await asha.phone.app.supabase.from('messages').insert(rows).throwOnError();
   await syncs(bela, chat);
-  bela.phone.setNetwork(offline);
-  for (const { id } of rows)
-    await supabase.rpc('delete_message', { p_message_id: id }).throwOnError();
-  bela.phone.setNetwork(online);
+  const database = new Database((await askService('backend')).databaseUrl);
+  await database.asOwner((query) =>
+    query('update public.messages set deleted_at = created_at where conversation_id = $1', [chat]),
+  );
+  await database.close();
   await repositoryOf(bela).syncDeletions(sessionOf(bela));
   const { messages } = await loads(bela, chat);
   expect(messages.filter(({ revokedAt }) => revokedAt)).toHaveLength(50);
