@@ -110,7 +110,9 @@ function LastMessageLine({ conversation, preview }: LastMessageLineProps) {
   const hasNews = unreadCount > 0;
   return (
     <>
-      {lastMessage?.isOwn && <StatusTicks status={lastMessage.status ?? 'sent'} />}
+      {lastMessage?.isOwn && lastMessage.messageType !== 'system' && (
+        <StatusTicks status={lastMessage.status ?? 'sent'} />
+      )}
       {icon && <Icon name={icon} size={15} color={hasNews ? c.text : c.faint} />}
       <Text numberOfLines={1} style={[styles.preview, hasNews && styles.newPreview]}>
         {text}
