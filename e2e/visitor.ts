@@ -104,6 +104,29 @@ class Visitor {
     await this.sees('No chats yet');
   }
 
+  /** Looks somebody up among all people and opens the chat with them. */
+  async findsAndOpens(other: Visitor) {
+    await this.presses('New chat');
+    await this.fillsIn('Search by name or @username', other.username);
+    await this.presses(`Message ${other.name}`);
+    await this.sees(`${other.name}, open profile`);
+  }
+
+  /** In the open chat. */
+  async writes(text: string) {
+    await this.fillsIn('Message', text);
+    await this.presses('Send');
+  }
+
+  /** Chooses what to do with the message that holds this text. */
+  async chooses(action: string, text: string) {
+    await this.sees(text);
+    await visible(this.page.getByRole('article').filter({ hasText: text })).click({
+      button: 'right',
+    });
+    await this.presses(action);
+  }
+
   async takeScreenshot(title: string) {
     const file = `${title} (${this.name})`.replace(/[^\w()-]+/g, ' ');
     await this.page.screenshot({ path: path.join(SCREENSHOTS, `${file}.png`) });

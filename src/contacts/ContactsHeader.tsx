@@ -28,7 +28,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
   const caption = useCaption(props);
 
   return (
-    <View style={styles.header}>
+    <View style={[styles.header, isWide && styles.wideHeader]}>
       <View>
         <Text role="heading" style={styles.title}>
           {t('contacts.title')}
@@ -76,6 +76,8 @@ function useCaption({ query, isSearch, searching, count }: ContactsHeaderProps):
 
 const useStyles = makeStyles((_c, type) => ({
   header: { gap: 16, paddingHorizontal: 20, paddingTop: 14, paddingBottom: 8 },
+  /** In line with the cards. */
+  wideHeader: { paddingHorizontal: 7 },
   title: type.title,
   caption: { minHeight: type.caption.lineHeight },
   captionText: type.caption,

@@ -97,7 +97,7 @@ function Nobody({ isSearch }: { isSearch: boolean }) {
 const useStyles = makeStyles((c, type) => ({
   list: { flex: 1 },
   content: { paddingBottom: 24 },
-  wideContent: { width: '100%', maxWidth: 940, alignSelf: 'center', padding: 20 },
+  wideContent: { width: '100%', maxWidth: 940, marginHorizontal: 'auto', padding: 20 },
   initial: {
     ...type.label,
     paddingHorizontal: 20,

@@ -13,6 +13,7 @@ import { useAppearance } from '@/theme/appearanceStore';
 import { dark, light } from '@/theme/palettes';
 import { ThemeProvider, useTheme } from '@/theme/ThemeProvider';
 import { WebDialogHost } from '@/ui/WebDialogHost';
+import { ChatShortcuts } from './ChatShortcuts';
 import { ElsewhereScreen } from './ElsewhereScreen';
 import { GestureRoot } from './GestureRoot';
 import { loadScreens } from './loadScreens';
@@ -39,6 +40,7 @@ export function RootLayout() {
           {/* Each lies over the ones before it. What locks the app goes around them all. */}
           <Screens />
           <WebDialogHost />
+          <ChatShortcuts />
         </ThemeProvider>
       )}
     </GestureRoot>

@@ -1,6 +1,8 @@
-import { useEffect, useRef } from 'react';
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useEffect, useRef } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import { useChatsStore } from '@/messages/chatsStore';
 import { useMessagesStore } from '@/messages/openChatStore';
 import { orTell } from '../orTell';
 
@@ -15,6 +17,18 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
     void orTell('thread.openFailed', open(conversationId));
     return () => close(conversationId);
   }, [conversationId, userId]);
+
+  // While another tab or screen lies over it, nobody reads what comes.
+  useFocusEffect(
+    useCallback(() => {
+      if (!conversationId) return;
+      const { setOpenConversation } = useChatsStore.getState();
+      const { chats, markConversationRead } = useMessagesStore.getState();
+      setOpenConversation(conversationId);
+      if (chats[conversationId]?.isLoading === false) void markConversationRead(conversationId);
+      return () => setOpenConversation(null);
+    }, [conversationId]),
+  );
 
   const hasJumped = useRef(false);
   const isLoading = useMessagesStore(({ chats }) => chats[conversationId]?.isLoading);

@@ -78,7 +78,7 @@ function KeepArchivedSwitch() {
 
 const useStyles = makeStyles((c, type, f) => ({
   list: { flex: 1 },
-  column: { width: '100%', maxWidth: 720, alignSelf: 'center' },
+  column: { width: '100%', maxWidth: 720, marginHorizontal: 'auto' },
   card: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -83,7 +83,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
         keyboardShouldPersistTaps="handled"
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={
-          <>
+          <View>
             <ChatsHeader
               query={query}
               onChangeQuery={setQuery}
@@ -98,14 +98,18 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
                 onPress={() => router.push('/archived')}
               />
             )}
-          </>
+          </View>
         }
         ListEmptyComponent={
-          isLoading && conversations.length === 0 ? (
-            <SkeletonRows count={7} avatar={52} />
-          ) : matches.length === 0 ? (
-            <NoChats isSearch={query !== ''} />
-          ) : null
+          <View>
+            {isLoading && conversations.length === 0 ? (
+              <SkeletonRows count={7} avatar={52} />
+            ) : (
+              matches.length === 0 && (
+                <NoChats isSearch={query !== ''} isFiltered={active.length > 0} />
+              )
+            )}
+          </View>
         }
         ListFooterComponent={
           <MessageMatches
@@ -124,10 +128,16 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
   );
 }
 
-function NoChats({ isSearch }: { isSearch: boolean }) {
+function NoChats({ isSearch, isFiltered }: { isSearch: boolean; isFiltered: boolean }) {
   const t = useT();
-  if (isSearch)
-    return <EmptyState icon="search" title={t('chats.nothing')} body={t('chats.nothingBody')} />;
+  if (isSearch || isFiltered)
+    return (
+      <EmptyState
+        icon="search"
+        title={t('chats.nothing')}
+        body={t(isSearch ? 'chats.nothingBody' : 'chats.nothingInFilter')}
+      />
+    );
   return (
     <EmptyState
       icon="chat"

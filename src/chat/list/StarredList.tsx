@@ -73,5 +73,5 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
 
 const useStyles = makeStyles(() => ({
   list: { flex: 1 },
-  column: { width: '100%', maxWidth: 760, alignSelf: 'center', paddingTop: 8 },
+  column: { width: '100%', maxWidth: 760, marginHorizontal: 'auto', paddingTop: 8 },
 }));

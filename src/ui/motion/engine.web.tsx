@@ -1,11 +1,14 @@
-import { type KeyboardEvent, useSyncExternalStore } from 'react';
+import { type KeyboardEvent, type MouseEvent, useSyncExternalStore } from 'react';
 import { Pressable, type PressableProps, View, type ViewStyle } from 'react-native';
 import type { Keyframes } from './engine';
 
 /** The browser runs the motions itself: reanimated would make the start half as heavy again. */
 export const EngineView = View;
 
-/** Adds what React Native's pressable lacks here: the space key on switches, deafness to held keys. */
+/**
+ * Adds what React Native's pressable lacks here: the space key on switches, deafness to held keys,
+ * and the menu key and the right mouse button in place of a long press.
+ */
 export function EnginePressable(props: PressableProps) {
   const isSwitch = props.role === 'switch' || props.role === 'radio';
 
@@ -20,7 +23,14 @@ export function EnginePressable(props: PressableProps) {
     if (!isHeld) currentTarget.click();
   };
 
-  return <Pressable {...props} onKeyDownCapture={onKeyDownCapture} />;
+  const onContextMenu = (event: MouseEvent) => {
+    // Under a finger the long press itself has asked for it.
+    if (!props.onLongPress || event.defaultPrevented) return;
+    event.preventDefault();
+    props.onLongPress(event as never);
+  };
+
+  return <Pressable {...props} {...{ onContextMenu }} onKeyDownCapture={onKeyDownCapture} />;
 }
 
 export const keyframeStyle = (frames: Keyframes) => ({ animationKeyframes: frames });

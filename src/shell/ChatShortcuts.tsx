@@ -1,0 +1,31 @@
+import { router } from 'expo-router';
+import { useEffect } from 'react';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import { useChatsStore } from '@/messages/chatsStore';
+import { onShortcut, setShortcuts } from '@/platform/shortcuts';
+import { chatOfShortcut, shortcutsFor } from './shortcutRules';
+
+/** Keeps the menu of the app's icon in step with favourite and pinned chats. Draws nothing. */
+export function ChatShortcuts() {
+  const hasAccount = useAuthStore(({ user, isDemo }) => user !== null && !isDemo);
+  const conversations = useChatsStore((state) => state.conversations);
+  const favorites = useChatPrefsStore((state) => state.favorites);
+
+  useEffect(() => {
+    const shortcuts = hasAccount ? shortcutsFor(conversations, favorites) : [];
+    // A launcher that refuses them leaves the app as it is.
+    setShortcuts(shortcuts).catch(() => {});
+  }, [hasAccount, conversations, favorites]);
+
+  useEffect(
+    () =>
+      onShortcut((href) => {
+        const id = chatOfShortcut(href);
+        if (id) router.push({ pathname: '/chat/[id]', params: { id } });
+      }),
+    [],
+  );
+
+  return null;
+}

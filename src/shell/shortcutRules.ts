@@ -1,0 +1,26 @@
+import type { Flags } from '@/core/settings/chatPrefsStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { conversationTitle, splitArchived } from '@/messages/conversationRules';
+import type { Shortcut } from '@/platform/shortcuts';
+
+const MAX_SHORTCUTS = 4;
+
+/** The person's favourites, then what else is pinned; each in the order of the chat list. */
+export function shortcutsFor(conversations: ConversationRecord[], favorites: Flags): Shortcut[] {
+  const { active } = splitArchived(conversations);
+  return [
+    ...active.filter(({ id }) => favorites[id]),
+    ...active.filter(({ id, pinnedAt }) => pinnedAt && !favorites[id]),
+  ]
+    .slice(0, MAX_SHORTCUTS)
+    .map((conversation) => ({
+      id: `chat:${conversation.id}`,
+      title: conversationTitle(conversation),
+      icon: 'chat_shortcut',
+      params: { href: `/chat/${conversation.id}` },
+    }));
+}
+
+/** The id of the chat that a shortcut opens. Launchers keep them for long: anything else is ignored. */
+export const chatOfShortcut = (href: unknown): string | undefined =>
+  /^\/chat\/([0-9a-f-]{36})$/i.exec(String(href))?.[1];
