@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { groupRepository } from '@/groups/groupRepository';
@@ -56,62 +57,66 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
         />
       )}
       {isGroup && <GroupMembers members={conversation.members} />}
-      <SheetRow icon="search" label={t('thread.searchChat')} onPress={closing(onSearch)} />
-      <SheetRow
-        icon="star"
-        label={t('thread.starred')}
-        onPress={closing(() =>
-          router.push({ pathname: '/starred', params: { conversationId: id } }),
-        )}
-      />
-      {listed && (
-        <>
-          <SheetRow
-            icon="pin"
-            label={t(listed.pinnedAt ? 'chats.unpin' : 'chats.pin')}
-            onPress={closing(() => orTell('chats.pinFailed', setPinned(id, !listed.pinnedAt)))}
-          />
-          <SheetRow
-            icon="archive"
-            label={t(listed.archivedAt ? 'chats.unarchive' : 'chats.archive')}
-            onPress={closing(() =>
-              orTell('chats.archiveFailed', setArchived(id, !listed.archivedAt)),
-            )}
-          />
-        </>
-      )}
-      <MuteChoice conversationId={id} />
-      {otherUser && (
-        <>
-          <SheetRow
-            icon="shield"
-            label={t('thread.verify')}
-            onPress={closing(() => {
-              const { id: userId, displayName } = otherUser;
-              router.push({ pathname: '/verify-safety-number', params: { userId, displayName } });
-            })}
-          />
-          <SheetRow
-            icon="user"
-            label={t('thread.viewProfile')}
-            onPress={closing(() => router.push(`/profile/${otherUser.id}`))}
-          />
-        </>
-      )}
-      <SheetRow
-        icon="trash"
-        label={t('thread.clear')}
-        tone="ember"
-        onPress={closing(() => askToClear(id))}
-      />
-      {isGroup && !isDemo && (
+      <View>
+        <SheetRow icon="search" label={t('thread.searchChat')} onPress={closing(onSearch)} />
         <SheetRow
-          icon="logout"
-          label={t('thread.leave')}
-          tone="ember"
-          onPress={closing(() => askToLeave(id, embedded))}
+          icon="star"
+          label={t('thread.starred')}
+          onPress={closing(() =>
+            router.push({ pathname: '/starred', params: { conversationId: id } }),
+          )}
         />
-      )}
+        {listed && (
+          <>
+            <SheetRow
+              icon="pin"
+              label={t(listed.pinnedAt ? 'chats.unpin' : 'chats.pin')}
+              onPress={closing(() => orTell('chats.pinFailed', setPinned(id, !listed.pinnedAt)))}
+            />
+            <SheetRow
+              icon="archive"
+              label={t(listed.archivedAt ? 'chats.unarchive' : 'chats.archive')}
+              onPress={closing(() =>
+                orTell('chats.archiveFailed', setArchived(id, !listed.archivedAt)),
+              )}
+            />
+          </>
+        )}
+      </View>
+      <MuteChoice conversationId={id} />
+      <View>
+        {otherUser && (
+          <>
+            <SheetRow
+              icon="shield"
+              label={t('thread.verify')}
+              onPress={closing(() => {
+                const { id: userId, displayName } = otherUser;
+                router.push({ pathname: '/verify-safety-number', params: { userId, displayName } });
+              })}
+            />
+            <SheetRow
+              icon="user"
+              label={t('thread.viewProfile')}
+              onPress={closing(() => router.push(`/profile/${otherUser.id}`))}
+            />
+          </>
+        )}
+        <SheetRow
+          icon="trash"
+          label={t('thread.clear')}
+          tone="ember"
+          onPress={closing(() => askToClear(id))}
+        />
+        {isGroup && !isDemo && (
+          <SheetRow
+            icon="logout"
+            label={t('thread.leave')}
+            tone="ember"
+            onPress={closing(() => askToLeave(id, embedded))}
+          />
+        )}
+      </View>
     </Sheet>
   );
 }

@@ -80,7 +80,7 @@ function Position({ query, index, total, searching }: ChatSearchBarProps) {
 }
 
 const useStyles = makeStyles((_c, type) => ({
-  bar: { height: 68, flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 8 },
+  bar: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 8 },
   field: { flex: 1 },
   position: type.caption,
 }));

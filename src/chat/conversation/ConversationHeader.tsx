@@ -74,7 +74,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
           {conversation && <StatusLine conversation={conversation} typists={typists} />}
         </View>
       </Pressy>
-      {isWide && <Pill icon="lock" label={t('common.encrypted')} />}
+      {isWide && <Pill icon="lock" label={t('common.encrypted')} style={styles.pill} />}
       <IconButton icon="more" label={t('thread.options')} onPress={onOpenOptions} />
     </View>
   );
@@ -126,8 +126,8 @@ export function statusText(
 }
 
 const useStyles = makeStyles((c, type) => ({
-  row: { height: 68, flexDirection: 'row', alignItems: 'center', gap: 6, paddingHorizontal: 8 },
-  embeddedRow: { height: 76, paddingLeft: 24, paddingRight: 16 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 6, paddingHorizontal: 8 },
+  embeddedRow: { paddingLeft: 24, paddingRight: 16 },
   identity: {
     flex: 1,
     minWidth: 0,
@@ -138,6 +138,7 @@ const useStyles = makeStyles((c, type) => ({
     borderRadius: 16,
   },
   hovered: { backgroundColor: c.tint },
+  pill: { alignSelf: 'center' },
   texts: { flex: 1, minWidth: 0, gap: 1 },
   name: type.name,
   status: { flexDirection: 'row', alignItems: 'center', gap: 5 },

@@ -21,7 +21,7 @@ import { MessageActionSheet } from './MessageActionSheet';
 import { Messages } from './Messages';
 import { RetrySheet } from './RetrySheet';
 import { useChatMessaging } from './useChatMessaging';
-import { useConversation } from './useConversation';
+import { useConversation, useShownMessage } from './useConversation';
 import { useOpenConversation } from './useOpenConversation';
 import { useTypists } from './useTypists';
 
@@ -56,8 +56,10 @@ function Conversation(props: ConversationScreenProps) {
   const overlap = useKeyboardOverlap(body);
   const input = useRef<ComponentRef<typeof TextInput>>(null);
   const [replyTo, setReplyTo] = useState<MessageRecord | null>(null);
-  const [actionsFor, setActionsFor] = useState<MessageRecord | null>(null);
-  const [failedMessage, setFailedMessage] = useState<MessageRecord | null>(null);
+  const [actionsId, setActionsId] = useState<string | null>(null);
+  const actionsMessage = useShownMessage(conversationId, actionsId);
+  const [retryId, setRetryId] = useState<string | null>(null);
+  const failedMessage = useShownMessage(conversationId, retryId);
   const [areOptionsOpen, setOptionsOpen] = useState(false);
 
   useOpenConversation(conversationId, jumpMessageId);
@@ -96,8 +98,8 @@ function Conversation(props: ConversationScreenProps) {
           messaging={messaging}
           highlight={messaging.searchOpen ? messaging.search.query : jumpQuery}
           isTyping={typists.length > 0}
-          onOpenActions={setActionsFor}
-          onRetry={setFailedMessage}
+          onOpenActions={({ id }) => setActionsId(id)}
+          onRetry={({ id }) => setRetryId(id)}
           onReply={setReplyTo}
           onLeave={() => input.current?.focus()}
         />
@@ -124,13 +126,13 @@ function Conversation(props: ConversationScreenProps) {
       </View>
 
       <MessageActionSheet
-        message={actionsFor}
+        message={actionsMessage}
         messaging={messaging}
         onReply={setReplyTo}
         onEdit={edit}
-        onClose={() => setActionsFor(null)}
+        onClose={() => setActionsId(null)}
       />
-      <RetrySheet message={failedMessage} onClose={() => setFailedMessage(null)} />
+      <RetrySheet message={failedMessage} onClose={() => setRetryId(null)} />
       {conversation && (
         <ChatOptionsSheet
           visible={areOptionsOpen}

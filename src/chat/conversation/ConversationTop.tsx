@@ -66,7 +66,7 @@ export function ConversationTop({ conversationId, messaging, ...props }: Convers
 
   return (
     <>
-      <View style={styles.bar}>{bar()}</View>
+      <View style={[styles.bar, props.embedded && styles.embeddedBar]}>{bar()}</View>
       {timerSeconds > 0 && <TimerBanner seconds={timerSeconds} />}
       {unreadable > 0 && !isDemo && (
         <UnreadableBanner conversationId={conversationId} count={unreadable} />
@@ -86,5 +86,12 @@ function askToDeleteSelection({ selectedMessages, deleteSelectionForMe }: ChatMe
 }
 
 const useStyles = makeStyles((c) => ({
-  bar: { borderBottomWidth: 1, borderBottomColor: c.line, backgroundColor: c.panel },
+  bar: {
+    minHeight: 68,
+    justifyContent: 'center',
+    borderBottomWidth: 1,
+    borderBottomColor: c.line,
+    backgroundColor: c.panel,
+  },
+  embeddedBar: { minHeight: 76 },
 }));

@@ -1,4 +1,5 @@
 import type { ConversationMember, ConversationRecord } from '@/core/storage/conversationRecord';
+import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/chatsStore';
 import { conversationTitle } from '@/messages/conversationRules';
@@ -29,3 +30,9 @@ export function useConversation(conversationId: string): Conversation {
     members: conversation?.members ?? NOBODY,
   };
 }
+
+/** As it is now, which can differ from when it was pressed; null when it is gone. */
+export const useShownMessage = (conversationId: string, messageId: string | null) =>
+  useMessagesStore(({ chats }): MessageRecord | undefined =>
+    chats[conversationId]?.messages.find(({ id }) => id === messageId),
+  ) ?? null;
