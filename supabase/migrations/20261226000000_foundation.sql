@@ -9,11 +9,16 @@ alter default privileges revoke execute on functions from public;
 
 -- The signed-in person, or null once this sign-in has been ended on the server: the access token
 -- of a device that was logged out stays valid for up to an hour.
+--
+-- Asked with every request: in PL/pgSQL its plan is kept, in SQL it would be made anew.
 create function public.my_id() returns uuid
-language sql stable security definer set search_path = '' as $$
-  select user_id from auth.sessions
-  where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return (
+    select user_id from auth.sessions
+    where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
+  );
+end $$;
 grant execute on function public.my_id to authenticated;
 
 -- The id in the private topic that is being joined, such as "user:<id>"; null for a topic of

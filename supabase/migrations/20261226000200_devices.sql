@@ -37,9 +37,11 @@ create trigger keep_device before insert or update on public.devices
 
 -- The asking person's devices that may still send and receive.
 create function public.my_device_ids() returns setof uuid
-language sql stable security definer set search_path = '' as $$
-  select id from public.devices where user_id = public.my_id() and revoked_at is null
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return query
+  select id from public.devices where user_id = public.my_id() and revoked_at is null;
+end $$;
 grant execute on function public.my_device_ids to authenticated;
 
 -- Keys that a device publishes: its signing key, bound to the identity key by a signature, and the

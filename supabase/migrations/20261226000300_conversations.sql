@@ -1,21 +1,5 @@
 -- Conversations, who is in them, and who wants nothing to do with whom.
 
--- Both are asked with every message: in PL/pgSQL their plans are kept, in SQL they are made anew.
-create or replace function public.my_id() returns uuid
-language plpgsql stable security definer set search_path = '' as $$
-begin
-  return (
-    select user_id from auth.sessions
-    where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
-  );
-end $$;
-create or replace function public.my_device_ids() returns setof uuid
-language plpgsql stable security definer set search_path = '' as $$
-begin
-  return query
-  select id from public.devices where user_id = public.my_id() and revoked_at is null;
-end $$;
-
 create table public.blocks (
   user_id uuid not null default public.my_id() references public.profiles on delete cascade,
   blocked_user_id uuid not null references public.profiles on delete cascade,
