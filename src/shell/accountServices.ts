@@ -1,3 +1,4 @@
+import { useMuteStore } from '@/chat/muteStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { userChannel } from '@/core/userChannel';
@@ -20,9 +21,11 @@ export function startAccountServices(userId: string, deviceId: string): () => vo
   void loadPrivacySettings().finally(() => {
     if (!hasEnded) presenceService.start(userId, deviceId);
   });
+  void useMuteStore.getState().load();
   const endForeground = onForegroundChange((inForeground) => {
     if (!inForeground) return;
     void loadPrivacySettings();
+    void useMuteStore.getState().load();
     void useChatsStore.getState().load();
   });
 
@@ -45,4 +48,5 @@ onSignedOut(() => {
   stopAllPresenceWatches();
   closeAllConversationChannels();
   useChatsStore.getState().reset();
+  useMuteStore.getState().reset();
 });

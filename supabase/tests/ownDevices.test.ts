@@ -43,6 +43,21 @@ test('three chats can be pinned, also when several devices pin at once', async (
   expect(refusals).toEqual(Array(2).fill('You can only pin up to 3 chats.'));
 });
 
+test('a chat is muted for one of its members, and only until then', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const mute = (p_until: string | null) =>
+    asha.call('mute_conversation', { p_conversation_id: chat, p_until });
+
+  expect(await mute('infinity')).toBe('infinity');
+  expect(await asha.call('get_conversation_mutes')).toEqual([
+    { conversation_id: chat, muted_until: 'infinity' },
+  ]);
+  expect(await bela.call('get_conversation_mutes')).toEqual([]);
+  for (const end of [null, '2024-01-01T00:00:00Z']) expect(await mute(end)).toBe(null);
+  expect(await asha.call('get_conversation_mutes')).toEqual([]);
+});
+
 test('events between the devices of a person reach nobody else', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const heard = await asha.hears(`user:${asha.id}`);
