@@ -13,10 +13,9 @@ import te from './te.json';
  * the last of its screens, and from then on a text without use is an error.
  */
 const AREAS_TO_COME = `
-  common auth time timer preview thread chats calls call contacts settings profile
-  newGroup messages archived starred search forward mute presence attach media voice gifs stickers
-  groups channels communities join groupCall stories payments bots discovery verify qr scan ulink
-  transfer approve qrLogin devices updates apps themes spaces spaces.chan spaces.chset
+  common auth thread chats calls call contacts settings profile newGroup attach media voice gifs
+  stickers groups channels communities join groupCall stories payments bots discovery verify qr
+  scan ulink transfer approve qrLogin devices updates apps themes spaces spaces.chan spaces.chset
   spaces.composer spaces.create spaces.discover spaces.dm spaces.emoji spaces.empty spaces.files
   spaces.forum spaces.header spaces.media spaces.member spaces.menu spaces.msg spaces.perm
   spaces.pref spaces.profile spaces.rail spaces.set spaces.setup spaces.side spaces.stage
