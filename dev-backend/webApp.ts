@@ -17,6 +17,7 @@ const TYPES: Record<string, string> = {
   '.ttf': 'font/ttf',
   '.wasm': 'application/wasm',
   '.wav': 'audio/wav',
+  '.webp': 'image/webp',
   '.woff2': 'font/woff2',
 };
 const COMPRESSIBLE = /\.(css|html|js|json|svg|ttf|wasm)$/;

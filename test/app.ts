@@ -22,6 +22,8 @@ export { followGroup } from '@/groups/groupSync';
 export { cleanUpAccountFiles } from '@/media/accountFiles';
 export { uploadEncryptedBytes } from '@/media/extensionMedia';
 export { mediaRepository } from '@/media/mediaRepository';
+export { stickerService } from '@/media/pickers/stickers/stickerService';
+export { useStickerStore } from '@/media/pickers/stickers/stickerStore';
 export { useChatsStore } from '@/messages/chatsStore';
 export { conversationRepository } from '@/messages/conversationRepository';
 export * as messageActions from '@/messages/messageActions';

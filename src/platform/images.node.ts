@@ -1,4 +1,4 @@
-import { fileAt } from './files';
+import { cacheFolder, fileAt } from './files';
 import type * as phone from './images';
 
 /** In tests, a picture is a text with its size, such as "4000 x 3000". */
@@ -13,4 +13,11 @@ export const scaledJpeg: typeof phone.scaledJpeg = async (uri, side) => {
   const { width, height } = await imageSize(uri);
   const scale = 'width' in side ? side.width / width : side.height / height;
   return btoa(`${width * scale} x ${height * scale}`);
+};
+
+/** Tells which part of the picture it shows. */
+export const squareWebp: typeof phone.squareWebp = async (_uri, part, side) => {
+  const file = cacheFolder.file('square.webp');
+  await file.write(JSON.stringify({ side, part }));
+  return file.uri;
 };

@@ -27,3 +27,26 @@ export async function scaledJpeg(
   await fileAt(saved.uri).delete();
   return saved.base64 ?? '';
 }
+
+interface Part {
+  originX: number;
+  originY: number;
+  width: number;
+  height: number;
+}
+
+/** A part of the picture, or all of it, as a square WebP file. The caller moves it away. */
+export async function squareWebp(
+  uri: string,
+  part: Part | null,
+  side: number,
+  quality: number,
+): Promise<string> {
+  const work = ImageManipulator.manipulate(uri);
+  if (part) work.crop(part);
+  const image = await work.resize({ width: side, height: side }).renderAsync();
+  const saved = await image.saveAsync({ format: SaveFormat.WEBP, compress: quality });
+  image.release();
+  work.release();
+  return saved.uri;
+}

@@ -54,6 +54,20 @@ export async function pickPhotoOrVideo(
   };
 }
 
+/** A photo, which the person can cut to a square; null when they change their mind. */
+export async function pickSquarePhoto(): Promise<PickedFile | null> {
+  const { assets } = await launchImageLibraryAsync({
+    mediaTypes: ['images'],
+    allowsEditing: true,
+    aspect: [1, 1],
+    quality: 1,
+  });
+  const [asset] = assets ?? [];
+  return asset
+    ? { uri: asset.uri, isVideo: false, width: asset.width, height: asset.height }
+    : null;
+}
+
 /** Any file of a type such as "audio/*"; null when the person changes their mind. */
 export async function pickDocument(type: string): Promise<PickedFile | null> {
   const { assets } = await getDocumentAsync({ type, base64: false });

@@ -1,0 +1,97 @@
+import { requireSession } from '@/core/auth/session';
+import { generateUUID } from '@/core/backend';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { getDecryptedUri, uploadEncryptedBytes } from '@/media/extensionMedia';
+import { useMessagesStore } from '@/messages/openChatStore';
+import { documentFolder, fileAt, type LocalFile } from '@/platform/files';
+import { squareWebp } from '@/platform/images';
+import { mayPickFrom, pickSquarePhoto } from '@/platform/mediaPicker';
+import { type StickerItem, useStickerStore } from './stickerStore';
+
+const STICKER_SIZE = 512;
+const QUALITY = 0.8;
+
+/** The picture of a sticker that the person made or saved. */
+export const customStickerFile = (id: string): LocalFile =>
+  documentFolder.folder('halu-stickers').file(`${id}.webp`);
+
+export const stickerService = {
+  /** Null when the person changes their mind. */
+  async createFromPhoto(): Promise<StickerItem | null> {
+    const { userId } = requireSession();
+    if (!(await mayPickFrom('library')))
+      throw new Error('Allow photo library access in Settings to make stickers.');
+    const photo = await pickSquarePhoto();
+    if (!photo) return null;
+    const middle = middleSquare(photo.width, photo.height);
+    const picture = fileAt(await squareWebp(photo.uri, middle, STICKER_SIZE, QUALITY));
+    const item = await addCustom(userId, picture.uri);
+    await picture.delete();
+    return item;
+  },
+
+  /** Null for a message without a sticker of its own. */
+  async saveReceived({ messageType, media, ext }: MessageRecord): Promise<StickerItem | null> {
+    if (messageType !== 'sticker' || !media) return null;
+    const { userId } = requireSession();
+    const emoji = ext?.t === 'sticker' ? ext.emoji : undefined;
+    return addCustom(userId, await getDecryptedUri(media), emoji);
+  },
+
+  async removeCustom({ id }: StickerItem): Promise<void> {
+    useStickerStore.getState().removeCustom(requireSession().userId, id);
+    await customStickerFile(id)
+      .delete()
+      .catch(() => {}); // No list leads to it any more.
+  },
+
+  /** A message that could not be delivered has the status "failed" in the chat. */
+  async send(
+    conversationId: string,
+    item: StickerItem,
+    replyTo?: MessageRecord | null,
+  ): Promise<void> {
+    const { userId, isDemo } = requireSession();
+    const { send } = useMessagesStore.getState();
+    if (item.kind === 'bundled') {
+      const { pack, id, emoji } = item;
+      await send(conversationId, { t: 'sticker', ref: { pack, id }, emoji }, { replyTo });
+    } else {
+      if (isDemo)
+        throw new Error(
+          'Custom stickers need a real account so they can be encrypted and uploaded.',
+        );
+      const file = customStickerFile(item.id);
+      const media = await uploadEncryptedBytes(await file.read(), conversationId, {
+        mimeType: 'image/webp',
+        width: STICKER_SIZE,
+        height: STICKER_SIZE,
+      });
+      await send(
+        conversationId,
+        { t: 'sticker', media, emoji: item.emoji },
+        { mediaId: media.mediaId, localUri: file.uri, replyTo },
+      );
+    }
+    useStickerStore.getState().addRecent(userId, item);
+  },
+};
+
+async function addCustom(userId: string, uri: string, emoji?: string): Promise<StickerItem> {
+  const item: StickerItem = { kind: 'custom', id: generateUUID(), emoji };
+  await customStickerFile(item.id).copyFrom(uri);
+  useStickerStore.getState().addCustom(userId, item);
+  return item;
+}
+
+/** Null for a picture that is square already, or whose size is not known. */
+function middleSquare(width = 0, height = 0) {
+  if (!width || !height || width === height) return null;
+  const side = Math.min(width, height);
+  return {
+    originX: Math.floor((width - side) / 2),
+    originY: Math.floor((height - side) / 2),
+    width: side,
+    height: side,
+  };
+}

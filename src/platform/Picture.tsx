@@ -1,0 +1,24 @@
+import { Image } from 'expo-image';
+import { StyleSheet } from 'react-native';
+
+export interface PictureProps {
+  /** An address, or a picture that comes with the app. */
+  source: number | string | { uri: string };
+  fit: 'contain' | 'cover';
+  /** Shows only the first picture of one that moves. */
+  still?: boolean;
+}
+
+/** Fills what it lies in, and moves if it can. Not read aloud: what it lies in has the name. */
+export function Picture({ source, fit, still = false }: PictureProps) {
+  return (
+    <Image
+      source={source}
+      contentFit={fit}
+      autoplay={!still}
+      // A list gives the view of one picture to the next.
+      recyclingKey={String(source)}
+      style={StyleSheet.absoluteFill}
+    />
+  );
+}
