@@ -38,7 +38,6 @@ export default defineConfig({
           server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
           // Room for a busy machine; what hangs is found all the same.
           testTimeout: 20_000,
-          expect: { poll: { timeout: 5000 } },
           expect: { poll: { timeout: 8000 } },
           sequence: { groupOrder: 1 },
         },

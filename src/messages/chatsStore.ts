@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { currentSession, type SessionSnapshot } from '@/core/auth/session';
+import { currentSession, isSignedIn } from '@/core/auth/session';
 import { serverNow } from '@/core/serverClock';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
@@ -71,8 +71,8 @@ export const useChatsStore = create<ChatsState>()((set, get) => ({
   update(conversation) {
     const shown = find(conversation.id);
     const others = get().conversations.filter((other) => other !== shown);
-    const { members, otherUser, groupName, updatedAt } = conversation;
-    const updated = shown ? { ...shown, members, otherUser, groupName, updatedAt } : conversation;
+    const { pinnedAt, archivedAt, unreadCount, lastMessage } = shown ?? conversation;
+    const updated = { ...conversation, pinnedAt, archivedAt, unreadCount, lastMessage };
     set({ conversations: sortConversations([...others, updated]) });
     void work.refresh();
   },
@@ -100,10 +100,16 @@ export const useTotalUnread = (): number =>
 
 /** By which received messages are signed. */
 export const memberNames = (conversation: ConversationRecord | null | undefined): MemberNames =>
-  new Map(conversation?.members.map(({ id, displayName }) => [id, displayName]));
+  new Map([
+    ...Object.entries(conversation?.formerNames ?? {}),
+    ...(conversation?.members ?? []).map(({ id, displayName }) => [id, displayName] as const),
+  ]);
 
 /** As the person has set them, here or on another device. */
-export function showMarks(conversationId: string, { pinnedAt, archivedAt }: Marks): void {
+export async function showMarks(
+  conversationId: string,
+  { pinnedAt, archivedAt }: Marks,
+): Promise<void> {
   const { conversations } = useChatsStore.getState();
   if (!find(conversationId)) return;
   const marked = sortConversations(
@@ -112,8 +118,8 @@ export function showMarks(conversationId: string, { pinnedAt, archivedAt }: Mark
     ),
   );
   useChatsStore.setState({ conversations: marked });
-  void databaseService.saveConversations(marked);
   markChanges++;
+  await databaseService.saveConversations(marked);
 }
 
 /** A new message brings a chat back from the archive, unless the person wants it to stay there. */
@@ -145,7 +151,7 @@ async function loadList(): Promise<void> {
   if (!session) return;
   const { userId, isDemo } = session;
   const show = (changes: Partial<ChatList>) =>
-    isCurrent(session) && useChatsStore.setState(changes);
+    isSignedIn(userId) && useChatsStore.setState(changes);
 
   if (isDemo) await seedDemoData();
   if (useChatsStore.getState().conversations.length === 0) {
@@ -186,7 +192,7 @@ async function catchUp(): Promise<void> {
       ),
     messageRepository.syncDeletions(session),
   ]);
-  if (!isCurrent(session)) return;
+  if (!isSignedIn(session.userId)) return;
   await useChatsStore.getState().refreshLocal();
   await unarchiveWhereDue();
 }
@@ -200,7 +206,7 @@ async function refresh(): Promise<void> {
   if ((await databaseService.purgeExpired()) > 0) void mediaRepository.sweepCache();
   const { conversations: before } = useChatsStore.getState();
   const refreshed = await conversationRepository.withLocalState(before, session.userId);
-  if (!isCurrent(session)) return;
+  if (!isSignedIn(session.userId)) return;
   const byId = new Map(refreshed.map((conversation) => [conversation.id, conversation]));
   // What else has changed meanwhile stays.
   useChatsStore.setState(({ conversations }) => ({
@@ -214,7 +220,7 @@ async function refresh(): Promise<void> {
 
   const nextExpiry = await databaseService.getNextExpiry();
   clearTimeout(nextRefresh);
-  if (!nextExpiry || !isCurrent(session)) return;
+  if (!nextExpiry || !isSignedIn(session.userId)) return;
   const wait = Math.min(toMillis(nextExpiry) - serverNow(), LONGEST_WAIT_MS);
   nextRefresh = setTimeout(useChatsStore.getState().refreshLocal, wait);
 }
@@ -234,8 +240,8 @@ async function changeMark(
     archivedAt: isSet ? null : (before?.archivedAt ?? null),
     [mark]: at,
   };
-  showMarks(conversationId, wanted);
-  if (session.isDemo) return;
+  const saved = showMarks(conversationId, wanted);
+  if (session.isDemo) return saved;
 
   /** Otherwise the person has changed their mind, or the backend has told how it is. */
   const isWanted = () => {
@@ -245,9 +251,9 @@ async function changeMark(
   try {
     const store = mark === 'pinnedAt' ? 'setPinned' : 'setArchived';
     const stored = await conversationRepository[store](conversationId, isSet);
-    if (isWanted()) showMarks(conversationId, { ...wanted, [mark]: stored });
+    if (isWanted()) void showMarks(conversationId, { ...wanted, [mark]: stored });
   } catch (error) {
-    if (before && isWanted()) showMarks(conversationId, before);
+    if (before && isWanted()) void showMarks(conversationId, before);
     throw error;
   }
 }
@@ -263,5 +269,3 @@ function withShownMarks(conversations: ConversationRecord[]): ConversationRecord
     }),
   );
 }
-
-const isCurrent = ({ userId }: SessionSnapshot): boolean => currentSession()?.userId === userId;

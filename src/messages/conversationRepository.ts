@@ -1,4 +1,4 @@
-import { currentSession } from '@/core/auth/session';
+import { isSignedIn } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import type {
   ConversationMember,
@@ -75,7 +75,7 @@ export class ConversationRepository {
     userId: string,
   ): Promise<ConversationRecord[]> {
     // By now, the open database may be that of another account.
-    if (currentSession()?.userId !== userId) return conversations;
+    if (!isSignedIn(userId)) return conversations;
     await takeOverReadMarks(conversations, userId);
     const [lastMessages, unreadCounts] = await Promise.all([
       databaseService.getLastMessages(),
@@ -202,12 +202,13 @@ async function fetchConversations(
     .order('updated_at', { ascending: false });
   if (conversationId) query = query.eq('id', conversationId);
   const { data } = await query.overrideTypes<ConversationRow[], { merge: false }>().throwOnError();
-  if (currentSession()?.userId !== userId) throw new Error('Not signed in');
+  if (!isSignedIn(userId)) throw new Error('Not signed in');
   return data.map((row) => toConversation(row, userId));
 }
 
 function toConversation(row: ConversationRow, userId: string): ConversationRecord {
   const members = row.conversation_members.filter(({ left_at }) => !left_at).map(toMember);
+  const former = row.conversation_members.filter(({ left_at }) => left_at).map(toMember);
   const own = row.conversation_members.find((member) => member.user_id === userId);
   const marks = row.conversation_prefs[0];
   return {
@@ -218,6 +219,7 @@ function toConversation(row: ConversationRow, userId: string): ConversationRecor
       otherUser: members.find(({ id }) => id !== userId),
     }),
     members,
+    formerNames: Object.fromEntries(former.map(({ id, displayName }) => [id, displayName])),
     unreadCount: 0,
     createdAt: row.created_at,
     updatedAt: row.updated_at,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Device } from '../../test/device';
-import { offline, online, slow } from '../../test/network';
+import { offline, online } from '../../test/network';
 import { people } from '../../test/person';
 import { after, messageWith } from './message.fixture';
 
@@ -71,17 +71,29 @@ test('a chat that is closed while it opens stays closed', async () => {
 test('nothing of one account reaches the next', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
   await bela.sends(chat, 'for asha');
-  asha.phone.setNetwork(slow(200));
-  const late = [asha.opens(chat), asha.chats.load(), asha.messages.loadOlder(chat)];
+  await asha.sees(chat, 'for asha');
+  const answers = Promise.withResolvers<void>();
+  asha.phone.setNetwork(async (send) => {
+    const answer = await send();
+    await answers.promise;
+    return answer;
+  });
+  const late = [asha.opens(chat), asha.chats.load()];
+  await expect.poll(() => asha.messages.chats[chat]?.hasMore).toBe(true);
+  late.push(asha.messages.loadOlder(chat));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  asha.phone.setNetwork(online);
   await asha.account.logout();
   asha.account.loginAsDemo();
+  answers.resolve();
   await Promise.allSettled(late);
   expect(asha.messages.chats).toEqual({});
   await asha.chats.load();
   const { databaseService } = asha.phone.app;
-  expect((await databaseService.getCachedConversations()).map(({ id }) => id)).not.toContain(chat);
-  expect(asha.chats.conversations).toHaveLength(3);
+  for (const chats of [asha.chats.conversations, await databaseService.getCachedConversations()])
+    expect(chats.map(({ id }) => id.startsWith('demo'))).toEqual([true, true, true]);
 });
 
 test('a message disappears on both sides when its time is over, also from open screens', async () => {

@@ -1,5 +1,10 @@
 import { create } from 'zustand';
-import { currentSession, requireSession, type SessionSnapshot } from '@/core/auth/session';
+import {
+  currentSession,
+  isSignedIn,
+  requireSession,
+  type SessionSnapshot,
+} from '@/core/auth/session';
 import type { LiveTopic } from '@/core/liveTopic';
 import { serverNow } from '@/core/serverClock';
 import { mayBroadcastTyping } from '@/core/settings/privacyRules';
@@ -378,7 +383,7 @@ function update(
   conversationId: string,
   change: (chat: ChatState) => Partial<ChatState>,
 ): void {
-  if (currentSession()?.userId !== userId) return;
+  if (!isSignedIn(userId)) return;
   useMessagesStore.setState(({ chats }) => {
     const chat = chats[conversationId] ?? NOT_OPENED;
     return { chats: { ...chats, [conversationId]: { ...chat, ...change(chat) } } };
@@ -417,7 +422,7 @@ async function loadConversation(session: SessionSnapshot, conversationId: string
 
 /** With its members and how far they have read; the chat list shows ticks, too. */
 function showConversation(session: SessionSnapshot, conversation: ConversationRecord): void {
-  if (currentSession()?.userId !== session.userId) return;
+  if (!isSignedIn(session.userId)) return;
   update(session, conversation.id, () => ({ conversation }));
   useChatsStore.getState().update(conversation);
 }

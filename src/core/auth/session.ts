@@ -15,6 +15,9 @@ export function currentSession(): SessionSnapshot | null {
   return { userId: user.id, deviceId, displayName, isDemo };
 }
 
+/** What was begun for an account ends with its sign-in: ask again after every pause. */
+export const isSignedIn = (userId: string): boolean => currentSession()?.userId === userId;
+
 export function requireSession(): SessionSnapshot {
   const session = currentSession();
   if (!session) throw new Error('Not signed in');

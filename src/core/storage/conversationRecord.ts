@@ -9,6 +9,8 @@ export interface ConversationRecord {
   otherUser?: ConversationMember;
   /** Without those who have left. */
   members: ConversationMember[];
+  /** Of those who have left, by user id: what they wrote stays. */
+  formerNames?: Record<string, string>;
   unreadCount: number;
   createdAt: string;
   updatedAt: string;
