@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ConversationMember, ConversationRecord } from '@/core/storage/conversationRecord';
-import type { MessageRecord } from '@/core/storage/messageRecord';
 import {
   canPin,
-  computeUnreadCount,
   conversationTitle,
   isMuted,
   shouldAutoUnarchive,
@@ -111,20 +109,6 @@ test('every chat has a title', () => {
     conversationTitle(chat('1', { groupName: 'Family' })),
     conversationTitle(chat('1')),
   ]).toEqual(['Asha', 'Unknown', 'Unknown', 'Family', 'Group']);
-});
-
-test.each<[Partial<MessageRecord>, number]>([
-  [{ createdAt: after(1) }, 1],
-  [{ createdAt: after(0) }, 0],
-  [{ createdAt: after(1), isOwn: true }, 0],
-  [{ createdAt: after(1), messageType: 'system' }, 0],
-  [{ createdAt: after(1), deletedAt: after(1) }, 0],
-  [{ createdAt: after(1), revokedAt: after(1) }, 0],
-  [{ createdAt: after(1), expiresAt: after(5) }, 0],
-  [{ createdAt: after(1), expiresAt: after(6) }, 1],
-])('%o is unread: %i', (changes, count) => {
-  const messages = [messageWith({ isOwn: false, ...changes })];
-  expect(computeUnreadCount(messages, after(0), SENT + 5)).toBe(count);
 });
 
 test.each([

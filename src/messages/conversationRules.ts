@@ -1,5 +1,4 @@
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
-import type { MessageRecord } from '@/core/storage/messageRecord';
 import { isAfter, sortingKey, toMillis } from './times';
 import { refuse, type Verdict } from './verdict';
 
@@ -54,24 +53,3 @@ export const isMuted = (
 /** For the badge of the chats tab. */
 export const totalUnread = (conversations: ConversationRecord[]): number =>
   splitArchived(conversations).active.reduce((sum, { unreadCount }) => sum + unreadCount, 0);
-
-type Countable = Pick<
-  MessageRecord,
-  'isOwn' | 'messageType' | 'createdAt' | 'deletedAt' | 'revokedAt' | 'expiresAt'
->;
-
-export const computeUnreadCount = (
-  messages: Countable[],
-  lastReadAt: string | null,
-  now = Date.now(),
-): number => messages.filter((message) => countsAsUnread(message, lastReadAt, now)).length;
-
-export function countsAsUnread(
-  message: Countable,
-  lastReadAt: string | null,
-  now = Date.now(),
-): boolean {
-  if (message.isOwn || message.deletedAt || message.revokedAt) return false;
-  if (message.messageType === 'system' || toMillis(message.expiresAt) <= now) return false;
-  return !lastReadAt || isAfter(message.createdAt, lastReadAt);
-}

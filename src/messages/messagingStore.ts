@@ -6,13 +6,7 @@ import { MESSAGE_SELECT, type MessageRow, rowToMessage } from '@/core/storage/me
 import type { Connection, Value } from '@/platform/database';
 import type { MessageEdit } from './editRules';
 import { readEdits } from './messageEdits';
-import { isLatest, markRead } from './messageTable';
 import { buildSearchSql, type SearchOptions } from './searchQuery';
-
-export type UnreadCandidate = Pick<
-  MessageRecord,
-  'isOwn' | 'messageType' | 'createdAt' | 'deletedAt' | 'revokedAt' | 'expiresAt'
->;
 
 /** What lists and screens ask of the stored messages. As with `databaseService`, nothing fails. */
 export class MessagingStore {
@@ -80,34 +74,6 @@ export class MessagingStore {
         );
       const earlier = await window('<', 'DESC', before);
       return [...earlier.reverse(), ...(await window('>=', 'ASC', after))];
-    });
-  }
-
-  /** Read on another device, also what comes here only later. Gives the number of messages. */
-  markReadUpTo(conversationId: string, at: string): Promise<number> {
-    return this.#guard('markReadUpTo', 0, (database) =>
-      database.transaction(async (connection) => {
-        await isLatest(connection, `read:${conversationId}`, at);
-        return markRead(connection, conversationId);
-      }),
-    );
-  }
-
-  /** Messages of others that were not read here, by conversation. Not all of them count. */
-  getUnreadCandidates(): Promise<Map<string, UnreadCandidate[]>> {
-    return this.#guard('getUnreadCandidates', new Map(), async (database) => {
-      const rows = await database.all<UnreadCandidate & { conversationId: string }>(
-        `SELECT conversation_id AS conversationId, message_type AS messageType,
-          created_at AS createdAt, revoked_at AS revokedAt, expires_at AS expiresAt
-        FROM messages WHERE is_read = 0 AND is_own = 0 AND deleted_at IS NULL`,
-      );
-      const unread = new Map<string, UnreadCandidate[]>();
-      for (const { conversationId, ...message } of rows) {
-        const candidates = unread.get(conversationId) ?? [];
-        unread.set(conversationId, candidates);
-        candidates.push({ ...message, isOwn: false, deletedAt: null });
-      }
-      return unread;
     });
   }
 

@@ -116,10 +116,12 @@ test('the chat list forgets a message as soon as it expires', async () => {
     message('5', { deletedAt: anHourAgo }),
     message('6', { conversationId: 'gone', expiresAt: anHourAgo }),
     message('7', { conversationId: 'zebra' }),
+    message('8', { conversationId: 'zebra', revokedAt: anHourAgo }),
+    message('9', { conversationId: 'zebra', messageType: 'system' }),
   ]);
   const last = await service.getLastMessages();
   expect([...last.keys()]).toEqual(['chat', 'zebra']);
-  expect(ids(last.values())).toEqual(['3', '7']);
+  expect(ids(last.values())).toEqual(['3', '9']);
   expect(await service.getUnreadCounts()).toEqual(
     new Map([
       ['chat', 2],
