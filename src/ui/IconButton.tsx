@@ -1,4 +1,5 @@
-import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import type { ComponentRef, Ref } from 'react';
+import { type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import type { ThemePalette } from '@/theme/palettes';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from './icons/Icon';
@@ -18,6 +19,7 @@ interface IconButtonProps {
   active?: boolean;
   disabled?: boolean;
   style?: StyleProp<ViewStyle>;
+  ref?: Ref<ComponentRef<typeof View>>;
 }
 
 export function IconButton({
@@ -31,12 +33,14 @@ export function IconButton({
   active,
   disabled = false,
   style,
+  ref,
 }: IconButtonProps) {
   const { c } = useTheme();
   const { fill, ink = active ? c.bg : c.text, border, hover = c.raised } = looksOf(c)[variant];
 
   return (
     <Pressy
+      ref={ref}
       onPress={onPress}
       disabled={disabled}
       aria-label={label}

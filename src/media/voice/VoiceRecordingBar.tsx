@@ -1,0 +1,99 @@
+import { type ComponentRef, useEffect, useRef } from 'react';
+import { Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useT } from '@/i18n/translate';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { IconButton } from '@/ui/IconButton';
+import { Icon } from '@/ui/icons/Icon';
+import { quadInOut } from '@/ui/motion/curves';
+import { animation, MotionView } from '@/ui/motion/Motion';
+import { useBackKey } from '@/ui/useBackKey';
+import { formatDuration } from '../playback';
+import { CANCEL_AT } from './VoiceRecordButton';
+import type { VoiceRecorder } from './voiceRecorder';
+
+/** Stands where messages are written, while one is spoken. */
+export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const { status, durationMs, levels, dragX, cancel, finish } = useStore(voice);
+  const isLocked = status === 'locked';
+  const sendButton = useRef<ComponentRef<typeof View>>(null);
+  useBackKey(cancel);
+
+  useEffect(() => {
+    // The button that was held is gone, and the keyboard needs another.
+    if (isLocked) sendButton.current?.focus();
+  }, [isLocked]);
+
+  const slid = Math.min(1, dragX / CANCEL_AT);
+  return (
+    <View style={styles.bar}>
+      {isLocked && (
+        <IconButton
+          icon="trash"
+          label={t('voice.discard')}
+          size={38}
+          color={c.danger}
+          onPress={cancel}
+        />
+      )}
+      <MotionView style={[styles.dot, pulse]} />
+      <Text role="timer" style={styles.time}>
+        {formatDuration(durationMs)}
+      </Text>
+      <View style={styles.levels}>
+        {levels.map((level, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+          <View key={i} style={[styles.level, { height: 3 + Math.round(level * 21) }]} />
+        ))}
+      </View>
+      {isLocked ? (
+        <IconButton
+          ref={sendButton}
+          icon="send"
+          label={t('voice.send')}
+          size={38}
+          variant="brass"
+          onPress={finish}
+        />
+      ) : (
+        <View
+          style={[
+            styles.hint,
+            { opacity: 1 - 0.8 * slid, transform: [{ translateX: -55 * slid }] },
+          ]}
+        >
+          <Icon name="back" size={16} color={c.muted} />
+          <Text numberOfLines={1} style={styles.hintText}>
+            {t('voice.slideCancel')}
+          </Text>
+        </View>
+      )}
+    </View>
+  );
+}
+
+const pulse = animation(
+  { from: { opacity: 1 }, to: { opacity: 0.2 } },
+  { duration: 500, curve: quadInOut, forever: true, alternate: true },
+);
+
+const useStyles = makeStyles((c, type, f) => ({
+  bar: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 40 },
+  dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: c.danger },
+  time: { ...type.label, fontFamily: f.mono, color: c.text },
+  levels: {
+    flex: 1,
+    height: 24,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 2,
+    overflow: 'hidden',
+  },
+  level: { width: 3, borderRadius: 1.5, backgroundColor: c.accent },
+  hint: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  hintText: type.caption,
+}));

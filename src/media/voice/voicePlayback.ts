@@ -1,0 +1,92 @@
+import { create } from 'zustand';
+import { openSound, type SoundPlayer, type SoundStatus } from '@/platform/soundPlayer';
+
+type Playback = Pick<SoundStatus, 'isPlaying' | 'positionMs' | 'durationMs' | 'hasFailed'> & {
+  rate: number;
+};
+
+interface VoicePlaybackState {
+  /** Voice notes that were begun, by media id. One plays at a time, the others wait at their place. */
+  playbacks: Record<string, Playback>;
+  /** The speed that was chosen last, at which new ones begin. */
+  startRate: number;
+
+  /** From where it stopped, if it did. */
+  play(mediaId: string, uri: string, rate: number): void;
+  /** Whichever plays. */
+  pause(): void;
+  seek(mediaId: string, positionMs: number): void;
+  setRate(mediaId: string, rate: number): void;
+  /** When the chat is closed. */
+  reset(): void;
+}
+
+let current: { mediaId: string; player: SoundPlayer } | undefined;
+
+export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
+  const change = (mediaId: string, changes: Partial<Playback>) =>
+    set(({ playbacks }) => {
+      const playback = playbacks[mediaId];
+      return playback
+        ? { playbacks: { ...playbacks, [mediaId]: { ...playback, ...changes } } }
+        : {};
+    });
+
+  function close() {
+    if (!current) return;
+    const { mediaId, player } = current;
+    current = undefined;
+    player.close();
+    change(mediaId, { isPlaying: false });
+  }
+
+  function forget(mediaId: string) {
+    set(({ playbacks: { [mediaId]: _, ...playbacks } }) => ({ playbacks }));
+  }
+
+  function open(mediaId: string, uri: string): SoundPlayer {
+    close();
+    const player = openSound(uri, ({ hasEnded, ...status }) => {
+      if (current?.player !== player) return;
+      change(mediaId, status);
+      if (hasEnded || status.hasFailed) close();
+      if (hasEnded) forget(mediaId);
+    });
+    current = { mediaId, player };
+    return player;
+  }
+
+  return {
+    playbacks: {},
+    startRate: 1,
+
+    play(mediaId, uri, rate) {
+      const { positionMs = 0, durationMs = 0 } = get().playbacks[mediaId] ?? {};
+      const isOpen = current?.mediaId === mediaId;
+      const player = isOpen && current ? current.player : open(mediaId, uri);
+      const playback = { isPlaying: true, positionMs, durationMs, hasFailed: false, rate };
+      set(({ playbacks }) => ({ playbacks: { ...playbacks, [mediaId]: playback } }));
+      if (!isOpen && positionMs > 0) player.seekTo(positionMs);
+      player.setRate(rate);
+      player.play();
+    },
+
+    pause: () => current?.player.pause(),
+
+    seek(mediaId, positionMs) {
+      if (current?.mediaId === mediaId) current.player.seekTo(positionMs);
+      change(mediaId, { positionMs });
+    },
+
+    setRate(mediaId, rate) {
+      if (current?.mediaId === mediaId) current.player.setRate(rate);
+      change(mediaId, { rate });
+      set({ startRate: rate });
+    },
+
+    reset() {
+      close();
+      set({ playbacks: {} });
+    },
+  };
+});

@@ -1,0 +1,109 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { askForMicrophone, recordSound } from '@/platform/soundRecorder';
+import { createVoiceRecorder, LIVE_BARS, type VoiceRecording } from './voiceRecorder';
+
+vi.mock('@/platform/soundRecorder');
+
+const deleted = vi.hoisted(() => vi.fn(async () => {}));
+vi.mock('@/platform/files', () => ({ fileAt: () => ({ size: 42, delete: deleted }) }));
+
+/** A microphone that runs as soon as it is told to, for as long as the test says. */
+const microphone = { durationMs: 0, stop: async () => ({ uri: 'note', mimeType: 'audio/webm' }) };
+let hear: (decibels: number) => void;
+const recordings: VoiceRecording[] = [];
+const errors: string[] = [];
+
+beforeEach(() => {
+  for (const list of [recordings, errors]) list.length = 0;
+  deleted.mockClear();
+  microphone.durationMs = 0;
+  vi.mocked(askForMicrophone).mockResolvedValue('allowed');
+  vi.mocked(recordSound).mockImplementation(async (onLevel) => {
+    hear = onLevel;
+    return microphone;
+  });
+});
+
+function recorder() {
+  const voice = createVoiceRecorder();
+  voice.setState({
+    onRecorded: (recording) => recordings.push(recording),
+    onError: (text) => errors.push(text),
+  });
+  return voice;
+}
+
+test('silence is a flat line and a clap one full bar, and the true type is told', async () => {
+  const voice = recorder();
+  await voice.getState().start();
+  for (let i = 0; i < 64; i++) hear(i === 10 ? -6 : -90);
+  expect(voice.getState().levels).toEqual(Array(LIVE_BARS).fill(0));
+  hear(-30);
+  expect(voice.getState().levels.slice(-2)).toEqual([0, 0.5]);
+
+  microphone.durationMs = 5200.4;
+  await voice.getState().finish();
+  const waveform = recordings[0]?.waveform ?? [];
+  expect(recordings).toEqual([
+    { uri: 'note', mimeType: 'audio/webm', durationMs: 5200, size: 42, waveform },
+  ]);
+  expect(waveform.indexOf(100)).toBe(10);
+  expect(waveform.slice(0, -1).filter(Boolean)).toHaveLength(1);
+  expect(voice.getState()).toMatchObject({ status: 'idle', levels: Array(LIVE_BARS).fill(0) });
+});
+
+test.each([
+  ['finish', 699, false],
+  ['finish', 700, true],
+  ['cancel', 5000, false],
+] as const)('%s after %i ms: handed over %s, or no file is left', async (action, ms, isKept) => {
+  const voice = recorder();
+  await voice.getState().start();
+  microphone.durationMs = ms;
+  await voice.getState()[action]();
+  expect(recordings).toHaveLength(isKept ? 1 : 0);
+  expect(deleted).toHaveBeenCalledTimes(isKept ? 0 : 1);
+});
+
+test('after 15 minutes a recording ends by itself', async () => {
+  const voice = recorder();
+  await voice.getState().start();
+  voice.getState().lock();
+  microphone.durationMs = 899_999;
+  hear(-20);
+  expect(voice.getState().status).toBe('locked');
+  microphone.durationMs = 900_000;
+  hear(-20);
+  await vi.waitFor(() => expect(recordings).toHaveLength(1));
+});
+
+test('a finger that is quicker than the recorder locks it by a tap and ends it otherwise', async () => {
+  const voice = recorder();
+  const tapped = voice.getState().start();
+  voice.getState().lock();
+  await tapped;
+  expect(voice.getState().status).toBe('locked');
+  await voice.getState().cancel();
+
+  const held = voice.getState().start();
+  microphone.durationMs = 5000;
+  await voice.getState().finish();
+  await held;
+  expect(voice.getState().status).toBe('idle');
+  expect(recordings).toEqual([]);
+});
+
+test('without permission or microphone nothing is recorded, and the person reads why', async () => {
+  const voice = recorder();
+  vi.mocked(askForMicrophone).mockResolvedValueOnce('justAllowed').mockResolvedValueOnce('refused');
+  expect(await voice.getState().start()).toBe(false);
+  expect(errors).toEqual([]);
+  expect(await voice.getState().start()).toBe(false);
+  vi.mocked(recordSound).mockRejectedValueOnce(new Error('in use'));
+  expect(await voice.getState().start()).toBe(false);
+  expect(errors).toEqual([
+    'Allow microphone access in Settings to record voice messages.',
+    'Could not start recording.',
+  ]);
+  expect(voice.getState().status).toBe('idle');
+});

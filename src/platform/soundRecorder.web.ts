@@ -1,0 +1,72 @@
+import type * as phone from './soundRecorder';
+
+export const LEVEL_EVERY_MS = 80;
+
+/** The first is what phones play best. */
+const TYPES = ['audio/mp4;codecs=mp4a.40.2', 'audio/mp4', 'audio/webm', 'audio/ogg'];
+
+/** Some browsers never say that they remember the answer. */
+let wasAllowed = false;
+
+export const askForMicrophone: typeof phone.askForMicrophone = async () => {
+  if (wasAllowed) return 'allowed';
+  const name = 'microphone' as PermissionName;
+  const known = await navigator.permissions.query({ name }).catch(() => null);
+  if (known?.state === 'granted') return 'allowed';
+  try {
+    stopAll(await navigator.mediaDevices.getUserMedia({ audio: true }));
+  } catch (error) {
+    if ((error as Error).name === 'NotAllowedError') return 'refused';
+    throw error;
+  }
+  wasAllowed = true;
+  return 'justAllowed';
+};
+
+export const recordSound: typeof phone.recordSound = async (onLevel) => {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+  const recorder = new MediaRecorder(stream, {
+    mimeType: TYPES.find((type) => MediaRecorder.isTypeSupported(type)),
+    audioBitsPerSecond: 64_000,
+  });
+  const pieces: Blob[] = [];
+  recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
+  // Also when the microphone is pulled out.
+  const ended = new Promise((resolve) => recorder.addEventListener('stop', resolve));
+  const meter = new AudioContext();
+  const levelOf = levelMeter(meter, stream);
+  recorder.start();
+  const startedAt = performance.now();
+  const timer = setInterval(() => onLevel(levelOf()), LEVEL_EVERY_MS);
+  return {
+    get durationMs() {
+      return performance.now() - startedAt;
+    },
+    async stop() {
+      clearInterval(timer);
+      if (recorder.state !== 'inactive') recorder.stop();
+      await ended;
+      stopAll(stream);
+      await meter.close();
+      const mimeType = recorder.mimeType.replace(/;.*/, '');
+      return { uri: URL.createObjectURL(new Blob(pieces, { type: mimeType })), mimeType };
+    },
+  };
+};
+
+function levelMeter(context: AudioContext, stream: MediaStream) {
+  const analyser = context.createAnalyser();
+  // As many samples as come between two questions.
+  analyser.fftSize = 4096;
+  context.createMediaStreamSource(stream).connect(analyser);
+  const samples = new Float32Array(analyser.fftSize);
+  return () => {
+    analyser.getFloatTimeDomainData(samples);
+    const peak = samples.reduce((loudest, sample) => Math.max(loudest, Math.abs(sample)), 0);
+    return 20 * Math.log10(peak);
+  };
+}
+
+function stopAll(stream: MediaStream) {
+  for (const track of stream.getTracks()) track.stop();
+}
