@@ -1,6 +1,7 @@
 import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
-import { type ReactElement, useEffect, useRef, useState } from 'react';
+import { type ReactElement, useRef, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
+import { serverNow } from '@/core/serverClock';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -9,11 +10,13 @@ import { TypingDots } from '@/ui/TypingDots';
 import { useLayout } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { Bubble, type BubbleProps } from '../bubble/Bubble';
+import { spokenMessage } from '../bubble/spokenMessage';
 import { arrowKeys } from './arrowKeys';
 import { DayRow } from './DayRow';
 import { LockedRow } from './LockedRow';
-import { findUnreadAnchor, type ThreadItem, threadItems } from './threadItems';
+import { findUnreadAnchor, type ThreadItem, threadItems, timeOf } from './threadItems';
 import { UnreadRow } from './UnreadRow';
+import { useListPosition } from './useListPosition';
 
 /** What all bubbles of a conversation have in common. */
 type SharedBubbleProps = Pick<
@@ -77,7 +80,7 @@ export function MessageList({
   const { isWide } = useLayout();
   const now = useNow();
   const list = useRef<LegendListRef>(null);
-  const [opened] = useState(() => ({ at: Date.now(), unreadCount }));
+  const [opened] = useState(() => ({ at: serverNow(), unreadCount }));
   const [revealedRuns, setRevealedRuns] = useState<ReadonlySet<string>>(new Set());
 
   const unreadAnchorId = findUnreadAnchor(messages, opened.unreadCount, opened.at);
@@ -87,10 +90,10 @@ export function MessageList({
     now,
   );
 
-  const hasFocus = items.some(({ id }) => id === focusMessageId);
-  useEffect(() => {
-    if (focusMessageId && hasFocus && list.current) showInMiddle(list.current, focusMessageId);
-  }, [focusMessageId, hasFocus]);
+  const newest = messages.at(-1);
+  const arrived = newest && timeOf(newest) > opened.at ? newest : null;
+  const sentId = arrived?.isOwn ? arrived.id : null;
+  const onLayout = useListPosition(list, items, focusMessageId, sentId);
 
   /** Who wrote what a message answers, if that is loaded. */
   function quoteFrom({ replyToMessageId }: MessageRecord) {
@@ -131,8 +134,17 @@ export function MessageList({
   };
 
   return (
-    <View role="feed" aria-label={chatName} {...arrowKeys(onLeave)} style={styles.area}>
+    <View
+      role="feed"
+      aria-label={chatName}
+      {...arrowKeys(onLeave)}
+      onLayout={onLayout}
+      style={styles.area}
+    >
       <DotWall />
+      <Text aria-live="polite" style={styles.spokenOnly}>
+        {arrived && !arrived.isOwn && spokenMessage(t, arrived, arrived.status)}
+      </Text>
       {isLoading && messages.length === 0 ? (
         <View style={styles.loading}>
           <ActivityIndicator color={c.accent} />
@@ -154,14 +166,14 @@ export function MessageList({
           onStartReachedThreshold={0.3}
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
+          // The list measures the outermost view, and margins would stick out of it.
           ListHeaderComponent={
-            isLoadingOlder ? (
-              <ActivityIndicator color={c.accent} style={styles.older} />
-            ) : hasMore ? null : (
-              notice
-            )
+            <View>
+              {isLoadingOlder && <ActivityIndicator color={c.accent} style={styles.older} />}
+              {!isLoadingOlder && !hasMore && notice}
+            </View>
           }
-          ListFooterComponent={isTyping ? <TypingDots /> : null}
+          ListFooterComponent={<View>{isTyping && <TypingDots />}</View>}
           contentContainerStyle={[styles.content, isWide && styles.wideContent]}
           style={styles.list}
         />
@@ -170,21 +182,22 @@ export function MessageList({
   );
 }
 
-async function showInMiddle(list: LegendListRef, key: string) {
-  const { positionByKey, scroll, scrollLength } = list.getState();
-  const distance = Math.abs((positionByKey(key) ?? 0) - scroll);
-  // Rows on the way have never been measured: the first jump only comes close.
-  if (distance > 2 * scrollLength)
-    await list.scrollToKey({ key, viewPosition: 0.5, animated: false });
-  await list.scrollToKey({ key, viewPosition: 0.5, animated: true });
-}
-
 const useStyles = makeStyles((_c, type) => ({
   area: { flex: 1 },
+  spokenOnly: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
   loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
   caption: type.caption,
   older: { marginVertical: 16 },
   list: { flex: 1 },
-  content: { paddingTop: 10, paddingBottom: 6, paddingHorizontal: 12 },
-  wideContent: { width: '100%', maxWidth: 940, alignSelf: 'center', paddingHorizontal: 32 },
+  // In a browser, margins would reach out of it and not be measured.
+  edge: { display: 'flex', flexDirection: 'column' },
+  content: { paddingTop: 10, paddingBottom: 6, paddingLeft: 12, paddingRight: 12 },
+  wideContent: {
+    width: '100%',
+    maxWidth: 940,
+    marginLeft: 'auto',
+    marginRight: 'auto',
+    paddingLeft: 32,
+    paddingRight: 32,
+  },
 }));

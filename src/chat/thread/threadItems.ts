@@ -117,7 +117,7 @@ const isClose = (first: MessageRecord, second: MessageRecord) =>
 const isSameDay = (first: MessageRecord, second: MessageRecord) =>
   momentOf(first).day === momentOf(second).day;
 
-const timeOf = (message: MessageRecord) => momentOf(message).ms;
+export const timeOf = (message: MessageRecord): number => momentOf(message).ms;
 
 interface Moment {
   ms: number;

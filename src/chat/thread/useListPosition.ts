@@ -1,0 +1,46 @@
+import type { LegendListRef } from '@legendapp/list/react-native';
+import { type RefObject, useEffect, useRef } from 'react';
+import type { LayoutChangeEvent } from 'react-native';
+import type { ThreadItem } from './threadItems';
+
+/**
+ * Takes the list where the person wants it. By itself it only follows its end while that shows, and
+ * stays where it is when older messages load. Gives the listener for its size.
+ */
+export function useListPosition(
+  list: RefObject<LegendListRef | null>,
+  items: ThreadItem[],
+  focusMessageId: string | null | undefined,
+  /** The last message that the person has sent since the chat was opened. */
+  sentId: string | null,
+) {
+  const height = useRef(0);
+  const hasFocus = items.some(({ id }) => id === focusMessageId);
+
+  useEffect(() => {
+    if (focusMessageId && hasFocus && list.current) showInMiddle(list.current, focusMessageId);
+  }, [list, focusMessageId, hasFocus]);
+
+  useEffect(() => {
+    if (sentId) list.current?.scrollToEnd({ animated: false });
+  }, [list, sentId]);
+
+  return ({ nativeEvent }: LayoutChangeEvent) => {
+    const taken = height.current - nativeEvent.layout.height;
+    const isFirst = height.current === 0;
+    height.current = nativeEvent.layout.height;
+    if (isFirst || !list.current) return;
+    // The keyboard pushes up what is being read, as it does with the end of the list.
+    const { isFollowingEnd, scroll } = list.current.getState();
+    if (!isFollowingEnd) list.current.scrollToOffset({ offset: scroll + taken, animated: false });
+  };
+}
+
+async function showInMiddle(list: LegendListRef, key: string) {
+  const { positionByKey, scroll, scrollLength } = list.getState();
+  const distance = Math.abs((positionByKey(key) ?? 0) - scroll);
+  // Rows on the way have never been measured: the first jump only comes close.
+  if (distance > 2 * scrollLength)
+    await list.scrollToKey({ key, viewPosition: 0.5, animated: false });
+  await list.scrollToKey({ key, viewPosition: 0.5, animated: true });
+}
