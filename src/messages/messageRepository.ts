@@ -60,9 +60,11 @@ export class MessageRepository extends MessageReceiver {
       return { ...message, status: 'sent' };
     }
     const database = await databaseOf(session);
-    await saveMessage(database, message);
-    onLocal?.(message);
-    return this.#deliver(session, database, message, payload, options.mediaId);
+    // Not waited for: the database keeps the order, so nothing leaves before this is stored.
+    const saved = saveMessage(database, message).then(() => onLocal?.(message));
+    const delivered = this.#deliver(session, database, message, payload, options.mediaId);
+    await saved;
+    return delivered;
   }
 
   /** Sends a failed message again; null when it is of a kind that cannot be. */

@@ -40,17 +40,21 @@ export function buildSearchSql(
   const ftsQuery = buildFtsQuery(query);
   if (!ftsQuery) return null;
   const patterns = fts ? [] : buildLikePatterns(query);
-  const matches = fts
-    ? 'm.rowid IN (SELECT rowid FROM messages_fts WHERE messages_fts MATCH ?)'
-    : patterns.map(() => "lower(m.content) LIKE ? ESCAPE '\\'").join(' AND ');
+  const found = fts
+    ? 'messages_fts f JOIN messages m ON m.rowid = f.rowid WHERE f.messages_fts MATCH ?'
+    : `messages m WHERE ${patterns.map(() => "lower(m.content) LIKE ? ESCAPE '\\'").join(' AND ')}`;
   return {
+    // Chosen first and read then: sorting whole messages would take several times as long.
     sql: `${MESSAGE_SELECT}
-      WHERE ${matches}
-        AND m.deleted_at IS NULL AND m.revoked_at IS NULL AND m.message_type <> 'unavailable'
-        AND (m.expires_at IS NULL OR m.expires_at > ?)
-        ${conversationId ? 'AND m.conversation_id = ?' : ''}
-      ORDER BY m.created_at DESC
-      LIMIT ?`,
+      WHERE m.rowid IN (
+        SELECT m.rowid FROM ${found}
+          AND m.deleted_at IS NULL AND m.revoked_at IS NULL AND m.message_type <> 'unavailable'
+          AND (m.expires_at IS NULL OR m.expires_at > ?)
+          ${conversationId ? 'AND m.conversation_id = ?' : ''}
+        ORDER BY m.created_at DESC
+        LIMIT ?
+      )
+      ORDER BY m.created_at DESC`,
     params: [
       ...(fts ? [ftsQuery] : patterns),
       nowIso,
