@@ -43,7 +43,7 @@ export async function visitor(name: string, screen = phone): Promise<Visitor> {
   return person;
 }
 
-class Visitor {
+export class Visitor {
   /** What the page complains about. A test that provokes complaints takes them out. */
   readonly errors: string[] = [];
   readonly name: string;
@@ -105,7 +105,7 @@ class Visitor {
   }
 
   /** Looks somebody up among all people and opens the chat with them. */
-  async findsAndOpens(other: Visitor) {
+  async findsAndOpens(other: { name: string; username: string }) {
     await this.presses('New chat');
     await this.fillsIn('Search by name or @username', other.username);
     await this.presses(`Message ${other.name}`);

@@ -11,7 +11,7 @@ export function chatWith(
     displayName: name,
     avatarReference: null,
     about: null,
-    role: 'member',
+    role: 'member' as const,
     lastDeliveredAt: null,
     lastReadAt: null,
   };

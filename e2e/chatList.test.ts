@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import { type Person, people } from '../test/person.ts';
+import { desktop, type Visitor, visitor } from './visitor.ts';
+
+test('the list of chats shows what is new, and keeps the order that the person gives it', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const [bela, dev] = await people('bela', 'dev');
+  await writes(dev, asha, 'See you');
+  await writes(bela, asha, 'Hello', 'Are you there?');
+  await asha.sees('Chats, 3 unread');
+  await expect.poll(listOf(asha)).toEqual(['bela', 'dev']);
+
+  await choosesFor(asha, 'dev', 'Pin chat');
+  await expect.poll(listOf(asha)).toEqual(['dev', 'bela']);
+  await choosesFor(asha, 'bela', 'Archive chat');
+  await asha.sees('Chats, 1 unread');
+  await expect.poll(listOf(asha)).toEqual(['dev']);
+
+  await writes(bela, asha, 'Answer me!');
+  await asha.sees('Answer me!');
+  await choosesFor(asha, 'bela', 'Delete chat');
+  await asha.presses('Delete chat');
+  await asha.presses('Archived');
+  await asha.presses('Keep chats archived');
+  await asha.sees('End-to-end encrypted');
+  await writes(bela, asha, 'Hello?');
+  await asha.sees('Hello?');
+  await asha.presses('Back');
+  await expect.poll(listOf(asha)).toEqual(['dev']);
+});
+
+test('beside an open chat nothing counts as read that nobody sees; a search leads to a message', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.signsUp();
+  const [bela, dev] = await people('bela', 'dev');
+  await writes(bela, asha, 'The tent is in the cellar', 'Bye');
+  await asha.sees('Bye');
+  await hasReadAll(asha);
+  await asha.presses('Contacts');
+  await writes(bela, asha, 'One more thing');
+  await asha.presses('Chats, 1 unread');
+  await hasReadAll(asha);
+
+  await writes(dev, asha, 'Hi');
+  await asha.sees('Chats, 1 unread');
+  await rowOf(asha, 'dev').click();
+  await asha.sees('dev, open profile');
+  await asha.fillsIn('Search chats and messages', 'cellar');
+  await asha.page.getByRole('button', { name: /cellar/ }).click();
+  await asha.sees('bela, open profile');
+});
+
+/** Somebody writes to the person in the browser. */
+async function writes(friend: Person, reader: Visitor, ...texts: string[]) {
+  const { conversationRepository } = friend.phone.app;
+  const [found] = await conversationRepository.searchUsers(reader.username);
+  const chat = await conversationRepository.createDirectConversation(found?.id ?? '');
+  for (const text of texts) await friend.sends(chat, text);
+}
+
+/** The tab says nothing of unread messages any more. */
+const hasReadAll = (person: Visitor) =>
+  person.page.getByRole('tab', { name: 'Chats', exact: true }).waitFor();
+
+const rowOf = (person: Visitor, chat: string) =>
+  person.page.getByRole('button', { name: new RegExp(`^${chat}(,|$)`) });
+
+async function choosesFor(person: Visitor, chat: string, action: string) {
+  await rowOf(person, chat).click({ button: 'right' });
+  await person.presses(action);
+}
+
+/** Names of the chats, from top to bottom. */
+const listOf = (person: Visitor) => () =>
+  rowOf(person, '(bela|dev)').evaluateAll((rows) =>
+    rows.map((row) => row.ariaLabel?.replace(/,.*/, '')),
+  );
