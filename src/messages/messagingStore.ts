@@ -33,7 +33,7 @@ export class MessagingStore {
         database,
         `${MESSAGE_SELECT}
         WHERE s.starred = 1 AND m.revoked_at IS NULL AND ${IS_LIVE}
-          ${conversationId ? 'AND m.conversation_id = ?' : ''}
+          ${conversationId ? 'AND s.conversation_id = ?' : ''}
         ORDER BY m.created_at DESC
         LIMIT ?`,
         [now(), ...(conversationId ? [conversationId] : []), limit],

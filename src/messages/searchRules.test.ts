@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { highlightSegments, tokenize } from './searchRules';
+import { highlightSegments, makeSnippet, stepResult, tokenize } from './searchRules';
 
 test('a query is cut into its different words, marks included', () => {
   expect(tokenize('Hello, hello “WÖRLD” 50% हिन्दी 🎉')).toEqual(['hello', 'wörld', '50', 'हिन्दी']);
@@ -18,4 +18,17 @@ test.each([
 ])('%j searched for %j shows %j', (text, query, marked) => {
   const segments = highlightSegments(text, query);
   expect(segments.map((part) => (part.match ? `[${part.text}]` : part.text)).join('')).toBe(marked);
+});
+
+test('a snippet shows the first place that was found', () => {
+  const text = `${'a'.repeat(149)} Bridge ${'b'.repeat(100)}`;
+  expect(makeSnippet(text, 'bridge')).toBe(`…${text.slice(110, 190)}…`);
+  expect(makeSnippet(text, 'AAA')).toBe(`${text.slice(0, 40)}…`);
+  expect(makeSnippet(text, 'x')).toBe(`${text.slice(0, 80)}…`);
+  expect(makeSnippet('short', 'x')).toBe('short');
+});
+
+test('steps through the results go round, and begin with the newest', () => {
+  expect([stepResult(-1, 5, 'older'), stepResult(4, 5, 'older')]).toEqual([0, 0]);
+  expect([stepResult(0, 5, 'newer'), stepResult(3, 0, 'newer')]).toEqual([4, -1]);
 });
