@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Device } from '../../test/device';
 import { offline, online } from '../../test/network';
-import { type Person, person } from '../../test/person';
+import { type Person, people, person } from '../../test/person';
 
 const appearsOn = (device: Device) => {
   const { presenceService, requireSession } = device.app;
@@ -73,4 +73,16 @@ test('screens that show the same person share one watch', async () => {
   profile.end();
   expect(profile.isOnline()).toBe(false);
   await expect.poll(() => bela.phone.app.supabase.getChannels()).toEqual([]);
+});
+
+test('who signs out was last seen at that moment', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await asha.startsChat(bela);
+  const question = { p_user_id: asha.id };
+  const lastSeen = async () =>
+    (await bela.phone.app.supabase.rpc('get_last_seen', question).throwOnError()).data;
+  await expect.poll(lastSeen).toBeTruthy();
+  const before = await lastSeen();
+  await asha.account.logout();
+  expect(await lastSeen()).not.toBe(before);
 });
