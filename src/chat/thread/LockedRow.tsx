@@ -41,6 +41,7 @@ const useStyles = makeStyles((c, type, f) => ({
     alignSelf: 'center',
     gap: 10,
     marginVertical: 8,
+    marginHorizontal: 12,
     paddingVertical: 8,
     paddingHorizontal: 14,
     borderRadius: 14,

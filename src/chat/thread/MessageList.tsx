@@ -168,12 +168,12 @@ export function MessageList({
           showsVerticalScrollIndicator={false}
           // The list measures the outermost view, and margins would stick out of it.
           ListHeaderComponent={
-            <View>
+            <View style={styles.end}>
               {isLoadingOlder && <ActivityIndicator color={c.accent} style={styles.older} />}
               {!isLoadingOlder && !hasMore && notice}
             </View>
           }
-          ListFooterComponent={<View>{isTyping && <TypingDots />}</View>}
+          ListFooterComponent={<View style={styles.end}>{isTyping && <TypingDots />}</View>}
           contentContainerStyle={[styles.content, isWide && styles.wideContent]}
           style={styles.list}
         />
@@ -189,15 +189,8 @@ const useStyles = makeStyles((_c, type) => ({
   caption: type.caption,
   older: { marginVertical: 16 },
   list: { flex: 1 },
-  // In a browser, margins would reach out of it and not be measured.
-  edge: { display: 'flex', flexDirection: 'column' },
-  content: { paddingTop: 10, paddingBottom: 6, paddingLeft: 12, paddingRight: 12 },
-  wideContent: {
-    width: '100%',
-    maxWidth: 940,
-    marginLeft: 'auto',
-    marginRight: 'auto',
-    paddingLeft: 32,
-    paddingRight: 32,
-  },
+  content: { paddingTop: 10, paddingBottom: 6 },
+  // In a browser the list hands them to a plain element, which knows no `marginHorizontal`.
+  wideContent: { width: '100%', maxWidth: 940, marginLeft: 'auto', marginRight: 'auto' },
+  end: { paddingHorizontal: 12 },
 }));

@@ -17,8 +17,6 @@ const useStyles = makeStyles((c, type) => ({
   band: {
     ...type.label,
     marginVertical: 10,
-    // Reaches beyond the rows, to the edges of a narrow window.
-    marginHorizontal: -16,
     paddingVertical: 6,
     textAlign: 'center',
     color: c.accentText,
