@@ -84,12 +84,15 @@ function toConversation(chat: Chat, time: Clock): ConversationRecord {
   const others = chat.others.map((person) => member(person));
   const { username = '', displayName = '' } = useAuthStore.getState().user ?? {};
   const me = { id: DEMO_USER_ID, username, displayName, avatarReference: null, about: null };
+  // Who has answered has read what came before.
+  const answer = lines.findLast(({ from }) => !from);
+  const lastReadAt = answer ? time(answer.minutesAgo) : null;
   return {
     id,
     conversationType: groupName ? 'group' : 'direct',
     groupName,
     otherUser: groupName ? undefined : others[0],
-    members: [member(me, groupName ? 'owner' : 'member'), ...others],
+    members: [{ ...member(me, groupName ? 'owner' : 'member'), lastReadAt }, ...others],
     unreadCount: 0,
     createdAt: time(createdMinutesAgo),
     updatedAt: time(Math.min(...lines.map(({ minutesAgo }) => minutesAgo))),
