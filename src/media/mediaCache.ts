@@ -6,8 +6,14 @@ type CachedMedia = Pick<MessageMedia, 'mediaId' | 'mimeType' | 'fileName'>;
 
 /** What is younger may belong to a message that is not stored yet. */
 const FRESH_MS = 600_000;
-/** Here Android's pickers and image tools leave their copies. */
-const SCRATCH_FOLDERS = ['ImagePicker', 'DocumentPicker', 'ImageManipulator', 'VideoThumbnails'];
+/** Here Android's pickers, image tools and recorder leave their files. */
+const SCRATCH_FOLDERS = [
+  'ImagePicker',
+  'DocumentPicker',
+  'ImageManipulator',
+  'VideoThumbnails',
+  'Audio',
+];
 
 const EXTENSIONS = new Map([
   ['image/jpeg', 'jpg'],

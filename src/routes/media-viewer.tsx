@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="chats" />;
+export { MediaViewerScreen as default } from '@/media/viewer/MediaViewerScreen';

@@ -1,0 +1,42 @@
+import { databaseService } from '@/core/storage/databaseService';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useMessagesStore } from '@/messages/openChatStore';
+import { mediaRepository, type PickedMedia } from './mediaRepository';
+import type { OnMediaProgress } from './mediaTransfer';
+import type { VoiceRecording } from './voice/voiceRecorder';
+
+export interface AttachmentOptions {
+  caption?: string;
+  replyTo?: MessageRecord | null;
+}
+
+/** Gives the message, which has the status "failed" when only its file has arrived. */
+export async function sendMediaMessage(
+  conversationId: string,
+  picked: PickedMedia,
+  { caption, replyTo, onProgress }: AttachmentOptions & { onProgress?: OnMediaProgress } = {},
+): Promise<MessageRecord> {
+  const { kind, uri } = picked;
+  const media = await mediaRepository.uploadEncrypted(picked, conversationId, { onProgress });
+  const localUri = await mediaRepository.rememberSent(media, uri, kind === 'voice');
+  return useMessagesStore
+    .getState()
+    .send(
+      conversationId,
+      { t: 'media', kind, media, caption: caption || undefined },
+      { mediaId: media.mediaId, localUri, replyTo },
+    );
+}
+
+export const voiceRecordingToMedia = (recording: VoiceRecording): PickedMedia => ({
+  ...recording,
+  kind: 'voice',
+});
+
+/** Remembers, on this device only, that a received voice note was heard. */
+export async function markVoicePlayed(message: MessageRecord): Promise<void> {
+  if (!message.media || message.media.playedAt) return;
+  const media = { ...message.media, playedAt: new Date().toISOString() };
+  await databaseService.updateMessageMedia(message.id, media);
+  useMessagesStore.getState().upsert(message.conversationId, { ...message, media });
+}

@@ -1,0 +1,74 @@
+import { useRef, useState } from 'react';
+import { friendlyError } from '@/core/backend';
+import { type Phrase, tx } from '@/i18n/phrases';
+import { t } from '@/i18n/translate';
+import { confirmAction } from '@/ui/confirmAction';
+import { notify } from '@/ui/dialogs';
+import type { PickedMedia } from './mediaRepository';
+import { type AttachmentOptions, sendMediaMessage } from './mediaSender';
+import type { MediaPhase } from './mediaTransfer';
+import { MediaTooLargeError } from './uploadLimit';
+
+interface MediaSender {
+  /** How far the attachment is that is being sent; null when there is none. */
+  status: string | null;
+  /** Gives whether there is a message now, be it sent or to be tried again. Reports failures. */
+  send(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean>;
+}
+
+/** Sends the attachments of one screen, one at a time. */
+export function useMediaSender(conversationId: string): MediaSender {
+  const [status, setStatus] = useState<string | null>(null);
+  // Known at once, while the status waits for the next drawing.
+  const isSending = useRef(false);
+
+  async function send(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean> {
+    if (isSending.current) {
+      notify(tx('Please wait'), tx('Another attachment is still being sent.'));
+      return false;
+    }
+    isSending.current = true;
+    const isThere = await attempt(picked, options);
+    isSending.current = false;
+    setStatus(null);
+    return isThere;
+  }
+
+  async function attempt(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean> {
+    setStatus(statusText('encrypting'));
+    const onProgress = (phase: MediaPhase, fraction: number) =>
+      setStatus(statusText(phase, fraction));
+    try {
+      const message = await sendMediaMessage(conversationId, picked, { ...options, onProgress });
+      if (message.status === 'failed') notify(t('thread.notSentTitle'), t('thread.notSentBody'));
+      return true;
+    } catch (error) {
+      setStatus(null);
+      return (await wantsRetry(error)) && attempt(picked, options);
+    }
+  }
+
+  return { status, send };
+}
+
+const PHASES: Partial<Record<MediaPhase, Phrase>> = {
+  preparing: 'Preparing…',
+  encrypting: 'Encrypting…',
+  uploading: 'Uploading…',
+  verifying: 'Verifying…',
+};
+
+function statusText(phase: MediaPhase, fraction?: number): string {
+  const label = tx(PHASES[phase] ?? 'Uploading…');
+  const isMeasured = phase === 'encrypting' || phase === 'uploading';
+  return isMeasured && fraction !== undefined ? `${label} ${Math.round(fraction * 100)}%` : label;
+}
+
+/** A photo could be chosen again, but a voice note would be lost. */
+async function wantsRetry(error: unknown): Promise<boolean> {
+  const text = friendlyError(error, t('thread.uploadFailedBody'));
+  if (!(error instanceof MediaTooLargeError))
+    return confirmAction(t('thread.uploadFailed'), text, t('common.retry'));
+  notify(t('thread.tooLarge'), text);
+  return false;
+}

@@ -1,0 +1,66 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import {
+  GestureDetector,
+  useExclusiveGestures,
+  usePanGesture,
+  usePinchGesture,
+  useSimultaneousGestures,
+  useTapGesture,
+} from 'react-native-gesture-handler';
+import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { CLOSE, moveBy, WHOLE, zoomAt } from './zoom';
+
+interface ZoomableProps {
+  /** What a tap does, read aloud. */
+  label: string;
+  onTap: () => void;
+  children: ReactNode;
+}
+
+/** Fills the screen. Two fingers or a double tap bring it closer, one finger moves it. */
+export function Zoomable({ label, onTap, children }: ZoomableProps) {
+  const frame = useWindowDimensions();
+  const zoom = useSharedValue(WHOLE);
+
+  const pinch = usePinchGesture({
+    onUpdate: ({ scaleChange, focalX, focalY }) => {
+      zoom.set(zoomAt(zoom.get(), scaleChange, focalX, focalY, frame));
+    },
+  });
+  const pan = usePanGesture({
+    onUpdate: ({ changeX, changeY }) => {
+      zoom.set(moveBy(zoom.get(), changeX, changeY, frame));
+    },
+  });
+  const doubleTap = useTapGesture({
+    numberOfTaps: 2,
+    onActivate: ({ x, y }) => {
+      const isWhole = zoom.get().scale === 1;
+      zoom.set(withTiming(isWhole ? zoomAt(WHOLE, CLOSE, x, y, frame) : WHOLE));
+    },
+  });
+  const tap = useTapGesture({ onActivate: () => scheduleOnRN(onTap) });
+  const gesture = useSimultaneousGestures(pinch, pan, useExclusiveGestures(doubleTap, tap));
+
+  const style = useAnimatedStyle(() => {
+    const { scale, x, y } = zoom.get();
+    return { transform: [{ translateX: x }, { translateY: y }, { scale }] };
+  });
+  return (
+    <GestureDetector gesture={gesture}>
+      <View style={StyleSheet.absoluteFill}>
+        <Animated.View style={[StyleSheet.absoluteFill, style]}>{children}</Animated.View>
+        <View
+          accessible
+          role="button"
+          aria-label={label}
+          accessibilityActions={[{ name: 'activate' }]}
+          onAccessibilityAction={onTap}
+          style={StyleSheet.absoluteFill}
+        />
+      </View>
+    </GestureDetector>
+  );
+}

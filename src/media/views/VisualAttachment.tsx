@@ -1,0 +1,149 @@
+import { useEffect, useRef } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import { useT } from '@/i18n/translate';
+import { Picture } from '@/platform/Picture';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Icon } from '@/ui/icons/Icon';
+import { fadeIn } from '@/ui/motion/entering';
+import { lasting, MotionView } from '@/ui/motion/Motion';
+import { Pressy } from '@/ui/Pressy';
+import { formatDuration } from '../playback';
+import { AUTO_DOWNLOAD_MAX_BYTES, formatBytes } from '../uploadLimit';
+import { openViewer } from '../viewer/openViewer';
+import { bubbleSize } from './bubbleSize';
+import type { AttachmentProps } from './MediaAttachmentView';
+import { Badge, onPicture, ProgressBadge } from './ProgressBadge';
+import { useDecryptedMedia } from './useDecryptedMedia';
+
+/** A photo or video in its message. A press downloads it if need be, and opens it. */
+export function VisualAttachment(props: AttachmentProps) {
+  const { media, caption, isOwn, scale = 1, viewerName, viewerDate, onLongPress } = props;
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const wantsPhotos = useChatPrefsStore((state) => state.autoDownloadPhotos);
+  const isVideo = props.type === 'video';
+  const isSmall = media.size <= AUTO_DOWNLOAD_MAX_BYTES;
+  const { uri, progress, error, load } = useDecryptedMedia(
+    media,
+    !isVideo && isSmall && (isOwn || wantsPhotos),
+  );
+
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
+  async function open() {
+    const address = uri ?? (await load());
+    // Whoever has gone on meanwhile does not want to be interrupted.
+    if (!address || !isShown.current) return;
+    const type = isVideo ? 'video' : 'image';
+    openViewer({ type, uri: address, media, caption, name: viewerName, date: viewerDate });
+  }
+
+  const { width, height } = bubbleSize(media.width, media.height);
+  const size = formatBytes(media.size);
+  return (
+    <Pressy
+      onPress={open}
+      onLongPress={onLongPress}
+      delayLongPress={280}
+      aria-label={t(isVideo ? 'thread.playVideo' : 'thread.openPhoto')}
+      aria-busy={progress !== null}
+      scaleTo={0.985}
+      style={[
+        styles.frame,
+        { width: Math.round(width * scale), height: Math.round(height * scale) },
+      ]}
+    >
+      {uri && !isVideo ? (
+        <MotionView style={[StyleSheet.absoluteFill, fadeIn, lasting(260)]}>
+          <Picture source={uri} fit="cover" />
+        </MotionView>
+      ) : media.thumb ? (
+        <View style={uri ? StyleSheet.absoluteFill : styles.blurred}>
+          <Picture source={`data:image/jpeg;base64,${media.thumb}`} fit="cover" />
+        </View>
+      ) : (
+        <Icon name={isVideo ? 'video' : 'image'} size={34} color={c.faint} />
+      )}
+
+      <View style={styles.centre}>
+        {progress !== null ? (
+          <ProgressBadge progress={progress} />
+        ) : error ? (
+          <Badge label={t('thread.tapRetry')}>
+            <Icon name="refresh" size={16} color={c.onStage} />
+          </Badge>
+        ) : isVideo ? (
+          <View style={styles.disc}>
+            <Icon name={uri ? 'play' : 'download'} size={22} color={DISC_INK} />
+          </View>
+        ) : (
+          !uri && (
+            <Badge label={size}>
+              <Icon name="download" size={16} color={c.onStage} />
+            </Badge>
+          )
+        )}
+      </View>
+
+      {isVideo && (
+        <View style={styles.corner}>
+          <Icon name="video" size={13} color={c.onStage} />
+          <Text style={styles.cornerText}>
+            {[media.durationMs && formatDuration(media.durationMs), size]
+              .filter(Boolean)
+              .join(' · ')}
+          </Text>
+        </View>
+      )}
+    </Pressy>
+  );
+}
+
+const DISC_INK = '#14231E';
+
+const useStyles = makeStyles((c, type) => ({
+  frame: {
+    maxWidth: '100%',
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    borderRadius: 14,
+    backgroundColor: c.field,
+  },
+  // Beyond the frame, where its edges would shine through.
+  blurred: { position: 'absolute', inset: -16, filter: 'blur(12px)' },
+  centre: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  disc: {
+    width: 50,
+    height: 50,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 25,
+    backgroundColor: 'rgba(237,231,217,0.92)',
+  },
+  corner: {
+    ...onPicture,
+    position: 'absolute',
+    left: 8,
+    bottom: 8,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 5,
+    paddingVertical: 3,
+    paddingHorizontal: 8,
+    borderRadius: 10,
+  },
+  cornerText: { ...type.small, color: c.onStage },
+}));
