@@ -168,12 +168,14 @@ export function MessageList({
           showsVerticalScrollIndicator={false}
           // The list measures the outermost view, and margins would stick out of it.
           ListHeaderComponent={
-            <View style={styles.end}>
+            <View style={[styles.end, isWide && styles.wideEnd]}>
               {isLoadingOlder && <ActivityIndicator color={c.accent} style={styles.older} />}
               {!isLoadingOlder && !hasMore && notice}
             </View>
           }
-          ListFooterComponent={<View style={styles.end}>{isTyping && <TypingDots />}</View>}
+          ListFooterComponent={
+            <View style={[styles.end, isWide && styles.wideEnd]}>{isTyping && <TypingDots />}</View>
+          }
           contentContainerStyle={[styles.content, isWide && styles.wideContent]}
           style={styles.list}
         />
@@ -193,4 +195,5 @@ const useStyles = makeStyles((_c, type) => ({
   // In a browser the list hands them to a plain element, which knows no `marginHorizontal`.
   wideContent: { width: '100%', maxWidth: 940, marginLeft: 'auto', marginRight: 'auto' },
   end: { paddingHorizontal: 12 },
+  wideEnd: { paddingHorizontal: 32 },
 }));
