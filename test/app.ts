@@ -22,6 +22,7 @@ export { followGroup } from '@/groups/groupSync';
 export { cleanUpAccountFiles } from '@/media/accountFiles';
 export { uploadEncryptedBytes } from '@/media/extensionMedia';
 export { mediaRepository } from '@/media/mediaRepository';
+export { gifService } from '@/media/pickers/gifs/gifService';
 export { stickerService } from '@/media/pickers/stickers/stickerService';
 export { useStickerStore } from '@/media/pickers/stickers/stickerStore';
 export { useChatsStore } from '@/messages/chatsStore';

@@ -4,4 +4,5 @@ const browser = /(Edg|Firefox|Chrome|Safari)(?=\/)/.exec(navigator.userAgent)?.[
 
 export const deviceModel = browser === 'Edg' ? 'Edge' : browser;
 export const systemName = 'Browser';
+export const systemVersion = '';
 export const appVersion = Constants.expoConfig?.version ?? '';

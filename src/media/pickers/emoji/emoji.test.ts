@@ -1,0 +1,67 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { keyValueStore } from '@/platform/keyValueStore';
+import { findEmoji, loadEmojiGroups } from './emojiGroups';
+import { withoutLastCharacter } from './lastCharacter';
+
+const KEY = 'halu.emoji.recents';
+
+test.each([
+  ['en', 'RED  heart', '❤️'],
+  ['en', 'family woman girl', '👩‍👧'],
+  ['hi', 'heart red', '❤️'],
+  ['hi', 'लाल दिल', '❤️'],
+  ['bn', 'হৃদয়', '❤️'],
+  ['te', 'నవ్వుతున్న', '😄'],
+  ['ta', 'இதயம்', '❤️'],
+  ['mr', 'हृदय', '❤️'],
+])('in %s, "%s" finds %s', async (language, query, emoji) => {
+  expect(findEmoji(await loadEmojiGroups(language), query)).toContain(emoji);
+});
+
+test('emoji come in groups, the newest too, and of many that fit the first 160', async () => {
+  const groups = await loadEmojiGroups('en');
+  expect(groups[0]).toMatchObject({ key: 'smileys', icon: '😀' });
+  expect(groups[0]?.emojis.map(([emoji]) => emoji)).toContain('🫪');
+  const found = findEmoji(groups, 'a');
+  expect(found).toHaveLength(160);
+  expect(found[0]).toBe('😀');
+});
+
+beforeEach(() => vi.resetModules());
+
+test.each([
+  [null, []],
+  ['{"a":1}', []],
+  ['["😀', []],
+  ['["😀",7,"👍"]', ['😀', '👍']],
+])('of the stored %s the emoji are recent', async (stored, emojis) => {
+  if (stored) await keyValueStore.setItem(KEY, stored);
+  const { loadRecentEmoji } = await import('./recentEmoji');
+  expect(await loadRecentEmoji()).toEqual(emojis);
+});
+
+test('an emoji that is used again comes to the front, and the 33rd goes', async () => {
+  const { loadRecentEmoji, rememberEmoji } = await import('./recentEmoji');
+  const old = Array.from({ length: 32 }, (_, i) => String(i));
+  await keyValueStore.setItem(KEY, JSON.stringify(old));
+  await loadRecentEmoji();
+  for (const emoji of ['5', '👍']) rememberEmoji(emoji);
+  const stored = JSON.parse((await keyValueStore.getItem(KEY)) ?? '');
+  expect(stored.slice(0, 3)).toEqual(['👍', '5', '0']);
+  expect(stored).toHaveLength(32);
+  expect(stored).not.toContain('31');
+});
+
+test.each([
+  ['Hi 👩‍👧', 'Hi '],
+  ['👍👍🏽', '👍'],
+  ['❤️', ''],
+  ['🇮🇳🇮🇳', '🇮🇳'],
+  ['1️⃣', ''],
+  ['🏴󠁧󠁢󠁥󠁮󠁧󠁿', ''],
+  ['कि', 'क'],
+  ['ab', 'a'],
+  ['', ''],
+])('the delete key makes "%s" to "%s"', (text, rest) => {
+  expect(withoutLastCharacter(text)).toBe(rest);
+});

@@ -1,0 +1,54 @@
+import { emojiVersion } from '@/platform/emojiVersion';
+import { foldWords } from './foldWords';
+
+export interface EmojiGroup {
+  /** Such as "smileys". */
+  key: string;
+  /** One emoji that stands for all. */
+  icon: string;
+  /** Each with its name and further words, in the person's language and in English. */
+  emojis: [emoji: string, words: string][];
+}
+
+const MAX_RESULTS = 160;
+
+const loadWords = new Map<string, () => Promise<{ default: string[] }>>([
+  ['hi', () => import('./words/hi.json')],
+  ['bn', () => import('./words/bn.json')],
+  ['ta', () => import('./words/ta.json')],
+  ['te', () => import('./words/te.json')],
+  ['mr', () => import('./words/mr.json')],
+]);
+
+/** All emoji that this device can draw. */
+export async function loadEmojiGroups(language: string): Promise<EmojiGroup[]> {
+  const [{ default: tables }, { default: english }, own] = await Promise.all([
+    import('./groups.json'),
+    import('./words/en.json'),
+    loadWords.get(language)?.(),
+  ]);
+  const tooNew = new Set(
+    tables.versions
+      .filter(({ version }) => version > emojiVersion)
+      .flatMap(({ emojis }) => emojis.split(' ')),
+  );
+  const words = english.map((text, place) => (own ? `${own.default[place]} ${text}` : text));
+  let place = 0;
+  return tables.groups.map(({ emojis, ...group }) => ({
+    ...group,
+    emojis: emojis
+      .split(' ')
+      .map((emoji): [string, string] => [emoji, words[place++] ?? ''])
+      .filter(([emoji]) => !tooNew.has(emoji)),
+  }));
+}
+
+/** Those whose words contain everything that was typed, in any order. */
+export function findEmoji(groups: EmojiGroup[], query: string): string[] {
+  const parts = foldWords(query).trim().split(/\s+/);
+  return groups
+    .flatMap(({ emojis }) => emojis)
+    .filter(([, words]) => parts.every((part) => words.includes(part)))
+    .slice(0, MAX_RESULTS)
+    .map(([emoji]) => emoji);
+}

@@ -1,0 +1,26 @@
+import { Dimensions, PixelRatio } from 'react-native';
+import { systemVersion } from '@/platform/device';
+
+/** What an advertiser has to know to fill a place on this screen. */
+export interface GifAdContext {
+  os: 'android';
+  osVersion?: string;
+  screenW: number;
+  screenH: number;
+  pixelRatio: number;
+  slotMaxW: number;
+  language: string;
+}
+
+export function adContext(slotWidth: number, language: string): GifAdContext {
+  const { width, height } = Dimensions.get('screen');
+  return {
+    os: 'android',
+    osVersion: /^[\d._]{1,12}$/.test(systemVersion) ? systemVersion : undefined,
+    screenW: Math.round(width),
+    screenH: Math.round(height),
+    pixelRatio: PixelRatio.get(),
+    slotMaxW: Math.max(50, Math.floor(slotWidth)),
+    language: /^[a-z]{2}/i.exec(language)?.[0].toLowerCase() ?? 'en',
+  };
+}

@@ -1,0 +1,60 @@
+import { type ReactNode, useRef } from 'react';
+import { Linking, View } from 'react-native';
+import WebView from 'react-native-webview';
+
+interface AdFrameProps {
+  html: string;
+  /** Of the page, before it is scaled. */
+  width: number;
+  height: number;
+  scale: number;
+  /** What relative addresses in the page begin with. */
+  baseUrl: string;
+}
+
+export const canShowAds: boolean = true;
+
+/** The page of an advertisement, which can do nothing but show itself and open the browser. */
+export function AdFrame({ html, width, height, scale, baseUrl }: AdFrameProps): ReactNode {
+  const isLoaded = useRef(false);
+
+  return (
+    <View
+      style={{ width: Math.floor(width * scale), height: Math.floor(height * scale), ...CLIPPED }}
+    >
+      <WebView
+        source={{ html, baseUrl }}
+        originWhitelist={EVERYWHERE}
+        incognito
+        scrollEnabled={false}
+        allowsLinkPreview={false}
+        mediaPlaybackRequiresUserAction
+        onLoadEnd={() => {
+          isLoaded.current = true;
+        }}
+        // Android asks only about the page itself, never about the frames in it.
+        onShouldStartLoadWithRequest={({ url, navigationType }) => {
+          if (!isLoaded.current && navigationType !== 'click') return true;
+          openInBrowser(url);
+          return false;
+        }}
+        onOpenWindow={({ nativeEvent }) => openInBrowser(nativeEvent.targetUrl)}
+        style={{
+          flex: 0,
+          width,
+          height,
+          backgroundColor: 'transparent',
+          transform: [{ scale }],
+          transformOrigin: 'top left',
+        }}
+      />
+    </View>
+  );
+}
+
+const CLIPPED = { overflow: 'hidden' } as const;
+const EVERYWHERE = ['*'];
+
+function openInBrowser(url: string) {
+  if (/^https?:\/\//i.test(url)) Linking.openURL(url).catch(() => {}); // There is no browser.
+}
