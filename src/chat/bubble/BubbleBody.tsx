@@ -3,6 +3,7 @@ import { useT } from '@/i18n/translate';
 import { HighlightedText } from '@/messages/HighlightedText';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { captionOf, typeLabel } from '../messageLabels';
+import { Attachment, hasAttachment } from './Attachment';
 import { FooterRoom } from './BubbleFooter';
 import { onOwnBubble } from './bubbleColours';
 import { IconLine } from './IconLine';
@@ -14,10 +15,13 @@ interface BubbleBodyProps {
   highlight?: string | null;
   mentions?: string[];
   selfName?: string;
+  wide?: boolean;
+  onLongPress: (message: MessageRecord) => void;
 }
 
 /** What the message says. */
-export function BubbleBody({ message, status, highlight, mentions, selfName }: BubbleBodyProps) {
+export function BubbleBody(props: BubbleBodyProps) {
+  const { message, status, highlight, mentions, selfName } = props;
   const t = useT();
   const styles = useStyles();
   const { messageType, content = '', isOwn, revokedAt } = message;
@@ -35,10 +39,14 @@ export function BubbleBody({ message, status, highlight, mentions, selfName }: B
   const words = isText ? content : captionOf(message);
   return (
     <>
-      {!isText && (
-        <IconLine {...typeLabel(t, messageType, content)} isOwn={isOwn}>
-          {!words && footerRoom}
-        </IconLine>
+      {hasAttachment(message) ? (
+        <Attachment {...props} />
+      ) : (
+        !isText && (
+          <IconLine {...typeLabel(t, messageType, content)} isOwn={isOwn}>
+            {!words && footerRoom}
+          </IconLine>
+        )
       )}
       {words && (
         <HighlightedText

@@ -3,7 +3,9 @@ import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
+import { captionOf } from '../messageLabels';
 import { clockTime } from '../timeTexts';
+import { hasAttachment } from './Attachment';
 import { onOwnBubble } from './bubbleColours';
 import { FooterMarkers } from './FooterMarkers';
 import { StatusTicks } from './StatusTicks';
@@ -54,9 +56,12 @@ export function FooterRoom({ message, status }: BubbleFooterProps) {
   );
 }
 
-/** Not with a long footer, and not where the last line ends on the left. */
-const sharesLastLine = ({ content = '' }: MessageRecord, status: string) =>
-  status !== 'failed' && !RIGHT_TO_LEFT.test(content.slice(content.lastIndexOf('\n') + 1));
+/** Not with a long footer, and not where the last line is none or ends on the left. */
+function sharesLastLine(message: MessageRecord, status: string) {
+  if (status === 'failed' || (hasAttachment(message) && !captionOf(message))) return false;
+  const { content = '' } = message;
+  return !RIGHT_TO_LEFT.test(content.slice(content.lastIndexOf('\n') + 1));
+}
 
 const RIGHT_TO_LEFT = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u;
 

@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type MouseEvent, useSyncExternalStore } from 'react';
+import { type KeyboardEvent, useSyncExternalStore } from 'react';
 import { Pressable, type PressableProps, View, type ViewStyle } from 'react-native';
+import { contextMenu } from '../contextMenu';
 import type { Keyframes } from './engine';
 
 /** The browser runs the motions itself: reanimated would make the start half as heavy again. */
@@ -23,14 +24,9 @@ export function EnginePressable(props: PressableProps) {
     if (!isHeld) currentTarget.click();
   };
 
-  const onContextMenu = (event: MouseEvent) => {
-    // Under a finger the long press itself has asked for it.
-    if (!props.onLongPress || event.defaultPrevented) return;
-    event.preventDefault();
-    props.onLongPress(event as never);
-  };
-
-  return <Pressable {...props} {...{ onContextMenu }} onKeyDownCapture={onKeyDownCapture} />;
+  return (
+    <Pressable {...props} {...contextMenu(props.onLongPress)} onKeyDownCapture={onKeyDownCapture} />
+  );
 }
 
 export const keyframeStyle = (frames: Keyframes) => ({ animationKeyframes: frames });

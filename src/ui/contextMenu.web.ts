@@ -3,12 +3,13 @@ import type { PressableProps } from 'react-native';
 import type * as phone from './contextMenu';
 
 /** The right mouse button and the menu key. */
-export const contextMenu: typeof phone.contextMenu = (open) => {
+export const contextMenu: typeof phone.contextMenu = (onLongPress) => {
   const onContextMenu = (event: MouseEvent) => {
-    // A long press on a touch screen, or selected words, for which the browser's own menu is better.
-    if (event.defaultPrevented || getSelection()?.isCollapsed === false) return;
+    // Under a finger the long press itself has asked for it; for selected words the browser's own
+    // menu is better.
+    if (!onLongPress || event.defaultPrevented || getSelection()?.isCollapsed === false) return;
     event.preventDefault();
-    open();
+    onLongPress(event as never);
   };
   // React Native's types do not know it.
   return { onContextMenu } as PressableProps;
