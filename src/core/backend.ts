@@ -2,7 +2,7 @@ import { createClient } from '@supabase/supabase-js';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { onForegroundChange } from '@/platform/appState';
 import { clientStorage, SESSION_KEY } from './auth/clientStorage';
-import { fetchWithClock } from './serverClock';
+import { backendFetch } from './backendFetch';
 
 /** The id of everything that this device names itself: messages, calls, stories. */
 export { randomUUID as generateUUID } from '@/platform/random';
@@ -34,7 +34,7 @@ export const supabase = createClient(
       // A reset mail and a Google sign-in can be under way at the same time.
       experimental: { appendPkceFlowIdToRedirects: true },
     },
-    global: { fetch: fetchWithClock },
+    global: { fetch: backendFetch },
   },
 );
 

@@ -13,11 +13,3 @@ export function noticeServerTime(time: number): void {
   const difference = time - Date.now();
   aheadMs = Math.abs(difference) > INACCURACY_MS ? difference : 0;
 }
-
-/** Reads the time in the answers of the database; those of other services can come from a cache. */
-export const fetchWithClock: typeof fetch = async (input, init) => {
-  const response = await fetch(input, init);
-  const time = Date.parse(response.headers.get('date') ?? '');
-  if (String(input).includes('/rest/v1/') && time) noticeServerTime(time);
-  return response;
-};

@@ -1,6 +1,6 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import type { MemberNames } from '@/messages/messageRepository';
 import { GROUP_EVENT } from '@/messages/messageState';
+import type { MemberNames } from '@/messages/receivedRows';
 import { type Fields, isObject, isOneOf } from '@/messages/untrusted';
 
 const EVENT_TYPES = [

@@ -11,9 +11,7 @@ export async function readDeviceKeys(deviceIds: string[]): Promise<Map<string, D
   const keys = await keyDirectory.getKeys(ids);
   const missing = ids.filter((id) => !keys.has(id));
   if (missing.length === 0) return keys;
-  const { data } = await supabase
-    .rpc('get_device_keys', { p_device_ids: missing })
-    .throwOnError();
+  const { data } = await supabase.rpc('get_device_keys', { p_device_ids: missing }).throwOnError();
   if (data.length > 0) throw new Error('The keys of some devices could not be read');
   return keys;
 }

@@ -3,8 +3,8 @@ import { supabase } from '@/core/backend';
 import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import {
+  beginKnownHistory,
   type KnownHistory,
-  readImportedTimes,
   readKnownHistory,
   saveKnownHistory,
 } from '@/core/storage/knownHistory';
@@ -89,7 +89,7 @@ export class MessageReceiver {
     const known = updatedAt && (await readKnownHistory(database, conversationId));
     const chat = { session, database, conversationId, names };
     const count = known && updatedAt <= known.until ? 0 : await this.#askForLatest(chat);
-    await sendOwedReceipt(database, conversationId);
+    void sendOwedReceipt(database, conversationId).catch(warnOfReceipt);
     return count;
   }
 
@@ -157,14 +157,14 @@ export class MessageReceiver {
       const database = await databaseOf(session);
       const until = (await readKnownHistory(database, conversationId))?.until;
       if (!until) return;
-      const isNew = await database.transaction(async (connection) => {
+      const isNews = await database.transaction(async (connection) => {
         await oweReceipt(connection, conversationId, kind, until);
         return kind === 'read' && saveReadMark(connection, { c: conversationId, at: until });
       });
-      if (isNew) void selfSync.publish(session);
+      if (isNews) void selfSync.publish(session);
       await sendOwedReceipt(database, conversationId);
     } catch (error) {
-      console.warn('[MessageRepository] receipt failed:', (error as Error).message);
+      warnOfReceipt(error);
     }
   }
 
@@ -284,17 +284,10 @@ export class MessageReceiver {
     const known = await readKnownHistory(database, conversationId);
     if (known) return known;
     const linkedAt = await this.#readLinkedAt(session.deviceId);
-    const imported = await readImportedTimes(database, conversationId, linkedAt);
-    const start = {
-      since: imported?.oldest ?? linkedAt,
-      until: imported?.newest ?? linkedAt,
-      clearedAt: null,
-    };
-    await saveKnownHistory(database, conversationId, start);
-    return start;
+    await beginKnownHistory(database, conversationId, linkedAt);
+    return this.#readKnown({ session, database, conversationId, names: new Map() });
   }
 
-  /** Nothing older was written for this device. */
   #readLinkedAt(deviceId: string): Promise<string> {
     const read =
       this.#linkedAt.get(deviceId) ??
@@ -311,6 +304,9 @@ export class MessageReceiver {
     return read();
   }
 }
+
+const warnOfReceipt = (error: unknown) =>
+  console.warn('[MessageRepository] receipt failed:', (error as Error).message);
 
 const turnOf = ({ session, conversationId }: Chat) => `${session.userId} ${conversationId}`;
 

@@ -31,9 +31,6 @@ import type { MessagePayload } from './payload';
 import { postMessage } from './postMessage';
 import { applySetting, receive, storeRows } from './receivedRows';
 
-export type { MessagePage } from './messageReceiver';
-export type { ApplyResult, MemberNames } from './receivedRows';
-
 type OnLocal = (message: MessageRecord) => void;
 
 const ROW_EXISTS = '23505';
@@ -63,8 +60,7 @@ export class MessageRepository extends MessageReceiver {
     // Not waited for: the database keeps the order, so nothing leaves before this is stored.
     const saved = saveMessage(database, message).then(() => onLocal?.(message));
     const delivered = this.#deliver(session, database, message, payload, options.mediaId);
-    await saved;
-    return delivered;
+    return (await Promise.all([delivered, saved]))[0];
   }
 
   /** Sends a failed message again; null when it is of a kind that cannot be. */
@@ -229,9 +225,11 @@ async function postOnce(
       .from('messages')
       .select('conversation_id, created_at, expires_at')
       .eq('id', draft.id)
-      .single()
+      .maybeSingle()
       .throwOnError();
-    return data;
+    // Hidden when it has expired since; then it expires here, too.
+    const now = toIso(serverNow());
+    return data ?? { conversation_id: draft.conversationId, created_at: now, expires_at: now };
   }
 }
 

@@ -4,7 +4,7 @@ import { type AccountDatabase, openAccountDatabase } from './accountDatabase';
 import type { CallLogEntry } from './callLogEntry';
 import type { ConversationRecord } from './conversationRecord';
 import type { DeviceKey } from './deviceKey';
-import { readImportedTimes, readKnownHistory, saveKnownHistory } from './knownHistory';
+import { clearKnownHistory } from './knownHistory';
 import type { MessageExt } from './messageExt';
 import type { MessageRecord, MessageStatus, MessageType, Reaction } from './messageRecord';
 import {
@@ -175,20 +175,6 @@ export class DatabaseService {
     });
   }
 
-  /** Up to where the backend has been asked: messages that it has not confirmed do not count. */
-  getNewestMessageTime(conversationId: string): Promise<string | null> {
-    return this.safe('getNewestMessageTime', null, async (database) => {
-      const row = await database.first<{ created_at: string }>(
-        `SELECT created_at FROM messages
-        WHERE conversation_id = ? AND status NOT IN ('sending', 'failed')
-        ORDER BY created_at DESC
-        LIMIT 1`,
-        [conversationId],
-      );
-      return row?.created_at ?? null;
-    });
-  }
-
   /** Null means "not known": a cache must not be cleared because of it. */
   getLiveMediaIds(): Promise<Set<string> | null> {
     return this.safe<Set<string> | null>('getLiveMediaIds', null, async (database) => {
@@ -252,11 +238,7 @@ export class DatabaseService {
   /** What the conversation has had until now is not loaded again. */
   clearConversation(conversationId: string): Promise<void> {
     return this.#transaction('clearConversation', undefined, async (connection) => {
-      const known = await readKnownHistory(connection, conversationId);
-      const imported = await readImportedTimes(connection, conversationId);
-      const until = known?.until ?? imported?.newest;
-      if (until)
-        await saveKnownHistory(connection, conversationId, { since: '', until, clearedAt: until });
+      await clearKnownHistory(connection, conversationId);
       for (const table of ['messages', 'message_edits', 'message_stars', 'message_updates'])
         await connection.run(`DELETE FROM ${table} WHERE conversation_id = ?`, [conversationId]);
     });

@@ -32,16 +32,37 @@ export async function saveKnownHistory(
   ]);
 }
 
-/** The times of the oldest and the newest message that came with a transfer or from a backup. */
-export async function readImportedTimes(
+/** For a device that is there since `linkedAt`: nothing older was written for it. */
+export async function beginKnownHistory(
   connection: Connection,
   conversationId: string,
-  before = '9',
-): Promise<{ oldest: string; newest: string } | null> {
-  const times = await connection.first<{ oldest: string | null; newest: string }>(
-    `SELECT min(created_at) AS oldest, max(created_at) AS newest FROM messages
-    WHERE conversation_id = ? AND created_at < ? AND status NOT IN ('sending', 'failed')`,
+  linkedAt: string,
+): Promise<void> {
+  await knowImported(connection, conversationId, linkedAt);
+  await connection.run(
+    'INSERT OR IGNORE INTO known_history (conversation_id, since, until) VALUES (?, ?, ?)',
+    [conversationId, linkedAt, linkedAt],
+  );
+}
+
+export async function clearKnownHistory(
+  connection: Connection,
+  conversationId: string,
+): Promise<void> {
+  await knowImported(connection, conversationId);
+  await connection.run(
+    "UPDATE known_history SET since = '', cleared_at = until WHERE conversation_id = ?",
+    [conversationId],
+  );
+}
+
+/** What came with a transfer or from a backup is known; what lies behind it may be missing. */
+async function knowImported(connection: Connection, conversationId: string, before = '9') {
+  await connection.run(
+    `INSERT OR IGNORE INTO known_history (conversation_id, since, until)
+    SELECT conversation_id, min(created_at), max(created_at) FROM messages
+    WHERE conversation_id = ? AND created_at < ? AND status NOT IN ('sending', 'failed')
+    GROUP BY conversation_id`,
     [conversationId, before],
   );
-  return times?.oldest ? { oldest: times.oldest, newest: times.newest } : null;
 }
