@@ -112,6 +112,12 @@ export class Visitor {
     await this.sees(`${other.name}, open profile`);
   }
 
+  /** From the list of chats. */
+  async opensChat(name: string) {
+    await this.page.getByRole('button', { name: new RegExp(`^${name},`) }).click();
+    await this.sees(`${name}, open profile`);
+  }
+
   /** In the open chat. */
   async writes(text: string) {
     await this.fillsIn('Message', text);

@@ -1,0 +1,134 @@
+import { text } from 'node:stream/consumers';
+import { expect, test } from 'vitest';
+import { desktop, visitor } from './visitor.ts';
+
+test('two people find each other, talk and take things back', async () => {
+  const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
+  await asha.signsUp();
+  await bela.signsUp();
+  await asha.findsAndOpens(bela);
+  await asha.writes('Hello Bela!');
+  await bela.sees('Hello Bela!');
+
+  await bela.page.keyboard.type('Shall we meet at the station?');
+  await asha.sees('typing…');
+  await bela.page.keyboard.press('Enter');
+  await asha.chooses('Reply', 'at the station?');
+  await asha.writes('Yes, at eigth');
+  await bela.chooses('React 👍', 'at eigth');
+  await asha.sees('👍');
+
+  await asha.chooses('Edit', 'at eigth');
+  await asha.fillsIn('Message', 'Yes, at eight');
+  await asha.presses('Save edit');
+  await bela.chooses('Edit history', 'at eight');
+  await bela.sees('Yes, at eigth');
+  await bela.page.keyboard.press('Escape');
+
+  await asha.writes('I love you, mum');
+  await bela.sees('I love you, mum');
+  await asha.chooses('Delete for everyone', 'mum');
+  await asha.presses('Delete');
+  await bela.sees('This message was deleted');
+  await asha.sees('You deleted this message');
+});
+
+test('with a keyboard, nobody needs a mouse', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.presses('Try the demo');
+  await asha.sees('Meera Iyer, open profile');
+  const { keyboard } = asha.page;
+  const hasFocus = (label: string) =>
+    asha.page.waitForFunction((name) => document.activeElement?.ariaLabel?.includes(name), label);
+
+  await hasFocus('Message');
+  await keyboard.type('one');
+  await keyboard.press('Shift+Enter');
+  await keyboard.type('two');
+  await keyboard.press('Enter');
+  await asha.sees('one\ntwo');
+
+  await keyboard.press('Shift+Tab');
+  await hasFocus('two');
+  await keyboard.press('ArrowUp');
+  await keyboard.press('ArrowUp');
+  await hasFocus('The photos I send you, too?');
+  await keyboard.press('ContextMenu');
+  await hasFocus('React');
+  await keyboard.press('Escape');
+  await hasFocus('The photos I send you, too?');
+  await keyboard.press('Escape');
+  await hasFocus('Message');
+
+  await asha.chooses('Select', 'The photos');
+  await asha.sees('selected');
+  await keyboard.press('Escape');
+  await hasFocus('Message');
+  await asha.presses('Chat options');
+  await asha.presses('Search in chat');
+  await hasFocus('Search in this chat');
+  await keyboard.type('on');
+  await asha.sees('1 of 3');
+  await keyboard.press('Enter');
+  await asha.sees('2 of 3');
+  await keyboard.press('Escape');
+  await hasFocus('Message');
+});
+
+test('what was written without a line arrives when there is one again', async () => {
+  const [asha, bela] = [await visitor('asha'), await visitor('bela')];
+  await asha.signsUp();
+  await bela.signsUp();
+  await asha.findsAndOpens(bela);
+  await asha.writes('I am on the train');
+  await bela.findsAndOpens(asha);
+  await bela.sees('I am on the train');
+
+  const line = asha.page.context();
+  await line.setOffline(true);
+  await asha.writes('in a tunnel');
+  await asha.sees('Message not sent');
+  await asha.presses('OK');
+  await bela.writes('Are you there?');
+  await line.setOffline(false);
+  await asha.sees('Are you there?');
+  await asha.page.getByRole('article').filter({ hasText: 'in a tunnel' }).click();
+  await asha.presses('Retry');
+  await bela.sees('in a tunnel');
+  // The browser has complained of the tunnel, too.
+  asha.errors.length = 0;
+});
+
+test('a chat can be kept in order, and taken along', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.presses('Try the demo');
+  await asha.fillsIn('Message', 'half a sentence');
+  await asha.opensChat('Kabir Khan');
+  await asha.writes('a whole one');
+  await asha.opensChat('Meera Iyer');
+  await asha.sees('a whole one');
+  await asha.page.waitForFunction(
+    () => document.querySelector('textarea')?.value === 'half a sentence',
+  );
+
+  await asha.chooses('Star', 'The photos');
+  await asha.chooses('Forward', 'The photos');
+  await asha.presses('Team Banyan');
+  await asha.presses('Send to 1 chat');
+  await asha.sees('You: The photos');
+  await asha.presses('Chat options');
+  await asha.presses('1 week');
+  await asha.sees('Muted until');
+  await asha.presses('24 hours');
+  await asha.sees('New messages disappear after 24 hours');
+  await asha.presses('Pin chat');
+  await asha.presses('Chat options');
+  await asha.presses('Unpin chat');
+
+  const download = asha.page.waitForEvent('download');
+  await asha.page.getByRole('button', { name: /^Team Banyan/ }).click({ button: 'right' });
+  await asha.presses('Export chat');
+  const file = await download;
+  expect(file.suggestedFilename()).toBe('Halu chat - Team Banyan.txt');
+  expect(await text(await file.createReadStream())).toMatch(/You: The photos I send you, too\?\n$/);
+});
