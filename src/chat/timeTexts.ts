@@ -38,6 +38,9 @@ export function listTime(t: Translate, time: string | undefined, now = Date.now(
 
 export const clockTime = (time: string): string => dayjs(toMillis(time)).format('h:mm A');
 
+/** For a photo on the whole screen, where nothing else tells the day. */
+export const fullTime = (time: string): string => dayjs(toMillis(time)).format('ddd D MMM, h:mm A');
+
 /** Null when it is not known when the person was last there. */
 export function lastSeenText(
   t: Translate,

@@ -38,6 +38,8 @@ function composer(changes: Partial<ComponentProps<typeof Composer>> = {}) {
       onCancelEdit={nothing}
       onSaveEdit={async () => true}
       onTyping={nothing}
+      onAttach={nothing}
+      isAttaching={false}
       {...changes}
     />
   );

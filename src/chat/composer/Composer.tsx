@@ -1,14 +1,23 @@
 import { useEffect, useState } from 'react';
 import { View, type ViewProps } from 'react-native';
+import { useStore } from 'zustand';
+import { useAuthStore } from '@/core/auth/authStore';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import { useT } from '@/i18n/translate';
+import { t as translate, useT } from '@/i18n/translate';
+import type { PickedMedia } from '@/media/mediaRepository';
+import { voiceRecordingToMedia } from '@/media/mediaSender';
+import { useVoiceRecorder } from '@/media/voice/useVoiceRecorder';
+import { VoiceRecordButton } from '@/media/voice/VoiceRecordButton';
+import { VoiceRecordingBar } from '@/media/voice/VoiceRecordingBar';
 import { activeMentionQuery, filterMentionCandidates, insertMention } from '@/messages/mentions';
 import { MAX_TEXT_LENGTH } from '@/messages/payload';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { notify } from '@/ui/dialogs';
 import { IconButton } from '@/ui/IconButton';
 import { Pop } from '@/ui/motion/Pop';
 import { canHover, useLayout } from '@/ui/useLayout';
+import { AttachButtons } from './AttachButtons';
 import { openDraft } from './draft';
 import { EditBanner } from './EditBanner';
 import { MentionList } from './MentionList';
@@ -31,9 +40,13 @@ interface ComposerProps {
   /** Gives whether the message has its new text. */
   onSaveEdit: (text: string) => Promise<boolean>;
   onTyping: (isTyping: boolean) => void;
+  /** Gets a file, or what was recorded. */
+  onAttach: (picked: PickedMedia) => void;
+  /** Only one attachment is sent at a time. */
+  isAttaching: boolean;
 }
 
-/** Where messages are written. */
+/** Where messages are written and spoken. */
 export function Composer(props: ComposerProps) {
   return <ChatComposer key={props.conversationId} {...props} />;
 }
@@ -50,6 +63,8 @@ function ChatComposer({
   onCancelEdit,
   onSaveEdit,
   onTyping,
+  onAttach,
+  isAttaching,
 }: ComposerProps) {
   const t = useT();
   const { c } = useTheme();
@@ -59,6 +74,13 @@ function ChatComposer({
   const [typing] = useState(() => typingSignal(onTyping));
   const [newText, setNewText] = useState(draft.text);
   const [edit, setEdit] = useState({ id: '', text: '' });
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const voice = useVoiceRecorder({
+    onRecorded: (recording) => onAttach(voiceRecordingToMedia(recording)),
+    onError: (error) => notify(translate('thread.voiceNote'), error),
+  });
+  const isRecording = useStore(voice, ({ status }) => status !== 'idle');
+  const isLocked = useStore(voice, ({ status }) => status === 'locked');
 
   useEffect(
     () => () => {
@@ -126,37 +148,50 @@ function ChatComposer({
       {candidates.length > 0 && <MentionList people={candidates} onPick={mention} />}
       <View style={styles.row}>
         <View style={styles.field}>
-          <MessageInput
-            inputRef={inputRef}
-            value={text}
-            onChangeText={(next) => {
-              change(next);
-              typing.changed(next);
-            }}
-            // A name that was begun is finished first.
-            onSubmit={() =>
-              query && candidates[0] ? mention(candidates[0].displayName) : submit()
-            }
-            maxLength={MAX_TEXT_LENGTH}
-            placeholder={t('thread.placeholder')}
-            aria-label={t('thread.placeholder')}
-            placeholderTextColor={c.placeholder}
-            selectionColor={c.accent}
-            autoFocus={canHover()}
-            style={styles.input}
-          />
+          {isRecording ? (
+            <VoiceRecordingBar voice={voice} />
+          ) : (
+            <>
+              <MessageInput
+                inputRef={inputRef}
+                value={text}
+                onChangeText={(next) => {
+                  change(next);
+                  typing.changed(next);
+                }}
+                // A name that was begun is finished first.
+                onSubmit={() =>
+                  query && candidates[0] ? mention(candidates[0].displayName) : submit()
+                }
+                maxLength={MAX_TEXT_LENGTH}
+                placeholder={t('thread.placeholder')}
+                aria-label={t('thread.placeholder')}
+                placeholderTextColor={c.placeholder}
+                selectionColor={c.accent}
+                autoFocus={canHover()}
+                style={styles.input}
+              />
+              {!editing && (
+                <AttachButtons hasCamera={isBlank} disabled={isAttaching} onPick={onAttach} />
+              )}
+            </>
+          )}
         </View>
-        <Pop key={editing ? 'save' : 'send'} {...KEEP_FOCUS}>
-          <IconButton
-            icon={editing ? 'check' : 'send'}
-            label={t(editing ? 'thread.saveEdit' : 'thread.send')}
-            size={52}
-            variant={canSubmit ? 'brass' : 'filled'}
-            disabled={!canSubmit}
-            onPress={submit}
-            style={styles.button}
-          />
-        </Pop>
+        {!editing && isBlank && !isDemo ? (
+          !isLocked && <VoiceRecordButton voice={voice} disabled={isAttaching} />
+        ) : (
+          <Pop key={editing ? 'save' : 'send'} {...KEEP_FOCUS}>
+            <IconButton
+              icon={editing ? 'check' : 'send'}
+              label={t(editing ? 'thread.saveEdit' : 'thread.send')}
+              size={52}
+              variant={canSubmit ? 'brass' : 'filled'}
+              disabled={!canSubmit}
+              onPress={submit}
+              style={styles.button}
+            />
+          </Pop>
+        )}
       </View>
     </View>
   );
@@ -173,8 +208,10 @@ const useStyles = makeStyles((c, type) => ({
     flex: 1,
     minHeight: 52,
     flexDirection: 'row',
+    alignItems: 'flex-end',
     paddingVertical: 5,
-    paddingHorizontal: 16,
+    paddingLeft: 16,
+    paddingRight: 6,
     borderRadius: 26,
     borderWidth: 1,
     borderColor: c.line2,

@@ -64,8 +64,14 @@ export function UnreadableBanner({ conversationId, count }: UnreadableBannerProp
   );
 }
 
+/** An attachment is on its way. */
+export function UploadBanner({ status }: { status: string }) {
+  return <Banner text={status} />;
+}
+
 interface BannerProps {
-  icon: IconName;
+  /** Without one, something is going on. */
+  icon?: IconName;
   text: string;
   children?: ReactNode;
 }
@@ -75,7 +81,11 @@ function Banner({ icon, text, children }: BannerProps) {
   const styles = useStyles();
   return (
     <MotionView style={[styles.banner, slideDown]}>
-      <Icon name={icon} size={15} color={c.notice} />
+      {icon ? (
+        <Icon name={icon} size={15} color={c.notice} />
+      ) : (
+        <ActivityIndicator size={15} color={c.notice} />
+      )}
       <Text style={styles.text}>{text}</Text>
       {children}
     </MotionView>

@@ -6,6 +6,8 @@ import { useScreenProtection, useScreenProtectionStore } from '@/core/settings/s
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useGroupChatSync } from '@/groups/useGroupChatSync';
 import { t } from '@/i18n/translate';
+import type { PickedMedia } from '@/media/mediaRepository';
+import { useMediaSender } from '@/media/useMediaSender';
 import { useMessagesStore } from '@/messages/openChatStore';
 import { AdminsOnlyNotice } from '@/ui/AdminsOnlyNotice';
 import { notify } from '@/ui/dialogs';
@@ -62,6 +64,8 @@ function Conversation(props: ConversationScreenProps) {
   const failedMessage = useShownMessage(conversationId, retryId);
   const [areOptionsOpen, setOptionsOpen] = useState(false);
 
+  const attachments = useMediaSender(conversationId);
+
   useOpenConversation(conversationId, jumpMessageId);
   useScreenProtection(conversationId, isProtected && !isDemo);
 
@@ -70,6 +74,12 @@ function Conversation(props: ConversationScreenProps) {
     const { send } = useMessagesStore.getState();
     const { status } = await send(conversationId, { t: 'text', body: text }, { replyTo });
     if (status === 'failed') notify(t('thread.notSentTitle'), t('thread.notSentBody'));
+  }
+
+  async function attach(picked: PickedMedia) {
+    if (!(await attachments.send(picked, { replyTo }))) return;
+    // Meanwhile the person may have begun to answer another message.
+    setReplyTo((current) => (current === replyTo ? null : current));
   }
 
   function edit(message: MessageRecord) {
@@ -89,6 +99,7 @@ function Conversation(props: ConversationScreenProps) {
         messaging={messaging}
         embedded={embedded}
         typists={typists}
+        attaching={attachments.status}
         onOpenOptions={() => setOptionsOpen(true)}
         onCloseSearch={closeSearch}
       />
@@ -120,6 +131,8 @@ function Conversation(props: ConversationScreenProps) {
               onTyping={(isTyping) =>
                 useMessagesStore.getState().sendTyping(conversationId, isTyping)
               }
+              onAttach={attach}
+              isAttaching={attachments.status !== null}
             />
           )}
         </View>

@@ -6,7 +6,7 @@ import { makeStyles } from '@/theme/ThemeProvider';
 import { confirmAction } from '@/ui/dialogs';
 import { SelectionBar } from '../SelectionBar';
 import { ChatSearchBar } from './ChatSearchBar';
-import { TimerBanner, UnreadableBanner } from './ConversationBanners';
+import { TimerBanner, UnreadableBanner, UploadBanner } from './ConversationBanners';
 import { ConversationHeader } from './ConversationHeader';
 import type { ChatMessaging } from './useChatMessaging';
 
@@ -15,6 +15,8 @@ interface ConversationTopProps {
   messaging: ChatMessaging;
   embedded: boolean;
   typists: string[];
+  /** How far the attachment is that is being sent. */
+  attaching: string | null;
   onOpenOptions: () => void;
   onCloseSearch: () => void;
 }
@@ -71,6 +73,7 @@ export function ConversationTop({ conversationId, messaging, ...props }: Convers
       {unreadable > 0 && !isDemo && (
         <UnreadableBanner conversationId={conversationId} count={unreadable} />
       )}
+      {props.attaching && <UploadBanner status={props.attaching} />}
     </>
   );
 }

@@ -2,6 +2,7 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useRef } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import { useVoicePlayback } from '@/media/voice/voicePlayback';
 import { useChatsStore } from '@/messages/chatsStore';
 import { useMessagesStore } from '@/messages/openChatStore';
 import { orTell } from '../orTell';
@@ -15,7 +16,10 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
     useChatPrefsStore.getState().setMarkedUnread(conversationId, false);
     const { open, close } = useMessagesStore.getState();
     void orTell('thread.openFailed', open(conversationId));
-    return () => close(conversationId);
+    return () => {
+      close(conversationId);
+      useVoicePlayback.getState().reset();
+    };
   }, [conversationId, userId]);
 
   // While another tab or screen lies over it, nobody reads what comes.
