@@ -119,7 +119,11 @@ export const mediaCache = {
   async removeLeftovers(userId?: string): Promise<void> {
     if (!userId) return mediaCache.clearAll();
     await trying('removeLeftovers', () =>
-      deleteAll([transfersOf(userId), ...SCRATCH_FOLDERS.map(cacheFolder.folder)]),
+      deleteAll([
+        transfersOf(userId),
+        sharedOf(userId),
+        ...SCRATCH_FOLDERS.map(cacheFolder.folder),
+      ]),
     );
   },
 };

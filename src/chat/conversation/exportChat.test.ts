@@ -2,6 +2,7 @@ import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
 import { t } from '@/i18n/translate';
 import { after, messageWith, SENT } from '@/messages/message.fixture';
+import { person } from '../../../test/person';
 import { exportName, exportText } from './exportChat';
 
 test('an exported chat reads like a play, the oldest line first', () => {
@@ -37,4 +38,27 @@ test.each([
   ['Family/', 'Halu chat.txt'],
 ])('the chat "%s" goes into the file "%s"', (name, file) => {
   expect(exportName(name)).toBe(file);
+});
+
+test('the readable file stays until the next export, the next start or the sign-out', async () => {
+  const asha = await person('asha');
+  const files = () => {
+    const cache = asha.phone.app.cacheFolder.folder('halu-media');
+    return cache.folder(asha.id).folder('share').list().files;
+  };
+  const exports = async (name: string) => {
+    await asha.phone.app.exportChat('chat', name);
+    expect(files().map((file) => file.name)).toEqual([`Halu chat - ${name}.txt`]);
+  };
+  await exports('Family');
+  await exports('Friends');
+
+  asha.phone.start();
+  asha.phone.app.cleanUpAccountFiles();
+  await asha.account.initialize();
+  await expect.poll(files).toEqual([]);
+  await exports('Friends');
+  const { cacheFolder } = asha.phone.app;
+  await asha.account.logout();
+  expect(cacheFolder.folder('halu-media').list()).toEqual({ files: [], folders: [] });
 });
