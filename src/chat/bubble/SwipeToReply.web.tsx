@@ -11,12 +11,14 @@ export const SwipeToReply: typeof phone.SwipeToReply = ({ enabled, onReply, chil
   const [offset, setOffset] = useState(0);
   const touch = useRef({ x: 0, y: 0, isSwipe: false, isOther: true });
 
-  function start({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
-    touch.current = { x: pageX, y: pageY, isSwipe: false, isOther: !enabled };
+  function start({ nativeEvent }: GestureResponderEvent) {
+    const { pageX: x = 0, pageY: y = 0 } = nativeEvent.touches[0] ?? {};
+    touch.current = { x, y, isSwipe: false, isOther: !enabled };
   }
 
-  function move({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
+  function move({ nativeEvent }: GestureResponderEvent) {
     const { x, y, isSwipe, isOther } = touch.current;
+    const { pageX = 0, pageY = 0 } = nativeEvent.touches[0] ?? {};
     if (isSwipe) setOffset(swipeOffset(pageX - x));
     else if (isOther) return;
     else if (pageX - x < -14 || Math.abs(pageY - y) > 12) touch.current.isOther = true;
