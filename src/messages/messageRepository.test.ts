@@ -20,6 +20,19 @@ async function writes(person: Person, chat: string, ...texts: string[]) {
   for (const text of texts) expect((await person.sends(chat, text)).status).toBe('sent');
 }
 
+/** Many at once, which nobody can read. */
+async function insertRows({ phone, id }: Person, chat: string, count: number, type: string) {
+  const row = {
+    conversation_id: chat,
+    sender_device_id: phone.app.requireSession().deviceId,
+    sender_user_id: id,
+    ciphertext: '{}',
+    message_type: type,
+  };
+  const rows = Array.from({ length: count }, () => ({ ...row, id: crypto.randomUUID() }));
+  await phone.app.supabase.from('messages').insert(rows).throwOnError();
+}
+
 const silenceWarnings = () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   onTestFinished(() => warn.mockRestore());
@@ -45,14 +58,12 @@ test('a phone that dies at any moment of catching up has every message once', {
 test('reading back goes on behind a page of reactions, to the first message', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
-  const message = await asha.sends(chat, 'hello');
-  await writes(asha, chat, 'you');
-  for (let n = 0; n < 55; n++) await asha.messages.react(message, n % 2 ? '👍' : '🎉');
-
-  const tablet = await bela.takesTablet();
-  const page = await loads(tablet, chat);
-  expect(page.messages).toMatchObject([{ id: message.id }, { messageType: 'unavailable' }]);
-  expect(page.hasMore).toBe(false);
+  await writes(asha, chat, 'hello', 'you');
+  await insertRows(asha, chat, 55, 'reaction');
+  // What was written before is not for this device, but it shows that something was.
+  const { messages, hasMore } = await loads(await bela.takesTablet(), chat);
+  expect(messages.map(({ messageType }) => messageType)).toEqual(['unavailable', 'unavailable']);
+  expect(hasMore).toBe(false);
 });
 
 test('a message that cannot be stored is not confirmed, and comes again', async () => {
@@ -162,16 +173,7 @@ test('who could not read a message gets it again, and nobody else', async () => 
 test('more deletions than fit in a page reach a phone that was away', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
-  const { deviceId } = sessionOf(asha);
-  const rows = Array.from({ length: 250 }, () => ({
-    id: crypto.randomUUID(),
-    conversation_id: chat,
-    sender_device_id: deviceId,
-    sender_user_id: asha.id,
-    ciphertext: '{}',
-    message_type: 'text',
-  }));
-  await asha.phone.app.supabase.from('messages').insert(rows).throwOnError();
+  await insertRows(asha, chat, 250, 'text');
   await syncs(bela, chat);
   const database = new Database((await askService('backend')).databaseUrl);
   await database.asOwner((query) =>
