@@ -1,5 +1,6 @@
 import { LiveTopic } from '@/core/liveTopic';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { type Fields, isObject } from './untrusted';
 
 export interface Receipt {
   userId: string;
@@ -27,15 +28,13 @@ export const joinConversationTopic = (conversationId: string, listeners: Listene
     listen: (channel) =>
       channel
         .on('broadcast', { event: 'members.changed' }, listeners.onMembersChanged)
-        .on('broadcast', { event: 'receipt' }, ({ payload: { user_id, kind, at } }) => {
-          if (typeof user_id === 'string' && typeof at === 'string')
-            listeners.onReceipt({
-              userId: user_id,
-              kind: kind === 'read' ? kind : 'delivered',
-              at,
-            });
+        .on('broadcast', { event: 'receipt' }, ({ payload }) => {
+          const { user_id: userId, kind, at } = fieldsOf(payload);
+          if (typeof userId === 'string' && typeof at === 'string')
+            listeners.onReceipt({ userId, kind: kind === 'read' ? kind : 'delivered', at });
         })
-        .on('broadcast', { event: 'typing' }, ({ payload: { userId, typing } }) => {
+        .on('broadcast', { event: 'typing' }, ({ payload }) => {
+          const { userId, typing } = fieldsOf(payload);
           if (typeof userId === 'string') listeners.onTyping(userId, typing === true);
         }),
   });
@@ -58,3 +57,5 @@ export const withReceipt = (
 });
 
 const later = (known: string | null, at: string) => (known && known > at ? known : at);
+
+const fieldsOf = (payload: unknown): Fields => (isObject(payload) ? payload : {});

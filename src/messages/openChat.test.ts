@@ -46,6 +46,7 @@ test('what members claim on the topic of a conversation changes nothing that is 
   asha.closes(chat);
   const topic = new LiveTopic(`conversation:${chat}`, {
     onJoin() {
+      topic.broadcast('receipt', null as never);
       topic.broadcast('message.deleted', { id });
       topic.broadcast('message.new', { id: crypto.randomUUID(), ciphertext: 'forged' });
       topic.broadcast('receipt', { user_id: bela.id, kind: 'read', at: '9999' });
