@@ -101,7 +101,9 @@ function ChatComposer({
   const editedText = edit.id === editing?.id ? edit.text : (editing?.content ?? '');
   const text = editing ? editedText : newText;
   const isBlank = text.trim() === '';
-  const canSubmit = !isBlank || (editing !== null && editing.messageType !== 'text');
+  const mayBeBlank = editing !== null && editing.messageType !== 'text';
+  // A name that was picked can make a text longer than the field lets anybody type.
+  const canSubmit = (!isBlank || mayBeBlank) && text.length <= MAX_TEXT_LENGTH;
   const query = activeMentionQuery(text);
   const candidates = query === null ? [] : filterMentionCandidates(people, query);
 
