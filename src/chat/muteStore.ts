@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { currentSession, type SessionSnapshot } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
+import { serverNow } from '@/core/serverClock';
 import { isMutedUntil, type MuteChoice, muteLabel, muteUntilFor } from './muteRules';
 
 /** Ends of mutes by conversation id; who is not in it is not muted. */
@@ -33,7 +34,7 @@ export const useMuteStore = create<MuteState>()((set, get) => ({
 
   async setMute(conversationId, choice) {
     const session = realSession();
-    const wanted = muteUntilFor(choice);
+    const wanted = muteUntilFor(choice, serverNow());
     const end = session ? await storeMute(conversationId, wanted) : wanted;
     if (realSession()?.userId !== session?.userId) return;
     set(({ mutes }) => ({ mutes: withMute(mutes, conversationId, end) }));
@@ -44,7 +45,7 @@ export const useMuteStore = create<MuteState>()((set, get) => ({
 
 /** For notifications. */
 export const isConversationMuted = (conversationId: string): boolean =>
-  isMutedUntil(useMuteStore.getState().mutes[conversationId]);
+  isMutedUntil(useMuteStore.getState().mutes[conversationId], serverNow());
 
 export function useConversationMute(conversationId: string) {
   const mutedUntil = useMuteStore(({ mutes }) => mutes[conversationId] ?? null);
@@ -52,8 +53,8 @@ export function useConversationMute(conversationId: string) {
   return {
     mutedUntil,
     // Asked inside the selector, which runs at every drawing: a mute ends by itself.
-    isMuted: useMuteStore(({ mutes }) => isMutedUntil(mutes[conversationId])),
-    label: useMuteStore(({ mutes }) => muteLabel(mutes[conversationId])),
+    isMuted: useMuteStore(({ mutes }) => isMutedUntil(mutes[conversationId], serverNow())),
+    label: useMuteStore(({ mutes }) => muteLabel(mutes[conversationId], serverNow())),
     mute: (choice: MuteChoice) => setMute(conversationId, choice),
     unmute: () => setMute(conversationId, 'off'),
   };
