@@ -29,7 +29,7 @@ export async function bench(): Promise<BenchRow[]> {
   await useChatsStore.getState().load();
   const listing = await compare(
     `work out a list of ${CHATS} chats`,
-    1.5,
+    2,
     async () => {
       await databaseService.getLastMessages();
       await databaseService.getUnreadCounts();
