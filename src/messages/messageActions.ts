@@ -39,7 +39,7 @@ export async function editMessage(
   message: MessageRecord,
   text: string,
 ): Promise<MessageRecord> {
-  require(canEditMessage(message, session.userId, serverNow()));
+  demand(canEditMessage(message, session.userId, serverNow()));
   const newText = normalizeEditText(message, text);
   if (newText === null) return message;
   const editedAt = new Date(serverNow()).toISOString();
@@ -62,7 +62,7 @@ export async function deleteForEveryone(
   // They hold the text, too, and the backend does not know that they belong to the message.
   const edits = await readEdits(database, id);
   if (!session.isDemo) await deleteRow(id);
-  const result = await receive(session, database, new Map(), (receiving) =>
+  const { tombstone } = await receive(session, database, new Map(), (receiving) =>
     revokeMessage(receiving, message, new Date(serverNow()).toISOString()),
   );
   if (!session.isDemo)
@@ -70,7 +70,7 @@ export async function deleteForEveryone(
       await deleteRow(edit.id).catch((error) =>
         console.warn('[messageActions] could not delete edit record:', error.message),
       );
-  return (result.kind === 'deleted' && result.tombstone) || null;
+  return tombstone ?? null;
 }
 
 /** Chat by chat, the oldest message first. What fails is counted, and the rest is sent. */
@@ -80,7 +80,7 @@ export async function forwardMessages(
   conversationIds: string[],
   send: Send,
 ): Promise<Forwarded> {
-  require(checkForwardSelection(messages, conversationIds.length));
+  demand(checkForwardSelection(messages, conversationIds.length));
   if (session.isDemo && messages.some(({ media }) => media))
     throw new MessageActionError('Attachments need a real account to be forwarded.');
   const oldestFirst = [...messages].sort((a, b) => compareDesc(b.createdAt, a.createdAt));
@@ -114,7 +114,7 @@ export async function setStarred(
   void selfSync.publish(session);
 }
 
-function require(verdict: Verdict): void {
+function demand(verdict: Verdict): void {
   if (!verdict.ok) throw new MessageActionError(verdict.reason);
 }
 

@@ -120,7 +120,7 @@ export async function revokeMessage(
   { connection, session, afterwards }: Receiving,
   { id, media, revokedAt, deletedAt }: MessageRecord,
   at: string,
-): Promise<ApplyResult> {
+): Promise<Extract<ApplyResult, { kind: 'deleted' }>> {
   if (!revokedAt) await revoke(connection, id, at);
   if (media) afterwards.push(() => mediaCache.evict(session.userId, media));
   const tombstone = deletedAt ? null : await readMessage(connection, id);

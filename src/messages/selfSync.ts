@@ -1,34 +1,21 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { generateUUID, supabase } from '@/core/backend';
-import { cryptoManager } from '@/core/crypto/cryptoManager';
-import { DecryptionError, NotAddressedToDeviceError } from '@/core/crypto/decryptionErrors';
 import { KeyedMutex } from '@/core/crypto/keyedMutex';
-import type { RecipientDevice } from '@/core/crypto/messageEnvelope';
-import type { DeviceKey } from '@/core/storage/deviceKey';
 import type { Connection } from '@/platform/database';
 import { databaseOf } from './accountStorage';
-import { readDeviceKeys } from './deviceKeys';
 import { isLatest, markRead } from './messageTable';
+import { EVENTS_AT_ONCE, fetchEvents, otherDevices, readEvents, sendEvent } from './selfSyncEvents';
 import {
   chunkReadItems,
   chunkStarItems,
-  parseSelfSyncPayload,
   type ReadItem,
   type SelfSyncPayload,
   type StarItem,
   shouldApplyStar,
 } from './selfSyncPayload';
-
-interface SelfSyncEvent {
-  id: string;
-  sender_device_id: string;
-  ciphertext: string;
-  created_at: string;
-}
+import { toMillis } from './times';
 
 type Listener<Item> = (items: Item[]) => void;
 
-const PAGE_SIZE = 100;
 const CURSOR = 'self_sync_cursor';
 
 /** Stars and read marks are the same on all devices of a person; nobody else can read them. */
@@ -76,7 +63,7 @@ export class SelfSync {
       });
       if (stars.length > 0) for (const tell of this.#starListeners) tell(stars);
       if (reads.length > 0) for (const tell of this.#readListeners) tell(reads);
-      isMore = events.length === PAGE_SIZE;
+      isMore = events.length === EVENTS_AT_ONCE;
     }
   }
 }
@@ -85,10 +72,16 @@ export const selfSync = new SelfSync();
 
 /** Keeps a star together with the duty to tell the other devices. */
 export async function saveStars(connection: Connection, items: StarItem[]): Promise<void> {
-  await storeStars(connection, items);
+  const knownAt = await readStarTimes(connection, items);
+  // Clocks differ a little: the other devices follow only what is later than what they know.
+  const later = items.map((item) => {
+    const known = toMillis(knownAt.get(item.id));
+    return known >= toMillis(item.at) ? { ...item, at: new Date(known + 1).toISOString() } : item;
+  });
+  await storeStars(connection, later);
   await connection.runMany(
     'REPLACE INTO self_sync_outbox VALUES (?, ?)',
-    items.map((item) => [`star:${item.id}`, JSON.stringify(item)]),
+    later.map((item) => [`star:${item.id}`, JSON.stringify(item)]),
   );
 }
 
@@ -112,89 +105,14 @@ async function publishWaiting(session: SessionSnapshot): Promise<void> {
   const itemsOf = (kind: string) =>
     waiting.filter(({ key }) => key.startsWith(kind)).map(({ item }) => JSON.parse(item));
   const payloads = [...chunkStarItems(itemsOf('star:')), ...chunkReadItems(itemsOf('read:'))];
-  if (devices.length > 0) for (const payload of payloads) await send(session, payload, devices);
+  if (devices.length > 0)
+    for (const payload of payloads) await sendEvent(session, payload, devices);
   await database.transaction((connection) =>
     connection.runMany(
       'DELETE FROM self_sync_outbox WHERE key = ? AND item_json = ?',
       waiting.map(({ key, item }) => [key, item]),
     ),
   );
-}
-
-/** Those devices of this account that can read what is published. */
-async function otherDevices({ userId, deviceId }: SessionSnapshot): Promise<RecipientDevice[]> {
-  const { data } = await supabase
-    .from('devices')
-    .select('id')
-    .is('revoked_at', null)
-    .neq('id', deviceId)
-    .throwOnError();
-  const keys = await readDeviceKeys(data.map(({ id }) => id));
-  return [...keys.values()].filter((key) => key.userId === userId);
-}
-
-/** Without a session, so that no event is lost with one: nobody asks for these again. */
-async function send(
-  { userId, deviceId }: SessionSnapshot,
-  payload: SelfSyncPayload,
-  devices: RecipientDevice[],
-): Promise<void> {
-  const id = generateUUID();
-  const ciphertext = await cryptoManager.encryptStaticEnvelope(
-    userId,
-    JSON.stringify(payload),
-    contextOf(userId, id, deviceId),
-    devices,
-  );
-  await supabase
-    .from('self_sync_events')
-    .insert({ id, sender_device_id: deviceId, ciphertext })
-    .throwOnError();
-}
-
-async function fetchEvents(cursor: string | null): Promise<SelfSyncEvent[]> {
-  const query = supabase
-    .from('self_sync_events')
-    .select('id, sender_device_id, ciphertext, created_at');
-  const { data } = await (cursor ? query.gt('created_at', cursor) : query)
-    .order('created_at')
-    .limit(PAGE_SIZE)
-    .throwOnError();
-  return data;
-}
-
-async function readEvents(
-  session: SessionSnapshot,
-  events: SelfSyncEvent[],
-): Promise<SelfSyncPayload[]> {
-  const keys = await readDeviceKeys(events.map((event) => event.sender_device_id));
-  const payloads: SelfSyncPayload[] = [];
-  for (const event of events) {
-    const sender = keys.get(event.sender_device_id);
-    if (event.sender_device_id === session.deviceId || sender?.userId !== session.userId) continue;
-    const payload = await readEvent(session, event, sender);
-    if (payload) payloads.push(payload);
-  }
-  return payloads;
-}
-
-async function readEvent(
-  { userId, deviceId }: SessionSnapshot,
-  { id, ciphertext }: SelfSyncEvent,
-  sender: DeviceKey,
-): Promise<SelfSyncPayload | null> {
-  const context = contextOf(userId, id, sender.deviceId);
-  try {
-    return parseSelfSyncPayload(
-      await cryptoManager.decryptMessage(userId, deviceId, ciphertext, context, sender.publicKey),
-    );
-  } catch (error) {
-    // Published before this device was there.
-    if (error instanceof NotAddressedToDeviceError) return null;
-    if (!(error instanceof DecryptionError)) throw error;
-    console.warn('[SelfSync] skipped an event:', error.message);
-    return null;
-  }
 }
 
 /** Gives what was newer than what this device knew. */
@@ -206,7 +124,8 @@ async function applyAll(
   const reads: ReadItem[] = [];
   for (const payload of payloads) {
     if (payload.t === 'stars') {
-      const newer = await selectNewer(connection, payload.items);
+      const knownAt = await readStarTimes(connection, payload.items);
+      const newer = payload.items.filter(({ id, at }) => shouldApplyStar(knownAt.get(id), at));
       await storeStars(connection, newer);
       stars.push(...newer);
     } else
@@ -215,14 +134,16 @@ async function applyAll(
   return [stars, reads];
 }
 
-async function selectNewer(connection: Connection, items: StarItem[]): Promise<StarItem[]> {
+async function readStarTimes(
+  connection: Connection,
+  items: StarItem[],
+): Promise<Map<string, string>> {
   const stored = await connection.all<{ id: string; at: string }>(
     `SELECT message_id AS id, updated_at AS at FROM message_stars
     WHERE message_id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(items.map(({ id }) => id))],
   );
-  const knownAt = new Map(stored.map(({ id, at }) => [id, at]));
-  return items.filter(({ id, at }) => shouldApplyStar(knownAt.get(id), at));
+  return new Map(stored.map(({ id, at }) => [id, at]));
 }
 
 const storeStars = (connection: Connection, items: StarItem[]): Promise<void> =>
@@ -250,9 +171,3 @@ function listen<Item>(listeners: Set<Listener<Item>>, listener: Listener<Item>):
   listeners.add(listener);
   return () => listeners.delete(listener);
 }
-
-const contextOf = (userId: string, messageId: string, senderDeviceId: string) => ({
-  conversationId: `self:${userId}`,
-  messageId,
-  senderDeviceId,
-});

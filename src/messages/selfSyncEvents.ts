@@ -1,0 +1,103 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { generateUUID, supabase } from '@/core/backend';
+import { cryptoManager } from '@/core/crypto/cryptoManager';
+import { DecryptionError, NotAddressedToDeviceError } from '@/core/crypto/decryptionErrors';
+import type { RecipientDevice } from '@/core/crypto/messageEnvelope';
+import type { DeviceKey } from '@/core/storage/deviceKey';
+import { readDeviceKeys } from './deviceKeys';
+import { parseSelfSyncPayload, type SelfSyncPayload } from './selfSyncPayload';
+
+/** What the devices of one person tell each other, as the backend keeps it: sealed. */
+interface SelfSyncEvent {
+  id: string;
+  sender_device_id: string;
+  ciphertext: string;
+  created_at: string;
+}
+
+export const EVENTS_AT_ONCE = 100;
+
+/** Those devices of this account that can read what is published. */
+export async function otherDevices({
+  userId,
+  deviceId,
+}: SessionSnapshot): Promise<RecipientDevice[]> {
+  const { data } = await supabase
+    .from('devices')
+    .select('id')
+    .is('revoked_at', null)
+    .neq('id', deviceId)
+    .throwOnError();
+  const keys = await readDeviceKeys(data.map(({ id }) => id));
+  return [...keys.values()].filter((key) => key.userId === userId);
+}
+
+/** Without a session, so that no event is lost with one: nobody asks for these again. */
+export async function sendEvent(
+  { userId, deviceId }: SessionSnapshot,
+  payload: SelfSyncPayload,
+  devices: RecipientDevice[],
+): Promise<void> {
+  const id = generateUUID();
+  const ciphertext = await cryptoManager.encryptStaticEnvelope(
+    userId,
+    JSON.stringify(payload),
+    contextOf(userId, id, deviceId),
+    devices,
+  );
+  await supabase
+    .from('self_sync_events')
+    .insert({ id, sender_device_id: deviceId, ciphertext })
+    .throwOnError();
+}
+
+export async function fetchEvents(cursor: string | null): Promise<SelfSyncEvent[]> {
+  const query = supabase
+    .from('self_sync_events')
+    .select('id, sender_device_id, ciphertext, created_at');
+  const { data } = await (cursor ? query.gt('created_at', cursor) : query)
+    .order('created_at')
+    .limit(EVENTS_AT_ONCE)
+    .throwOnError();
+  return data;
+}
+
+export async function readEvents(
+  session: SessionSnapshot,
+  events: SelfSyncEvent[],
+): Promise<SelfSyncPayload[]> {
+  const keys = await readDeviceKeys(events.map((event) => event.sender_device_id));
+  const payloads: SelfSyncPayload[] = [];
+  for (const event of events) {
+    const sender = keys.get(event.sender_device_id);
+    if (event.sender_device_id === session.deviceId || sender?.userId !== session.userId) continue;
+    const payload = await readEvent(session, event, sender);
+    if (payload) payloads.push(payload);
+  }
+  return payloads;
+}
+
+async function readEvent(
+  { userId, deviceId }: SessionSnapshot,
+  { id, ciphertext }: SelfSyncEvent,
+  sender: DeviceKey,
+): Promise<SelfSyncPayload | null> {
+  const context = contextOf(userId, id, sender.deviceId);
+  try {
+    return parseSelfSyncPayload(
+      await cryptoManager.decryptMessage(userId, deviceId, ciphertext, context, sender.publicKey),
+    );
+  } catch (error) {
+    // Published before this device was there.
+    if (error instanceof NotAddressedToDeviceError) return null;
+    if (!(error instanceof DecryptionError)) throw error;
+    console.warn('[SelfSync] skipped an event:', error.message);
+    return null;
+  }
+}
+
+const contextOf = (userId: string, messageId: string, senderDeviceId: string) => ({
+  conversationId: `self:${userId}`,
+  messageId,
+  senderDeviceId,
+});
