@@ -17,14 +17,18 @@ const REPOSITORY = path.resolve(import.meta.dirname, '..');
 const PACKAGES = path.join(REPOSITORY, 'node_modules');
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 
+/** A camera that shows a clock, and a microphone that beeps twice a second. Nobody asks for leave. */
+const FAKE_DEVICES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
+
 /** One browser for all tests: people in it are as separate as on devices of their own. */
 export async function startChromium(): Promise<BrowserServer> {
   const installed = process.env.CHROME_PATH || findInPath();
-  if (installed) return chromium.launchServer({ executablePath: installed });
+  if (installed) return chromium.launchServer({ executablePath: installed, args: FAKE_DEVICES });
 
   const home = await unpackChromium();
   return chromium.launchServer({
     executablePath: path.join(home, 'chromium'),
+    args: FAKE_DEVICES,
     env: {
       ...process.env,
       LD_LIBRARY_PATH: path.join(home, 'al2023/lib'),

@@ -1,3 +1,4 @@
+import { StyleSheet, View } from 'react-native';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { markVoicePlayed } from '@/media/mediaSender';
@@ -25,15 +26,22 @@ export function Attachment({ message, wide, onLongPress }: AttachmentProps) {
       <VoiceNotePlayer media={media} isOwn={isOwn} onPlayed={() => markVoicePlayed(message)} />
     );
   return (
-    <MediaAttachmentView
-      type={messageType}
-      media={media}
-      caption={content}
-      isOwn={isOwn}
-      scale={wide ? 1.35 : 1}
-      viewerName={isOwn ? t('common.you') : senderName}
-      viewerDate={fullTime(createdAt)}
-      onLongPress={() => onLongPress(message)}
-    />
+    <View style={messageType !== 'document' && styles.picture}>
+      <MediaAttachmentView
+        type={messageType}
+        media={media}
+        caption={content}
+        isOwn={isOwn}
+        scale={wide ? 1.35 : 1}
+        viewerName={isOwn ? t('common.you') : senderName}
+        viewerDate={fullTime(createdAt)}
+        onLongPress={() => onLongPress(message)}
+      />
+    </View>
   );
 }
+
+const styles = StyleSheet.create({
+  // Fills the bubble but for a narrow edge.
+  picture: { marginTop: -4, marginHorizontal: -8, marginBottom: 4 },
+});
