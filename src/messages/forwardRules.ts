@@ -1,5 +1,5 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import { toMessageMedia } from './mediaDescriptor';
+import { payloadFromMessage } from './messageContent';
 import { isDeleted, isUnsent } from './messageState';
 import { isMediaKind, MAX_FORWARD_HOPS, type MediaPayload, type TextPayload } from './payload';
 import { refuse, type Verdict } from './verdict';
@@ -51,17 +51,9 @@ export function buildForwardPayload(
   message: MessageRecord,
   mediaId: string | null,
 ): TextPayload | MediaPayload | null {
-  if (!isForwardable(message)) return null;
-  const { messageType, content = '', media } = message;
+  const payload = isForwardable(message) ? payloadFromMessage(message) : null;
   const fwd = nextHopCount(message);
-  if (messageType === 'text') return { t: 'text', body: content, fwd };
-  if (!isMediaKind(messageType) || !media || !mediaId) return null;
-  return {
-    t: 'media',
-    kind: messageType,
-    // The content of a document is its file name.
-    caption: messageType === 'document' ? undefined : content || undefined,
-    media: { ...toMessageMedia(media), mediaId },
-    fwd,
-  };
+  if (payload?.t === 'text') return { ...payload, fwd };
+  if (payload?.t !== 'media' || !mediaId) return null;
+  return { ...payload, media: { ...payload.media, mediaId }, fwd };
 }

@@ -24,6 +24,15 @@ import {
 } from './receivedRows';
 import { answerResendRequest } from './resendAnswers';
 import { saveReadMark, selfSync } from './selfSync';
+import {
+  DELETIONS_AT_ONCE,
+  type Deletion,
+  type Direction,
+  fetchDeletions,
+  fetchRows,
+  fetchRowsById,
+  PAGE_SIZE,
+} from './serverRows';
 
 export interface MessagePage {
   /** Oldest first. */
@@ -32,7 +41,6 @@ export interface MessagePage {
 }
 
 type ReceivedListener = (conversationId: string, results: ApplyResult[]) => void;
-type Direction = 'newer' | 'older';
 
 interface Chat {
   session: SessionSnapshot;
@@ -41,12 +49,7 @@ interface Chat {
   names: MemberNames;
 }
 
-const PAGE_SIZE = 50;
-const DELETIONS_PAGE_SIZE = 200;
 const DELETIONS_CURSOR = 'deletions_cursor';
-
-const MESSAGE_COLUMNS =
-  'id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id, reply_to_message_id, created_at, expires_at, deleted_at';
 
 /**
  * Brings the messages of the backend to this device. Each conversation is read in its own order and
@@ -128,14 +131,14 @@ export class MessageReceiver {
     const readOn = async () => {
       const database = await databaseOf(session);
       for (let isMore = true; isMore; ) {
-        const rows = await fetchDeletions(database);
+        const rows = await fetchDeletions(await readCursor(database));
         // A page that was fetched before could still bring one of these messages.
         await Promise.allSettled(this.#pages);
         for (const [conversationId, result] of await storeDeletions(session, database, rows)) {
           changed.add(conversationId);
           this.tell(conversationId, [result]);
         }
-        isMore = rows.length === DELETIONS_PAGE_SIZE;
+        isMore = rows.length === DELETIONS_AT_ONCE;
       }
     };
     try {
@@ -270,8 +273,7 @@ export class MessageReceiver {
       .filter(({ messageType, revokedAt }) => messageType === 'unavailable' && !revokedAt)
       .map(({ id }) => id);
     if (ids.length === 0) return false;
-    const { data } = await selectRows().in('id', ids).order('created_at').throwOnError();
-    const received = await readRows(database, session, data);
+    const received = await readRows(database, session, await fetchRowsById(ids));
     const readable = received.filter(({ payload }) => payload);
     if (readable.length === 0) return false;
     await receive(session, database, names, (receiving) =>
@@ -316,56 +318,31 @@ const pageOf = (messages: MessageRecord[], isCutOff: boolean): MessagePage => ({
   hasMore: isCutOff || messages.length > PAGE_SIZE,
 });
 
-const selectRows = () => supabase.from('messages').select(MESSAGE_COLUMNS);
-
-/** Oldest first. */
-async function fetchRows(
-  conversationId: string,
-  direction: Direction,
-  { since, until }: KnownHistory,
-): Promise<ServerMessageRow[]> {
-  const rows = selectRows().eq('conversation_id', conversationId).limit(PAGE_SIZE);
-  if (direction === 'newer')
-    return (await rows.gt('created_at', until).order('created_at').throwOnError()).data;
-  const { data } = await rows
-    .lt('created_at', since)
-    .order('created_at', { ascending: false })
-    .throwOnError();
-  return data.reverse();
-}
-
 function extend(known: KnownHistory, direction: Direction, rows: ServerMessageRow[]): KnownHistory {
   if (direction === 'newer') return { ...known, until: rows.at(-1)?.created_at ?? known.until };
   const isBeginning = rows.length < PAGE_SIZE || known.since === '';
   return { ...known, since: isBeginning ? '' : (rows[0]?.created_at ?? '') };
 }
 
-async function fetchDeletions(
-  database: AccountDatabase,
-): Promise<Pick<ServerMessageRow, 'id' | 'deleted_at'>[]> {
-  const cursor = await database.first<{ value: string }>(
+async function readCursor(database: AccountDatabase): Promise<string | null> {
+  const row = await database.first<{ value: string }>(
     'SELECT value FROM sync_state WHERE key = ?',
     [DELETIONS_CURSOR],
   );
-  const deleted = supabase.from('messages').select('id, deleted_at').not('deleted_at', 'is', null);
-  const { data } = await (cursor ? deleted.gt('deleted_at', cursor.value) : deleted)
-    .order('deleted_at')
-    .limit(DELETIONS_PAGE_SIZE)
-    .throwOnError();
-  return data;
+  return row?.value ?? null;
 }
 
 /** Only what this device has; the rest comes as deleted. */
 function storeDeletions(
   session: SessionSnapshot,
   database: AccountDatabase,
-  rows: Pick<ServerMessageRow, 'id' | 'deleted_at'>[],
+  rows: Deletion[],
 ): Promise<[conversationId: string, ApplyResult][]> {
   return receive(session, database, new Map(), async (receiving) => {
     const results: [string, ApplyResult][] = [];
     for (const { id, deleted_at: at } of rows) {
       const message = await readMessage(receiving.connection, id);
-      if (!message || message.revokedAt || !at) continue;
+      if (!message || message.revokedAt) continue;
       results.push([message.conversationId, await revokeMessage(receiving, message, at)]);
     }
     const latest = rows.at(-1)?.deleted_at;

@@ -23,8 +23,3 @@ export async function requestResends(conversationId?: string): Promise<number> {
       });
   return unread.length;
 }
-
-/** Of one conversation or of all, 1000 at most. */
-export async function countUnreadable(conversationId?: string): Promise<number> {
-  return (await databaseService.getUnavailableMessages(conversationId)).length;
-}

@@ -1,0 +1,49 @@
+import { supabase } from '@/core/backend';
+import type { KnownHistory } from '@/core/storage/knownHistory';
+import type { ServerMessageRow } from '@/core/storage/messageRecord';
+
+export type Direction = 'newer' | 'older';
+
+export interface Deletion {
+  id: string;
+  deleted_at: string;
+}
+
+export const PAGE_SIZE = 50;
+export const DELETIONS_AT_ONCE = 200;
+
+const MESSAGE_COLUMNS =
+  'id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id, reply_to_message_id, created_at, expires_at, deleted_at';
+
+/** A page that follows what is known of a conversation, or comes before it. Oldest first. */
+export async function fetchRows(
+  conversationId: string,
+  direction: Direction,
+  { since, until }: KnownHistory,
+): Promise<ServerMessageRow[]> {
+  const rows = selectRows().eq('conversation_id', conversationId).limit(PAGE_SIZE);
+  if (direction === 'newer')
+    return (await rows.gt('created_at', until).order('created_at').throwOnError()).data;
+  const { data } = await rows
+    .lt('created_at', since)
+    .order('created_at', { ascending: false })
+    .throwOnError();
+  return data.reverse();
+}
+
+/** Oldest first. */
+export async function fetchRowsById(ids: string[]): Promise<ServerMessageRow[]> {
+  return (await selectRows().in('id', ids).order('created_at').throwOnError()).data;
+}
+
+/** What was deleted for everyone after a time, in all conversations. */
+export async function fetchDeletions(after: string | null): Promise<Deletion[]> {
+  const deleted = supabase.from('messages').select('id, deleted_at').not('deleted_at', 'is', null);
+  const { data } = await (after ? deleted.gt('deleted_at', after) : deleted)
+    .order('deleted_at')
+    .limit(DELETIONS_AT_ONCE)
+    .throwOnError();
+  return data;
+}
+
+const selectRows = () => supabase.from('messages').select(MESSAGE_COLUMNS);
