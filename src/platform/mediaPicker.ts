@@ -5,6 +5,7 @@ import {
   requestCameraPermissionsAsync,
   requestMediaLibraryPermissionsAsync,
 } from 'expo-image-picker';
+import { askWebCamera, useWebCamera } from './webCamera';
 
 /** What the person has chosen; what the system does not tell is missing, empty or 0. */
 export interface PickedFile {
@@ -32,6 +33,7 @@ export async function pickPhotoOrVideo(
   source: PickSource,
   maxVideoSeconds?: number,
 ): Promise<PickedFile | null> {
+  if (source === 'camera' && useWebCamera.getState().hasHost) return askWebCamera(maxVideoSeconds);
   const launch = source === 'camera' ? launchCameraAsync : launchImageLibraryAsync;
   const { assets } = await launch({
     mediaTypes: ['images', 'videos'],

@@ -6,6 +6,7 @@ import { resolveLanguage, scriptFor } from '@/i18n/languages';
 import { loadScriptFonts } from '@/i18n/scriptFonts';
 import { applyLanguage } from '@/i18n/translate';
 import { cleanUpAccountFiles } from '@/media/accountFiles';
+import { CameraHost } from '@/media/camera/CameraHost';
 import { prepareFiles } from '@/platform/files';
 import { loadFonts } from '@/platform/fonts';
 import { setPageLanguage } from '@/platform/page';
@@ -39,6 +40,7 @@ export function RootLayout() {
         <ThemeProvider>
           {/* Each lies over the ones before it. What locks the app goes around them all. */}
           <Screens />
+          <CameraHost />
           <WebDialogHost />
           <ChatShortcuts />
         </ThemeProvider>

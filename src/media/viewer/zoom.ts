@@ -11,6 +11,17 @@ export const WHOLE: Zoom = { scale: 1, x: 0, y: 0 };
 export const CLOSE = 2.5;
 const CLOSEST = 6;
 
+/** The frame stays full. Stands before its users, as all worklets must. */
+function inside({ scale, x, y }: Zoom, { width, height }: Frame): Zoom {
+  'worklet';
+  const [reachX, reachY] = [(width * (scale - 1)) / 2, (height * (scale - 1)) / 2];
+  return {
+    scale,
+    x: Math.min(reachX, Math.max(-reachX, x)),
+    y: Math.min(reachY, Math.max(-reachY, y)),
+  };
+}
+
 /** What lies under the fingers, counted from the corner of the frame, stays there. */
 export function zoomAt(zoom: Zoom, factor: number, x: number, y: number, frame: Frame): Zoom {
   'worklet';
@@ -30,15 +41,4 @@ export function zoomAt(zoom: Zoom, factor: number, x: number, y: number, frame: 
 export function moveBy(zoom: Zoom, dx: number, dy: number, frame: Frame): Zoom {
   'worklet';
   return inside({ scale: zoom.scale, x: zoom.x + dx, y: zoom.y + dy }, frame);
-}
-
-/** The frame stays full. */
-function inside({ scale, x, y }: Zoom, { width, height }: Frame): Zoom {
-  'worklet';
-  const [reachX, reachY] = [(width * (scale - 1)) / 2, (height * (scale - 1)) / 2];
-  return {
-    scale,
-    x: Math.min(reachX, Math.max(-reachX, x)),
-    y: Math.min(reachY, Math.max(-reachY, y)),
-  };
 }

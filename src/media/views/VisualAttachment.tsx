@@ -66,7 +66,7 @@ export function VisualAttachment(props: AttachmentProps) {
           <Picture source={uri} fit="cover" />
         </MotionView>
       ) : media.thumb ? (
-        <View style={uri ? StyleSheet.absoluteFill : styles.blurred}>
+        <View style={uri ? styles.smooth : styles.blurred}>
           <Picture source={`data:image/jpeg;base64,${media.thumb}`} fit="cover" />
         </View>
       ) : (
@@ -120,6 +120,8 @@ const useStyles = makeStyles((c, type) => ({
   },
   // Beyond the frame, where its edges would shine through.
   blurred: { position: 'absolute', inset: -16, filter: 'blur(12px)' },
+  // As small as it is, one would see its squares.
+  smooth: { position: 'absolute', inset: -4, filter: 'blur(2px)' },
   centre: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',

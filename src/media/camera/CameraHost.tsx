@@ -1,0 +1,2 @@
+/** The phone has a camera app. */
+export const CameraHost = (): null => null;

@@ -1,0 +1,134 @@
+import { useEffect, useRef, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import type { PickedFile } from '@/platform/mediaPicker';
+import { closeCamera, openCamera, startFilm, takePhoto } from '@/platform/webCameraStream';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { Button } from '@/ui/Button';
+import { Sheet } from '@/ui/Sheet';
+import { formatDuration } from '../playback';
+
+interface CameraSheetProps {
+  maxVideoSeconds?: number;
+  /** Gets null when the person changes their mind. */
+  onPick: (file: PickedFile | null) => void;
+  onError: (error: unknown) => void;
+}
+
+/** Takes a photo or a video with the camera of a computer. */
+export default function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetProps) {
+  const t = useT();
+  const styles = useStyles();
+  const view = useRef<HTMLVideoElement>(null);
+  const [stream, setStream] = useState<MediaStream>();
+  const [isLive, setLive] = useState(false);
+  const [film, setFilm] = useState<{ end: () => Promise<PickedFile> }>();
+  const [seconds, setSeconds] = useState(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: opened once
+  useEffect(() => {
+    const opening = openCamera();
+    const refusal = 'Allow camera access in Settings to take photos.';
+    opening.then(setStream, () => onError(new Error(refusal)));
+    return () => void opening.then(closeCamera, () => {});
+  }, []);
+
+  useEffect(() => {
+    if (view.current && stream) view.current.srcObject = stream;
+  }, [stream]);
+
+  useEffect(() => {
+    if (!film) return;
+    const timer = setInterval(() => setSeconds((passed) => passed + 1), 1000);
+    return () => clearInterval(timer);
+  }, [film]);
+
+  const isFull = maxVideoSeconds !== undefined && seconds >= maxVideoSeconds;
+  useEffect(() => {
+    if (isFull) film?.end().then(onPick, onError);
+  }, [isFull, film, onPick, onError]);
+
+  function start() {
+    if (view.current && stream) setFilm({ end: startFilm(view.current, stream) });
+  }
+
+  return (
+    <Sheet visible onClose={() => onPick(null)} title={t('thread.camera')}>
+      <View style={styles.frame}>
+        <video
+          ref={view}
+          autoPlay
+          muted
+          playsInline
+          onLoadedData={() => setLive(true)}
+          style={MIRRORED}
+        />
+        {film && (
+          <Text role="timer" style={styles.time}>
+            {formatDuration(seconds * 1000)}
+          </Text>
+        )}
+      </View>
+      <View style={styles.buttons}>
+        {film ? (
+          <Button
+            label={t('common.done')}
+            icon="check"
+            style={styles.button}
+            onPress={() => film.end().then(onPick, onError)}
+          />
+        ) : (
+          <>
+            <Button
+              label={t('media.photo')}
+              icon="camera"
+              disabled={!isLive}
+              style={styles.button}
+              onPress={() => view.current && takePhoto(view.current).then(onPick, onError)}
+            />
+            <Button
+              label={t('media.video')}
+              icon="record"
+              variant="ghost"
+              disabled={!isLive}
+              style={styles.button}
+              onPress={start}
+            />
+          </>
+        )}
+      </View>
+    </Sheet>
+  );
+}
+
+/** As people know themselves. */
+const MIRRORED = {
+  width: '100%',
+  height: '100%',
+  objectFit: 'cover',
+  transform: 'scaleX(-1)',
+} as const;
+
+const useStyles = makeStyles((c, type, f) => ({
+  frame: {
+    aspectRatio: 4 / 3,
+    overflow: 'hidden',
+    borderRadius: 16,
+    backgroundColor: c.black,
+  },
+  time: {
+    ...type.label,
+    position: 'absolute',
+    top: 10,
+    left: 10,
+    paddingVertical: 3,
+    paddingHorizontal: 9,
+    borderRadius: 10,
+    overflow: 'hidden',
+    fontFamily: f.mono,
+    color: c.onDanger,
+    backgroundColor: c.dangerFill,
+  },
+  buttons: { flexDirection: 'row', gap: 10 },
+  button: { flex: 1 },
+}));

@@ -1,0 +1,49 @@
+import type { PickedFile } from './mediaPicker';
+
+/** The first is what phones play best. */
+const VIDEO_TYPES = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4', 'video/webm'];
+
+/** A computer may have a camera and no microphone. */
+export const openCamera = (): Promise<MediaStream> =>
+  navigator.mediaDevices
+    .getUserMedia({ video: { width: 1280 }, audio: true })
+    .catch(() => navigator.mediaDevices.getUserMedia({ video: true }));
+
+export function closeCamera(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+/** What the view shows at this moment. */
+export async function takePhoto(view: HTMLVideoElement): Promise<PickedFile> {
+  const { videoWidth: width, videoHeight: height } = view;
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  canvas.getContext('2d')?.drawImage(view, 0, 0);
+  const photo = await new Promise<Blob | null>((resolve) =>
+    canvas.toBlob(resolve, 'image/jpeg', 0.9),
+  );
+  if (!photo) throw new Error('The camera gives no picture');
+  return { ...fileOf(photo), isVideo: false, width, height };
+}
+
+/** Films until the function that it gives is called. */
+export function startFilm(view: HTMLVideoElement, stream: MediaStream): () => Promise<PickedFile> {
+  const mimeType = VIDEO_TYPES.find((type) => MediaRecorder.isTypeSupported(type));
+  const recorder = new MediaRecorder(stream, { mimeType });
+  const film = new Promise<Blob>((resolve) =>
+    recorder.addEventListener('dataavailable', ({ data }) => resolve(data)),
+  );
+  const startedAt = performance.now();
+  recorder.start();
+  return async () => {
+    const durationMs = performance.now() - startedAt;
+    recorder.stop();
+    const { videoWidth: width, videoHeight: height } = view;
+    return { ...fileOf(await film), isVideo: true, width, height, durationMs };
+  };
+}
+
+const fileOf = (content: Blob) => ({
+  uri: URL.createObjectURL(content),
+  mimeType: content.type.replace(/;.*/, ''),
+  size: content.size,
+});
