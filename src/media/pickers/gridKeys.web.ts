@@ -2,7 +2,8 @@ import type { FocusEvent, KeyboardEvent } from 'react';
 import type { ViewProps } from 'react-native';
 import type * as phone from './gridKeys';
 
-const CELL = '[role=button]';
+const CELL = '[role=button], [role=tab]';
+const STOP = 'input, [tabindex="0"]';
 const MOVES: Record<string, [right: number, down: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -13,7 +14,7 @@ const MOVES: Record<string, [right: number, down: number]> = {
 /** The tab key stops once at the grid, and the arrow keys walk in it. */
 export const gridKeys: typeof phone.gridKeys = () => {
   const onFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
-    if (target === currentTarget) cellsIn(currentTarget)[0]?.focus();
+    if (target === currentTarget) firstCell(currentTarget)?.focus();
     // Otherwise the way back out would end here.
     currentTarget.tabIndex = -1;
   };
@@ -21,42 +22,64 @@ export const gridKeys: typeof phone.gridKeys = () => {
     if (!currentTarget.contains(relatedTarget)) currentTarget.tabIndex = 0;
   };
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    const move = MOVES[event.key];
+    const [right = 0, down = 0] = MOVES[event.key] ?? [];
     const from = (event.target as HTMLElement).closest<HTMLElement>(CELL);
-    if (!move || !from) return;
+    if (!from || (!right && !down)) return;
+    const cells = cellsIn(event.currentTarget);
+    const next = down ? nearest(cells, from, down) : cells[cells.indexOf(from) + right];
+    if (!next) return;
     event.preventDefault();
-    nextCell(cellsIn(event.currentTarget), from, ...move)?.focus();
+    next.focus();
   };
   return { tabIndex: 0, onFocus, onBlur, onKeyDown } as unknown as ViewProps;
 };
 
 export const cellKeys: typeof phone.cellKeys = { tabIndex: -1 };
 
+/** Up and down lead from one grid or field to the next, and Enter from a search to its results. */
+export const panelKeys: typeof phone.panelKeys = () => {
+  const leave = (event: KeyboardEvent<HTMLElement>, down = MOVES[event.key]?.[1]) => {
+    if (!down || event.defaultPrevented) return;
+    event.preventDefault();
+    const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(STOP)];
+    nearest(stops, event.target as HTMLElement, down)?.focus();
+  };
+  // Fields keep their keys to themselves.
+  const onKeyDownCapture = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.target instanceof HTMLInputElement && !event.nativeEvent.isComposing)
+      leave(event, event.key === 'Enter' ? 1 : undefined);
+  };
+  return { onKeyDown: leave, onKeyDownCapture } as unknown as ViewProps;
+};
+
+const firstCell = (grid: HTMLElement) =>
+  grid.querySelector<HTMLElement>('[aria-selected=true]') ?? cellsIn(grid)[0];
+
 /** As they are read. Lists keep rows that they do not need far outside. */
 function cellsIn(grid: HTMLElement): HTMLElement[] {
-  const { top, bottom } = grid.getBoundingClientRect();
-  const reach = bottom - top;
+  const { top, height } = grid.getBoundingClientRect();
   return [...grid.querySelectorAll<HTMLElement>(CELL)]
-    .filter((cell) => middleOf(cell).y > top - reach)
+    .filter((cell) => middleOf(cell).y > top - height)
     .sort((a, b) => rowsBetween(a, b) || middleOf(a).x - middleOf(b).x);
 }
 
-function nextCell(cells: HTMLElement[], from: HTMLElement, right: number, down: number) {
-  if (right) return cells[cells.indexOf(from) + right];
+/** The next one above or below. */
+function nearest(elements: HTMLElement[], from: HTMLElement, down: number) {
   const { x, y } = middleOf(from);
-  const beyond = cells.filter((cell) => rowsBetween(cell, from) * down > 0);
-  const distance = (cell: HTMLElement) =>
-    10 * Math.abs(middleOf(cell).y - y) + Math.abs(middleOf(cell).x - x);
-  return beyond.sort((a, b) => distance(a) - distance(b))[0];
+  const distance = (element: HTMLElement) =>
+    10 * Math.abs(middleOf(element).y - y) + Math.abs(middleOf(element).x - x);
+  return elements
+    .filter((element) => rowsBetween(element, from) * down > 0)
+    .sort((a, b) => distance(a) - distance(b))[0];
 }
 
-/** 0 for two cells of one row. */
+/** 0 for two elements of one row. */
 function rowsBetween(a: HTMLElement, b: HTMLElement): number {
   const distance = middleOf(a).y - middleOf(b).y;
-  return Math.abs(distance) < a.offsetHeight / 2 ? 0 : distance;
+  return Math.abs(distance) < b.offsetHeight / 2 ? 0 : distance;
 }
 
-function middleOf(cell: HTMLElement) {
-  const { left, top, width, height } = cell.getBoundingClientRect();
+function middleOf(element: HTMLElement) {
+  const { left, top, width, height } = element.getBoundingClientRect();
   return { x: left + width / 2, y: top + height / 2 };
 }

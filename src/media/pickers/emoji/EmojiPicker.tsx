@@ -116,7 +116,7 @@ function rowsOf(emojis: string[]): string[][] {
 
 const useStyles = makeStyles((_c, type) => ({
   picker: { flex: 1, gap: 8 },
-  groupIcon: { fontSize: 19 },
+  groupIcon: { fontSize: 19, lineHeight: 26 },
   grid: { flex: 1 },
   list: { flex: 1, outlineStyle: 'solid', outlineWidth: 0 },
   nothing: { ...type.bodyMuted, padding: 24, textAlign: 'center' },

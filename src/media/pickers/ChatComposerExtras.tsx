@@ -1,0 +1,136 @@
+import { type ComponentRef, useRef, useState } from 'react';
+import { View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { useTheme } from '@/theme/ThemeProvider';
+import { IconButton } from '@/ui/IconButton';
+import { useLayout } from '@/ui/useLayout';
+import { EmojiPicker } from './emoji/EmojiPicker';
+import { GifPicker } from './gifs/GifPicker';
+import { gifService } from './gifs/gifService';
+import { PanelFrame, type Place } from './PanelFrame';
+import { type PanelTab, PanelTabs } from './PanelTabs';
+import { StickerPicker } from './stickers/StickerPicker';
+import { stickerService } from './stickers/stickerService';
+
+interface ChatComposerExtrasProps {
+  conversation?: ConversationRecord | null;
+  /** Stickers and GIFs answer it. */
+  replyTo?: MessageRecord | null;
+  onSent: () => void;
+  disabled?: boolean;
+  /** The button stands inside the text field. */
+  inline?: boolean;
+  /** Without it there are no emoji to pick. */
+  onEmoji?: (emoji: string) => void;
+  /** What is being written: on a phone the panel hides it. */
+  draft?: string;
+  onBackspace?: () => void;
+  /** Before the panel opens: it gives the focus back to what has it then. */
+  onOpen?: () => void;
+}
+
+/** With what the next chat begins. */
+let lastTab: PanelTab = 'emoji';
+
+/** The button beside the text field that leads to emoji, stickers and GIFs. */
+export function ChatComposerExtras({
+  conversation,
+  replyTo,
+  onSent,
+  disabled,
+  inline,
+  onEmoji,
+  draft,
+  onBackspace,
+  onOpen,
+}: ChatComposerExtrasProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const userId = useAuthStore(({ user }) => user?.id);
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const button = useRef<ComponentRef<typeof View>>(null);
+  const [isOpen, setOpen] = useState(false);
+  const { isWide } = useLayout();
+  const [buttonAt, setButtonAt] = useState<Place | null>(null);
+  const [chosenTab, setTab] = useState(lastTab);
+  if (!conversation || !userId) return null;
+
+  const tab = chosenTab === 'emoji' && !onEmoji ? 'stickers' : chosenTab;
+  const { id } = conversation;
+  const popoverAt = isWide ? buttonAt : null;
+
+  function open() {
+    onOpen?.();
+    button.current?.measureInWindow((x, y) => {
+      setButtonAt(x === 0 && y === 0 ? null : { x, y });
+      setOpen(true);
+    });
+  }
+
+  const close = () => setOpen(false);
+
+  async function sending(work: Promise<void>) {
+    await work;
+    close();
+    onSent();
+  }
+
+  return (
+    <>
+      <View ref={button} collapsable={false}>
+        <IconButton
+          icon="smile"
+          label={t('stickers.extras')}
+          size={inline ? 40 : 46}
+          variant={inline ? 'plain' : 'filled'}
+          color={inline ? c.muted : undefined}
+          disabled={disabled}
+          onPress={open}
+        />
+      </View>
+      <PanelFrame
+        visible={isOpen}
+        label={t('stickers.extras')}
+        onClose={close}
+        buttonAt={popoverAt}
+      >
+        <PanelTabs
+          selected={tab}
+          hasEmoji={onEmoji !== undefined}
+          onSelect={(next) => {
+            lastTab = next;
+            setTab(next);
+          }}
+        />
+        {tab === 'emoji' && onEmoji && (
+          <EmojiPicker
+            onPick={onEmoji}
+            draft={popoverAt ? undefined : draft}
+            onBackspace={onBackspace}
+          />
+        )}
+        {tab === 'stickers' && (
+          <StickerPicker
+            userId={userId}
+            isDemo={isDemo}
+            onSend={(item) => sending(stickerService.send(id, item, replyTo))}
+            onSendKlipy={
+              isDemo
+                ? undefined
+                : (item, query) => sending(gifService.sendSticker(id, item, replyTo, query))
+            }
+          />
+        )}
+        {tab === 'gifs' && (
+          <GifPicker
+            isDemo={isDemo}
+            onSend={(item, query) => sending(gifService.send(id, item, replyTo, query))}
+          />
+        )}
+      </PanelFrame>
+    </>
+  );
+}

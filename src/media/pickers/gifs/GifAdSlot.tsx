@@ -1,0 +1,29 @@
+import { Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { AdFrame, canShowAds } from '@/platform/AdFrame';
+import { makeStyles } from '@/theme/ThemeProvider';
+import type { GifAd } from './gifPage';
+
+/** Smaller, it could not be read. */
+const MIN_SCALE = 0.9;
+const BASE_URL = 'https://api.klipy.com/';
+
+/** Nothing where the advertisement does not fit. */
+export function GifAdSlot({ ad, maxWidth }: { ad: GifAd; maxWidth: number }) {
+  const t = useT();
+  const styles = useStyles();
+  const scale = Math.min(1, maxWidth / ad.width);
+  if (!canShowAds || scale < MIN_SCALE) return null;
+  const { html, width, height } = ad;
+  return (
+    <View role="group" aria-label={t('gifs.adLabel')} style={styles.slot}>
+      <Text style={styles.label}>{t('gifs.sponsored')}</Text>
+      <AdFrame html={html} width={width} height={height} scale={scale} baseUrl={BASE_URL} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((_c, type) => ({
+  slot: { alignItems: 'center', gap: 4, paddingBottom: 10 },
+  label: type.small,
+}));

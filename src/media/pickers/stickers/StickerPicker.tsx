@@ -1,0 +1,128 @@
+import { useState } from 'react';
+import { ActivityIndicator, View } from 'react-native';
+import { friendlyError } from '@/core/backend';
+import { useT } from '@/i18n/translate';
+import { Picture } from '@/platform/Picture';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { confirmAction, notify } from '@/ui/dialogs';
+import { Icon, type IconName } from '@/ui/icons/Icon';
+import { GifPicker } from '../gifs/GifPicker';
+import type { GifItem } from '../gifs/gifPage';
+import { PickerTabs } from '../PickerTabs';
+import { StickerGrid } from './StickerGrid';
+import { STICKER_PACKS } from './stickerPacks';
+import { stickerService } from './stickerService';
+import { stickerSource } from './stickerSource';
+import { itemKey, type StickerItem, useStickerStore } from './stickerStore';
+
+interface StickerPickerProps {
+  userId: string;
+  isDemo: boolean;
+  onSend: (item: StickerItem) => Promise<void>;
+  /** Sends a sticker of the GIF provider. Without it there is no search for them. */
+  onSendKlipy?: (item: GifItem, query: string) => Promise<void>;
+}
+
+export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPickerProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const { recents, favourites, custom } = useStickerStore((state) => state.forUser(userId));
+  const [tab, setTab] = useState(onSendKlipy && recents.length === 0 ? 'klipy' : 'recent');
+  const [isBusy, setBusy] = useState(false);
+
+  async function send(item: StickerItem) {
+    setBusy(true);
+    await onSend(item).catch((error) => notify(t('stickers.notSent'), friendlyError(error)));
+    setBusy(false);
+  }
+
+  async function create() {
+    setBusy(true);
+    await stickerService
+      .createFromPhoto()
+      .catch((error) => notify(t('stickers.createFailed'), friendlyError(error)));
+    setBusy(false);
+  }
+
+  function askAbout(item: StickerItem) {
+    const { toggleFavourite } = useStickerStore.getState();
+    const isFavourite = favourites.some((other) => itemKey(other) === itemKey(item));
+    confirmAction({
+      title: t('stickers.sticker'),
+      message: t(isFavourite ? 'stickers.removeFavouriteQ' : 'stickers.addFavouriteQ'),
+      confirmLabel: t(isFavourite ? 'stickers.removeFavourite' : 'stickers.addFavourite'),
+      onConfirm: () => toggleFavourite(userId, item),
+    });
+    if (item.kind === 'custom')
+      confirmAction({
+        title: t('stickers.sticker'),
+        message: t('stickers.deleteQ'),
+        confirmLabel: t('common.delete'),
+        destructive: true,
+        onConfirm: () => stickerService.removeCustom(item),
+      });
+  }
+
+  const iconTab = (id: string, icon: IconName, label: string) => ({
+    id,
+    label,
+    content: <Icon name={icon} size={20} color={id === tab ? c.accentText : c.muted} />,
+  });
+  const packTabs = STICKER_PACKS.map(({ id, stickers }) => {
+    const [first] = stickers;
+    const picture = first && stickerSource({ kind: 'bundled', ...first });
+    return {
+      id,
+      label: id,
+      content: (
+        <View style={styles.packPicture}>
+          {picture && <Picture source={picture} fit="contain" />}
+        </View>
+      ),
+    };
+  });
+
+  const lists: Record<string, { items: StickerItem[]; empty?: string }> = {
+    recent: { items: recents, empty: t('stickers.recentEmpty') },
+    favourites: { items: favourites, empty: t('stickers.favouritesEmpty') },
+    mine: { items: custom, empty: t('stickers.mineEmpty') },
+  };
+  const pack = STICKER_PACKS.find(({ id }) => id === tab)?.stickers ?? [];
+  const list = lists[tab] ?? { items: pack.map((sticker) => ({ kind: 'bundled', ...sticker })) };
+
+  return (
+    <View style={styles.picker}>
+      <PickerTabs
+        tabSize={42}
+        selected={tab}
+        onSelect={setTab}
+        tabs={[
+          ...(onSendKlipy ? [iconTab('klipy', 'search', t('stickers.klipy'))] : []),
+          iconTab('recent', 'clock', t('stickers.recent')),
+          iconTab('favourites', 'heart', t('stickers.favourites')),
+          iconTab('mine', 'image', t('stickers.mine')),
+          ...packTabs,
+        ]}
+      />
+      {tab === 'klipy' && onSendKlipy ? (
+        <GifPicker kind="stickers" columns={4} isDemo={isDemo} onSend={onSendKlipy} />
+      ) : (
+        <StickerGrid
+          key={tab}
+          {...list}
+          onPress={send}
+          onLongPress={askAbout}
+          onCreate={tab === 'mine' ? create : undefined}
+        />
+      )}
+      {isBusy && <ActivityIndicator color={c.accent} style={styles.busy} />}
+    </View>
+  );
+}
+
+const useStyles = makeStyles(() => ({
+  picker: { flex: 1, gap: 8 },
+  packPicture: { width: 30, height: 30 },
+  busy: { position: 'absolute', top: 64, alignSelf: 'center', pointerEvents: 'none' },
+}));
