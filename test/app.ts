@@ -23,6 +23,7 @@ export { followGroup } from '@/groups/groupSync';
 export { cleanUpAccountFiles } from '@/media/accountFiles';
 export { uploadEncryptedBytes } from '@/media/extensionMedia';
 export { mediaRepository } from '@/media/mediaRepository';
+export { markVoicePlayed, sendMediaMessage, voiceRecordingToMedia } from '@/media/mediaSender';
 export { gifService } from '@/media/pickers/gifs/gifService';
 export { stickerService } from '@/media/pickers/stickers/stickerService';
 export { useStickerStore } from '@/media/pickers/stickers/stickerStore';

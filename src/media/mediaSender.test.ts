@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { offline, online } from '../../test/network';
+import { type Person, people } from '../../test/person';
+import type { VoiceRecording } from './voice/voiceRecorder';
+
+const WORDS = 'meet me at eight';
+
+test('a voice note arrives, lies unreadable on the server, and is marked once it is heard', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await bela.opens(chat);
+  const recording = await records(asha);
+  const { media } = await speaks(asha, chat, recording);
+  expect(asha.phone.app.fileAt(recording.uri).exists).toBe(false);
+  expect(media?.localUri).toContain(`${asha.id}/${media?.mediaId}.m4a`);
+
+  const note = await received(bela, chat);
+  const { waveform, durationMs, mimeType } = recording;
+  expect(note).toMatchObject({
+    messageType: 'voice',
+    media: { waveform, durationMs, mimeType, size: WORDS.length },
+  });
+  expect(await storedFile(bela, media?.mediaId)).not.toContain('eight');
+
+  const { markVoicePlayed, databaseService } = bela.phone.app;
+  await markVoicePlayed(note);
+  const heard = await received(bela, chat);
+  expect(heard.media?.playedAt).toBeDefined();
+  await markVoicePlayed(heard);
+  expect((await databaseService.getMessage(note.id))?.media).toEqual(heard.media);
+});
+
+test('when only the file has arrived, the message is sent again without it', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await Promise.all([asha.opens(chat), bela.opens(chat)]);
+  const message = await speaks(asha, chat, await records(asha), (phase, fraction) => {
+    if (phase === 'verifying' && fraction === 1) asha.phone.setNetwork(offline);
+  });
+  expect(message.status).toBe('failed');
+
+  asha.phone.setNetwork(online);
+  await asha.messages.retry(message);
+  await asha.seesTicks(chat, 'read');
+  expect((await received(bela, chat)).media?.mediaId).toBe(message.media?.mediaId);
+});
+
+async function records({ phone }: Person): Promise<VoiceRecording> {
+  const note = phone.app.documentFolder.file('recording');
+  await note.write(WORDS);
+  const waveform = [0, 100, 40];
+  return { uri: note.uri, mimeType: 'audio/mp4', durationMs: 1500, waveform, size: note.size };
+}
+
+function speaks(
+  { phone }: Person,
+  chat: string,
+  recording: VoiceRecording,
+  onProgress?: (phase: string, fraction: number) => void,
+) {
+  const { sendMediaMessage, voiceRecordingToMedia } = phone.app;
+  return sendMediaMessage(chat, voiceRecordingToMedia(recording), { onProgress });
+}
+
+/** The only message of the chat, as soon as it is there. */
+async function received(somebody: Person, chat: string): Promise<MessageRecord> {
+  const messages = () => somebody.messages.chats[chat]?.messages ?? [];
+  await expect.poll(messages).toHaveLength(1);
+  return messages()[0] as MessageRecord;
+}
+
+/** What the server keeps. */
+async function storedFile({ phone }: Person, mediaId = ''): Promise<string> {
+  const { data } = await phone.app.supabase.auth.getSession();
+  const address = `${process.env.EXPO_PUBLIC_SUPABASE_URL}/functions/v1/media-download`;
+  const headers = { authorization: `Bearer ${data.session?.access_token}` };
+  const answer = await fetch(`${address}?id=${mediaId}`, { headers });
+  expect(answer.status).toBe(200);
+  return answer.text();
+}

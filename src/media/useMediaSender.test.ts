@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { act, renderHook } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { showDialog } from '@/platform/dialogs';
+import type { PickedMedia } from './mediaRepository';
+import { sendMediaMessage } from './mediaSender';
+import { MediaTooLargeError } from './uploadLimit';
+import { useMediaSender } from './useMediaSender';
+
+vi.mock('./mediaSender');
+vi.mock('@/platform/dialogs');
+
+const photo = { kind: 'image', uri: 'photo' } as PickedMedia;
+const titles = () => vi.mocked(showDialog).mock.calls.map(([{ title }]) => title);
+
+beforeEach(() => void vi.resetAllMocks());
+
+test('one attachment is sent at a time, and tells how far it is', async () => {
+  const { promise, resolve } = Promise.withResolvers<never>();
+  vi.mocked(sendMediaMessage).mockReturnValueOnce(promise);
+  const { result } = renderHook(() => useMediaSender('chat'));
+  let first = Promise.resolve(false);
+  act(() => {
+    first = result.current.send(photo);
+  });
+  expect(await result.current.send(photo)).toBe(false);
+  expect(titles()).toEqual(['Please wait']);
+
+  const onProgress = vi.mocked(sendMediaMessage).mock.calls[0]?.[2]?.onProgress;
+  act(() => onProgress?.('uploading', 0.424));
+  expect(result.current.status).toBe('Uploading… 42%');
+  await act(async () => resolve({ status: 'failed' } as never));
+  expect(await first).toBe(true);
+  expect(titles()).toEqual(['Please wait', 'Message not sent']);
+  expect(result.current.status).toBeNull();
+});
+
+test('what could not be uploaded can be sent again; what is too large cannot', async () => {
+  vi.mocked(sendMediaMessage)
+    .mockRejectedValueOnce(new Error('Upload failed'))
+    .mockResolvedValueOnce({ status: 'sent' } as never)
+    .mockRejectedValueOnce(new MediaTooLargeError(60_000_000));
+  vi.mocked(showDialog).mockImplementation(async ({ buttons }) => buttons?.at(-1) ?? null);
+  const { result } = renderHook(() => useMediaSender('chat'));
+  await act(async () => expect(await result.current.send(photo)).toBe(true));
+  expect(sendMediaMessage).toHaveBeenCalledTimes(2);
+  await act(async () => expect(await result.current.send(photo)).toBe(false));
+  expect(titles()).toEqual(['Upload failed', 'File too large']);
+});
