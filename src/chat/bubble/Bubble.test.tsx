@@ -59,6 +59,7 @@ test('while messages are selected, all of a row is one check box', () => {
   const box = screen.getByRole('checkbox', { checked: true });
   fireEvent.click(box);
   expect(onToggleSelect).toHaveBeenCalledWith(message);
+  expect(screen.queryByRole('article')).toBeNull();
 });
 
 test('equal reactions share a chip, in the order in which they came', () => {

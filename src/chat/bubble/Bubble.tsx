@@ -95,11 +95,14 @@ function Message(props: BubbleProps) {
   const styles = useStyles();
   const sender = message.senderName || t('common.someone');
   const showOptions = () => props.onLongPress(message);
+  const isBare = isBareSticker(message);
 
   return (
     <Pressable
       role="article"
       aria-label={spokenMessage(t, message, status)}
+      aria-hidden={props.selecting}
+      disabled={props.selecting}
       accessibilityHint={t('thread.longPressHint')}
       onPress={(event) => {
         if (status === 'failed') props.onRetry(message);
@@ -113,6 +116,7 @@ function Message(props: BubbleProps) {
         styles.bubble,
         isOwn ? styles.own : styles.theirs,
         lastOfRun && (isOwn ? styles.ownEnd : styles.theirEnd),
+        isBare && styles.bare,
         wide && styles.wide,
         focused && styles.focused,
       ]}
@@ -135,11 +139,17 @@ function Message(props: BubbleProps) {
       )}
       <View>
         <BubbleBody {...props} />
-        <BubbleFooter message={message} status={status} />
+        <View style={isBare && [styles.label, isOwn ? styles.own : styles.theirs]}>
+          <BubbleFooter message={message} status={status} />
+        </View>
       </View>
     </Pressable>
   );
 }
+
+/** It needs no bubble, unless there is more to say about it. */
+const isBareSticker = ({ messageType, revokedAt, replyPreview, forwardCount }: MessageRecord) =>
+  messageType === 'sticker' && !revokedAt && !replyPreview && !forwardCount;
 
 /** While messages are being selected, the whole row is one check box. */
 function SelectionLayer({ message, status, selected = false, onToggleSelect }: BubbleProps) {
@@ -191,6 +201,8 @@ const useStyles = makeStyles((c, type, f) => ({
   theirs: { borderColor: c.line, backgroundColor: c.theirs },
   ownEnd: { borderBottomRightRadius: 6 },
   theirEnd: { borderBottomLeftRadius: 6 },
+  bare: { paddingHorizontal: 0, borderColor: 'transparent', backgroundColor: 'transparent' },
+  label: { marginLeft: 'auto', paddingVertical: 1, paddingHorizontal: 8, borderRadius: 10 },
   focused: { borderWidth: 2, paddingVertical: 7, paddingHorizontal: 11, borderColor: c.accent },
   sender: { ...type.caption, fontFamily: f.semibold },
   selectionLayer: { ...StyleSheet.absoluteFill, justifyContent: 'center', paddingLeft: 16 },
