@@ -7,6 +7,8 @@ import type { MessageRecord } from '@/core/storage/messageRecord';
 import { t as translate, useT } from '@/i18n/translate';
 import type { PickedMedia } from '@/media/mediaRepository';
 import { voiceRecordingToMedia } from '@/media/mediaSender';
+import { ChatComposerExtras } from '@/media/pickers/ChatComposerExtras';
+import { withoutLastCharacter } from '@/media/pickers/emoji/lastCharacter';
 import { useVoiceRecorder } from '@/media/voice/useVoiceRecorder';
 import { VoiceRecordButton } from '@/media/voice/VoiceRecordButton';
 import { VoiceRecordingBar } from '@/media/voice/VoiceRecordingBar';
@@ -117,6 +119,11 @@ function ChatComposer({
     else changeDraft(next);
   }
 
+  function type(next: string) {
+    change(next);
+    typing.changed(next);
+  }
+
   function endEdit() {
     setEdit({ id: '', text: '' });
     onCancelEdit();
@@ -154,13 +161,20 @@ function ChatComposer({
             <VoiceRecordingBar voice={voice} />
           ) : (
             <>
+              <ChatComposerExtras
+                conversationId={conversationId}
+                replyTo={replyTo}
+                onSent={onCancelReply}
+                disabled={isAttaching}
+                onEmoji={(emoji) => type(text + emoji)}
+                draft={text}
+                onBackspace={() => type(withoutLastCharacter(text))}
+                onOpen={() => canHover() && inputRef.current?.focus()}
+              />
               <MessageInput
                 inputRef={inputRef}
                 value={text}
-                onChangeText={(next) => {
-                  change(next);
-                  typing.changed(next);
-                }}
+                onChangeText={type}
                 // A name that was begun is finished first.
                 onSubmit={() =>
                   query && candidates[0] ? mention(candidates[0].displayName) : submit()
@@ -212,8 +226,7 @@ const useStyles = makeStyles((c, type) => ({
     flexDirection: 'row',
     alignItems: 'flex-end',
     paddingVertical: 5,
-    paddingLeft: 16,
-    paddingRight: 6,
+    paddingHorizontal: 6,
     borderRadius: 26,
     borderWidth: 1,
     borderColor: c.line2,

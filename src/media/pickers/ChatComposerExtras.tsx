@@ -1,7 +1,6 @@
 import { type ComponentRef, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
-import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
@@ -16,20 +15,18 @@ import { StickerPicker } from './stickers/StickerPicker';
 import { stickerService } from './stickers/stickerService';
 
 interface ChatComposerExtrasProps {
-  conversation?: ConversationRecord | null;
+  conversationId: string;
   /** Stickers and GIFs answer it. */
-  replyTo?: MessageRecord | null;
+  replyTo: MessageRecord | null;
   onSent: () => void;
-  disabled?: boolean;
-  /** The button stands inside the text field. */
-  inline?: boolean;
-  /** Without it there are no emoji to pick. */
-  onEmoji?: (emoji: string) => void;
+  disabled: boolean;
+  onEmoji: (emoji: string) => void;
   /** What is being written: on a phone the panel hides it. */
-  draft?: string;
-  onBackspace?: () => void;
+  draft: string;
+  /** Takes the end of it away. */
+  onBackspace: () => void;
   /** Before the panel opens: it gives the focus back to what has it then. */
-  onOpen?: () => void;
+  onOpen: () => void;
 }
 
 /** With what the next chat begins. */
@@ -37,11 +34,10 @@ let lastTab: PanelTab = 'emoji';
 
 /** The button beside the text field that leads to emoji, stickers and GIFs. */
 export function ChatComposerExtras({
-  conversation,
+  conversationId,
   replyTo,
   onSent,
   disabled,
-  inline,
   onEmoji,
   draft,
   onBackspace,
@@ -55,15 +51,13 @@ export function ChatComposerExtras({
   const [isOpen, setOpen] = useState(false);
   const { isWide } = useLayout();
   const [buttonAt, setButtonAt] = useState<Place | null>(null);
-  const [chosenTab, setTab] = useState(lastTab);
-  if (!conversation || !userId) return null;
+  const [tab, setTab] = useState(lastTab);
+  if (!userId) return null;
 
-  const tab = chosenTab === 'emoji' && !onEmoji ? 'stickers' : chosenTab;
-  const { id } = conversation;
   const popoverAt = isWide ? buttonAt : null;
 
   function open() {
-    onOpen?.();
+    onOpen();
     button.current?.measureInWindow((x, y) => {
       setButtonAt(x === 0 && y === 0 ? null : { x, y });
       setOpen(true);
@@ -84,9 +78,8 @@ export function ChatComposerExtras({
         <IconButton
           icon="smile"
           label={t('stickers.extras')}
-          size={inline ? 40 : 46}
-          variant={inline ? 'plain' : 'filled'}
-          color={inline ? c.muted : undefined}
+          size={40}
+          color={c.muted}
           disabled={disabled}
           onPress={open}
         />
@@ -99,13 +92,12 @@ export function ChatComposerExtras({
       >
         <PanelTabs
           selected={tab}
-          hasEmoji={onEmoji !== undefined}
           onSelect={(next) => {
             lastTab = next;
             setTab(next);
           }}
         />
-        {tab === 'emoji' && onEmoji && (
+        {tab === 'emoji' && (
           <EmojiPicker
             onPick={onEmoji}
             draft={popoverAt ? undefined : draft}
@@ -116,18 +108,19 @@ export function ChatComposerExtras({
           <StickerPicker
             userId={userId}
             isDemo={isDemo}
-            onSend={(item) => sending(stickerService.send(id, item, replyTo))}
+            onSend={(item) => sending(stickerService.send(conversationId, item, replyTo))}
             onSendKlipy={
               isDemo
                 ? undefined
-                : (item, query) => sending(gifService.sendSticker(id, item, replyTo, query))
+                : (item, query) =>
+                    sending(gifService.sendSticker(conversationId, item, replyTo, query))
             }
           />
         )}
         {tab === 'gifs' && (
           <GifPicker
             isDemo={isDemo}
-            onSend={(item, query) => sending(gifService.send(id, item, replyTo, query))}
+            onSend={(item, query) => sending(gifService.send(conversationId, item, replyTo, query))}
           />
         )}
       </PanelFrame>

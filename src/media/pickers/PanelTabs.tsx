@@ -10,11 +10,10 @@ export type PanelTab = 'emoji' | 'stickers' | 'gifs';
 
 interface PanelTabsProps {
   selected: PanelTab;
-  hasEmoji: boolean;
   onSelect: (tab: PanelTab) => void;
 }
 
-export function PanelTabs({ selected, hasEmoji, onSelect }: PanelTabsProps) {
+export function PanelTabs({ selected, onSelect }: PanelTabsProps) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
@@ -35,8 +34,7 @@ export function PanelTabs({ selected, hasEmoji, onSelect }: PanelTabsProps) {
   );
   return (
     <View role="tablist" style={styles.row} {...gridKeys()}>
-      {hasEmoji &&
-        tab('emoji', t('stickers.emoji'), <Icon name="smile" size={22} color={inkOf('emoji')} />)}
+      {tab('emoji', t('stickers.emoji'), <Icon name="smile" size={22} color={inkOf('emoji')} />)}
       {tab(
         'stickers',
         t('stickers.stickers'),

@@ -1,5 +1,5 @@
 import { LegendList } from '@legendapp/list/react-native';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
@@ -45,10 +45,15 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
       ? (recents ?? [])
       : (groups.find(({ key }) => key === tab)?.emojis.map(([emoji]) => emoji) ?? []);
 
-  function pick(emoji: string) {
-    onPick(emoji);
+  // The rows keep the first function that they get, so that a press draws none of them again.
+  const latestOnPick = useRef(onPick);
+  useEffect(() => {
+    latestOnPick.current = onPick;
+  }, [onPick]);
+  const [pick] = useState(() => (emoji: string) => {
+    latestOnPick.current(emoji);
     rememberEmoji(emoji);
-  }
+  });
 
   const isLoading = groups.length === 0 || !recents;
   const nothing = query === '' ? t('stickers.recentEmojiEmpty') : t('stickers.noEmoji');

@@ -9,11 +9,12 @@ import { Icon, type IconName } from '@/ui/icons/Icon';
 import { GifPicker } from '../gifs/GifPicker';
 import type { GifItem } from '../gifs/gifPage';
 import { PickerTabs } from '../PickerTabs';
+import { offerFavourite } from './offerFavourite';
 import { StickerGrid } from './StickerGrid';
 import { STICKER_PACKS } from './stickerPacks';
 import { stickerService } from './stickerService';
 import { stickerSource } from './stickerSource';
-import { itemKey, type StickerItem, useStickerStore } from './stickerStore';
+import { type StickerItem, useStickerStore } from './stickerStore';
 
 interface StickerPickerProps {
   userId: string;
@@ -46,14 +47,7 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
   }
 
   function askAbout(item: StickerItem) {
-    const { toggleFavourite } = useStickerStore.getState();
-    const isFavourite = favourites.some((other) => itemKey(other) === itemKey(item));
-    confirmAction({
-      title: t('stickers.sticker'),
-      message: t(isFavourite ? 'stickers.removeFavouriteQ' : 'stickers.addFavouriteQ'),
-      confirmLabel: t(isFavourite ? 'stickers.removeFavourite' : 'stickers.addFavourite'),
-      onConfirm: () => toggleFavourite(userId, item),
-    });
+    offerFavourite(userId, item);
     if (item.kind === 'custom')
       confirmAction({
         title: t('stickers.sticker'),
