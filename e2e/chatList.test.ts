@@ -51,6 +51,14 @@ test('beside an open chat nothing counts as read that nobody sees; a search lead
   await asha.sees('bela, open profile');
 });
 
+test('the menu key opens the menu of a chat, and the focus comes back to it', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.presses('Try the demo');
+  await asha.page.getByRole('button', { name: /^Kabir Khan,/ }).focus();
+  for (const key of ['Shift+F10', 'Tab', 'Enter']) await asha.page.keyboard.press(key);
+  await asha.page.locator(':focus[aria-label^="Kabir Khan"][aria-label$="Pinned"]').waitFor();
+});
+
 /** Somebody writes to the person in the browser. */
 async function writes(friend: Person, reader: Visitor, ...texts: string[]) {
   const { conversationRepository } = friend.phone.app;

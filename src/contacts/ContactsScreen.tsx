@@ -38,7 +38,8 @@ export function ContactsScreen() {
   const renderItem = ({ item, index }: { item: UserSummary; index: number }) => {
     const person = {
       user: item,
-      index: isEntering ? index : 0,
+      index,
+      enters: isEntering,
       busy: item.id === startingWith,
       onMessage: () => startChat(item),
     };
@@ -97,7 +98,13 @@ function Nobody({ isSearch }: { isSearch: boolean }) {
 const useStyles = makeStyles((c, type) => ({
   list: { flex: 1 },
   content: { paddingBottom: 24 },
-  wideContent: { width: '100%', maxWidth: 940, marginHorizontal: 'auto', padding: 20 },
+  wideContent: {
+    width: '100%',
+    maxWidth: 940,
+    marginLeft: 'auto',
+    marginRight: 'auto',
+    padding: 20,
+  },
   initial: {
     ...type.label,
     paddingHorizontal: 20,

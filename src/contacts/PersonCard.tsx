@@ -7,12 +7,12 @@ import { Rise } from '@/ui/motion/Rise';
 import type { PersonProps } from './PersonRow';
 
 /** One person on a wide window. */
-export function PersonCard({ user, index, busy, onMessage }: PersonProps) {
+export function PersonCard({ user, index, enters, busy, onMessage }: PersonProps) {
   const t = useT();
   const styles = useStyles();
   const { displayName, username } = user;
   return (
-    <Rise index={index} role="group" aria-label={displayName} style={styles.card}>
+    <Rise index={index} enters={enters} role="group" aria-label={displayName} style={styles.card}>
       <Avatar name={displayName} size={72} />
       <Text numberOfLines={1} style={styles.name}>
         {displayName}

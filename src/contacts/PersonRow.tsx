@@ -8,21 +8,22 @@ import { Pressy } from '@/ui/Pressy';
 
 export interface PersonProps {
   user: UserSummary;
-  /** Its place: people enter one after another. */
+  /** The people of a new list enter one after another. */
   index: number;
+  enters: boolean;
   /** The chat with this person is being created. */
   busy: boolean;
   onMessage: () => void;
 }
 
 /** One person on a narrow screen. */
-export function PersonRow({ user, index, busy, onMessage }: PersonProps) {
+export function PersonRow({ user, index, enters, busy, onMessage }: PersonProps) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
   const { displayName, username, about } = user;
   return (
-    <Rise index={Math.min(index, 10)}>
+    <Rise index={Math.min(index, 10)} enters={enters}>
       <Pressy
         aria-label={t('contacts.messagePerson', { name: displayName })}
         onPress={onMessage}

@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { quadInOut } from './motion/curves';
 import { animation, MotionView } from './motion/Motion';
@@ -11,10 +12,11 @@ interface SkeletonRowsProps {
 
 /** Stands where a list will be. */
 export function SkeletonRows({ count = 6, avatar = 48 }: SkeletonRowsProps) {
+  const t = useT();
   const styles = useStyles();
   const rows = Array.from({ length: count }, (_, i) => i);
   return (
-    <MotionView role="progressbar" aria-label="Loading" style={[styles.rows, breathe]}>
+    <MotionView role="progressbar" aria-label={t('common.loading')} style={[styles.rows, breathe]}>
       {rows.map((row) => (
         <View key={row} style={styles.row}>
           <View

@@ -30,7 +30,8 @@ export function ArchivedScreen() {
   const renderItem = ({ item, index }: { item: ConversationRecord; index: number }) => (
     <ChatListRow
       conversation={item}
-      index={isEntering ? index : 0}
+      index={index}
+      enters={isEntering}
       onPress={() => router.push({ pathname: '/chat/[id]', params: { id: item.id } })}
       onLongPress={() => setPressed(item)}
     />
@@ -78,7 +79,7 @@ function KeepArchivedSwitch() {
 
 const useStyles = makeStyles((c, type, f) => ({
   list: { flex: 1 },
-  column: { width: '100%', maxWidth: 720, marginHorizontal: 'auto' },
+  column: { width: '100%', maxWidth: 720, marginLeft: 'auto', marginRight: 'auto' },
   card: {
     flexDirection: 'row',
     alignItems: 'center',

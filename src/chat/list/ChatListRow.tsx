@@ -18,8 +18,9 @@ import { useChatMarks } from './useChatMarks';
 
 interface ChatListRowProps {
   conversation: ConversationRecord;
-  /** Its place: rows enter one after another. */
+  /** Rows of a new list enter one after another. */
   index?: number;
+  enters?: boolean;
   /** Shown beside the list. */
   selected?: boolean;
   onPress: () => void;
@@ -30,6 +31,7 @@ interface ChatListRowProps {
 export function ChatListRow({
   conversation,
   index = 0,
+  enters = true,
   selected = false,
   onPress,
   onLongPress,
@@ -58,7 +60,7 @@ export function ChatListRow({
   ];
 
   return (
-    <Rise index={index}>
+    <Rise index={index} enters={enters}>
       <Pressy
         aria-label={spoken.filter(Boolean).join(', ')}
         accessibilityHint={onLongPress && t('chats.longPressHint')}

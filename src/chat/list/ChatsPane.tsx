@@ -63,7 +63,8 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
   const renderItem = ({ item, index }: { item: ConversationRecord; index: number }) => (
     <ChatListRow
       conversation={item}
-      index={isEntering ? index : 0}
+      index={index}
+      enters={isEntering}
       selected={item.id === selectedId}
       onPress={() => onOpen(item.id)}
       onLongPress={() => setPressed(item)}

@@ -18,6 +18,8 @@ interface OpenChat {
   /** The message to begin at, and the search that led to it. */
   messageId?: string;
   query?: string;
+  /** Tells two calls of the same address apart. */
+  visit?: number;
 }
 
 /** All chats. On a wide window one of them is open beside the list. */
@@ -53,6 +55,7 @@ export function ChatsScreen() {
         <View style={styles.chat}>
           {openChat ? (
             <ConversationScreen
+              key={openChat.visit}
               conversationId={openChat.conversationId}
               jumpMessageId={openChat.messageId}
               jumpQuery={openChat.query}
@@ -91,7 +94,12 @@ function useOpenChat(isWide: boolean) {
   }>();
   useEffect(() => {
     if (!open) return;
-    setOpenChat({ conversationId: open, messageId, query: q });
+    setOpenChat((shown) => ({
+      conversationId: open,
+      messageId,
+      query: q,
+      visit: (shown?.visit ?? 0) + 1,
+    }));
     // So that the same address works again later.
     router.setParams({ open: undefined, messageId: undefined, q: undefined });
   }, [open, messageId, q]);

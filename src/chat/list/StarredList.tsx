@@ -48,7 +48,8 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
   const renderItem = ({ item, index }: { item: MessageRecord; index: number }) => (
     <StarredMessage
       message={item}
-      index={isEntering ? index : 0}
+      index={index}
+      enters={isEntering}
       showsChat={!conversationId}
       onPress={() => open(item)}
       onUnstar={() => unstar(item)}
@@ -73,5 +74,5 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
 
 const useStyles = makeStyles(() => ({
   list: { flex: 1 },
-  column: { width: '100%', maxWidth: 760, marginHorizontal: 'auto', paddingTop: 8 },
+  column: { width: '100%', maxWidth: 760, marginLeft: 'auto', marginRight: 'auto', paddingTop: 8 },
 }));

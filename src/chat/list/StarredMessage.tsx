@@ -18,6 +18,7 @@ import { listTime } from '../timeTexts';
 interface StarredMessageProps {
   message: MessageRecord;
   index: number;
+  enters: boolean;
   /** Also names the chat that it comes from. */
   showsChat: boolean;
   onPress: () => void;
@@ -27,6 +28,7 @@ interface StarredMessageProps {
 export function StarredMessage({
   message,
   index,
+  enters,
   showsChat,
   onPress,
   onUnstar,
@@ -41,7 +43,7 @@ export function StarredMessage({
   );
 
   return (
-    <Rise index={Math.min(index, 10)} style={styles.block}>
+    <Rise index={Math.min(index, 10)} enters={enters} style={styles.block}>
       <View style={styles.meta}>
         <Text numberOfLines={1} style={styles.sender}>
           {isOwn ? t('common.you') : message.senderName || t('common.someone')}
