@@ -15,5 +15,5 @@ test.for([
 test('somebody without an account can look around', async () => {
   const bela = await visitor('bela');
   await bela.presses('Try the demo');
-  await bela.sees('No chats yet');
+  await bela.sees('Meera Iyer');
 });
