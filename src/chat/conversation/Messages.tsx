@@ -29,6 +29,7 @@ const QUOTE_FOCUS_MS = 1800;
 export function Messages({ conversationId, messaging, highlight, isTyping, ...on }: MessagesProps) {
   const { conversation, name, isGroup, members } = useConversation(conversationId);
   const chat = useMessagesStore(({ chats }) => chats[conversationId]);
+  const { loadOlder, loadNewer } = useMessagesStore.getState();
   const unreadCount = useChatsStore(
     ({ conversations }) => conversations.find(({ id }) => id === conversationId)?.unreadCount ?? 0,
   );
@@ -59,7 +60,9 @@ export function Messages({ conversationId, messaging, highlight, isTyping, ...on
       isLoading={chat?.isLoading ?? true}
       isLoadingOlder={chat?.isLoadingOlder ?? false}
       hasMore={chat?.hasMore ?? false}
-      onLoadOlder={() => useMessagesStore.getState().loadOlder(conversationId)}
+      onLoadOlder={() => loadOlder(conversationId)}
+      hasNewer={chat?.hasNewer ?? false}
+      onLoadNewer={() => loadNewer(conversationId)}
       isTyping={isTyping}
       notice={<EndNotice isDemo={isDemo} otherUser={conversation?.otherUser} />}
       selectedIds={messaging.selectedIds}

@@ -47,6 +47,9 @@ interface MessageListProps {
   isLoadingOlder: boolean;
   hasMore: boolean;
   onLoadOlder: () => void;
+  /** After a jump far back, the last message here is not the newest. */
+  hasNewer: boolean;
+  onLoadNewer: () => void;
   isTyping: boolean;
   /** Stands above the very first message. */
   notice: ReactElement;
@@ -68,6 +71,8 @@ export function MessageList({
   isLoadingOlder,
   hasMore,
   onLoadOlder,
+  hasNewer,
+  onLoadNewer,
   isTyping,
   notice,
   selectedIds,
@@ -160,10 +165,11 @@ export function MessageList({
           extraData={renderItem}
           alignItemsAtEnd
           initialScrollAtEnd
-          maintainScrollAtEnd
+          maintainScrollAtEnd={!hasNewer}
           maintainVisibleContentPosition
           onStartReached={onLoadOlder}
           onStartReachedThreshold={0.3}
+          onEndReached={onLoadNewer}
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
           // The list measures the outermost view, and margins would stick out of it.
