@@ -51,28 +51,56 @@ test('beside an open chat nothing counts as read that nobody sees; a search lead
   await asha.sees('bela, open profile');
 });
 
+test('beside the list stands who was found by name, and a group until the person leaves it', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.signsUp();
+  const [bela, dev] = await people('bela', 'dev');
+  await asha.presses('New chat');
+  await asha.fillsIn('Search by name or @username', bela.username);
+  await asha.sees(`@${bela.username}`);
+  await asha.presses('Message');
+  await asha.sees('bela, open profile');
+
+  const { conversationRepository } = bela.phone.app;
+  await conversationRepository.createGroupConversation('Hills', [dev.id, await idOf(asha, bela)]);
+  await rowOf(asha, 'Hills').click();
+  await asha.presses('Chat options');
+  await asha.presses('Leave group');
+  await asha.presses('Leave');
+  await expect.poll(listOf(asha)).toEqual(['bela']);
+  await asha.sees('bela, open profile');
+});
+
 test('the menu key opens the menu of a chat, and the focus comes back to it', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.page.getByRole('button', { name: /^Kabir Khan,/ }).focus();
-  for (const key of ['Shift+F10', 'Tab', 'Enter']) await asha.page.keyboard.press(key);
+  await asha.page.keyboard.press('Shift+F10');
+  await asha.page.locator(':focus[aria-label="Add to favourites"]').waitFor();
+  await asha.page.keyboard.press('Tab');
+  await asha.page.keyboard.press('Enter');
   await asha.page.locator(':focus[aria-label^="Kabir Khan"][aria-label$="Pinned"]').waitFor();
 });
 
 /** Somebody writes to the person in the browser. */
 async function writes(friend: Person, reader: Visitor, ...texts: string[]) {
   const { conversationRepository } = friend.phone.app;
-  const [found] = await conversationRepository.searchUsers(reader.username);
-  const chat = await conversationRepository.createDirectConversation(found?.id ?? '');
+  const chat = await conversationRepository.createDirectConversation(await idOf(reader, friend));
   for (const text of texts) await friend.sends(chat, text);
+}
+
+async function idOf(person: Visitor, friend: Person): Promise<string> {
+  const [found] = await friend.phone.app.conversationRepository.searchUsers(person.username);
+  return found?.id ?? '';
 }
 
 /** The tab says nothing of unread messages any more. */
 const hasReadAll = (person: Visitor) =>
   person.page.getByRole('tab', { name: 'Chats', exact: true }).waitFor();
 
+/** The header beside the list names the chat as well. */
 const rowOf = (person: Visitor, chat: string) =>
-  person.page.getByRole('button', { name: new RegExp(`^${chat}(,|$)`) });
+  person.page.getByRole('button', { name: new RegExp(`^${chat},(?! open profile)`) });
 
 async function choosesFor(person: Visitor, chat: string, action: string) {
   await rowOf(person, chat).click({ button: 'right' });
@@ -81,6 +109,6 @@ async function choosesFor(person: Visitor, chat: string, action: string) {
 
 /** Names of the chats, from top to bottom. */
 const listOf = (person: Visitor) => () =>
-  rowOf(person, '(bela|dev)').evaluateAll((rows) =>
+  rowOf(person, '(bela|dev|Hills)').evaluateAll((rows) =>
     rows.map((row) => row.ariaLabel?.replace(/,.*/, '')),
   );
