@@ -1,0 +1,36 @@
+import { test } from 'vitest';
+import { desktop, visitor } from './visitor.ts';
+
+test('emoji and stickers are picked by finger and by keyboard', async () => {
+  const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
+  await asha.signsUp();
+  await bela.signsUp();
+  await asha.findsAndOpens(bela);
+  await asha.presses('Emoji, stickers and more');
+  await asha.presses('😃');
+  await asha.presses('people');
+  await asha.presses('👋');
+  await asha.page.keyboard.press('Escape');
+  await asha.presses('Send');
+  await bela.sees('😃👋');
+
+  const { keyboard } = bela.page;
+  await keyboard.type('one ');
+  await bela.presses('Emoji, stickers and more');
+  await bela.fillsIn('Search emoji', 'mango');
+  await keyboard.press('Enter');
+  await keyboard.press('Enter');
+  await keyboard.press('Escape');
+  await bela.page.waitForFunction(() => document.activeElement?.ariaLabel === 'Message');
+  await keyboard.press('Enter');
+  await asha.sees('one 🥭');
+
+  await bela.presses('Emoji, stickers and more');
+  await bela.presses('Stickers');
+  await bela.presses('halu-faces');
+  await bela.presses('Sticker 😎');
+  await asha.sees('😎 Sticker');
+  await asha.presses('Emoji, stickers and more');
+  await asha.presses('GIF');
+  await asha.sees('GIF search isn’t set up');
+});
