@@ -13,7 +13,7 @@ import te from './te.json';
  * the last of its screens, and from then on a text without use is an error.
  */
 const AREAS_TO_COME = `
-  common auth thread chats calls call contacts settings profile newGroup attach gifs
+  common auth thread chats calls call contacts settings profile newGroup attach
   stickers groups channels communities join groupCall stories payments bots discovery verify qr
   scan ulink transfer approve qrLogin devices updates apps themes spaces spaces.chan spaces.chset
   spaces.composer spaces.create spaces.discover spaces.dm spaces.emoji spaces.empty spaces.files
