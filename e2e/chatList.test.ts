@@ -86,7 +86,9 @@ test('the menu key opens the menu of a chat, and the focus comes back to it', as
 async function writes(friend: Person, reader: Visitor, ...texts: string[]) {
   const { conversationRepository } = friend.phone.app;
   const chat = await conversationRepository.createDirectConversation(await idOf(reader, friend));
-  for (const text of texts) await friend.sends(chat, text);
+  // Newcomers can be written to once their browser has published its keys.
+  const send = async (text: string) => (await friend.sends(chat, text)).status;
+  for (const text of texts) await expect.poll(() => send(text)).toBe('sent');
 }
 
 async function idOf(person: Visitor, friend: Person): Promise<string> {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import hindi from '../src/i18n/texts/hi.json';
@@ -51,14 +52,25 @@ test('in Hindi nobody reads English, nor the names of texts', async () => {
   }
 });
 
+/** The people of the demo speak English everywhere. */
+const samples = [
+  'you@example.com',
+  'You (Demo)',
+  ...Array.from(
+    readFileSync('src/messages/demoContent.ts', 'utf8').matchAll(/'([^'\n]+)'/g),
+    ([, text]) => text ?? '',
+  ),
+];
+
 /** Texts and labels in which two English words follow each other, or a dot parts them. */
 const findEnglish = (page: Page) =>
-  page.evaluate(() => {
+  page.evaluate((samples) => {
     const labels = [...document.querySelectorAll('[aria-label], [placeholder]')].map(
       (element) => element.getAttribute('placeholder') ?? element.getAttribute('aria-label') ?? '',
     );
     // biome-ignore lint/performance/useDomNodeTextContent: It would join what stands apart.
     const texts = [...document.body.innerText.split('\n'), ...labels];
-    const samples = ['you@example.com', 'You (Demo)'];
-    return texts.filter((text) => /[a-z]{2}[ .][a-z]{2}/i.test(text) && !samples.includes(text));
-  });
+    const ownWords = (text: string) =>
+      samples.reduce((words, sample) => words.replaceAll(sample, ''), text);
+    return texts.filter((text) => /[a-z]{2}[ .][a-z]{2}/i.test(ownWords(text)));
+  }, samples);
