@@ -136,10 +136,12 @@ test('a timer that somebody sets counts on all devices, the latest one for good'
     await expect.poll(() => device.messages.chats[chat]?.timerSeconds).toBe(3600);
   expect((await tablet.sends(chat, 'for an hour')).expiresAt).not.toBeNull();
 
-  silenceWarnings();
   asha.phone.setNetwork(offline);
-  await asha.messages.setTimer(chat, 0);
+  const notices = () => asha.messages.chats[chat]?.messages.length;
+  const before = notices();
+  await expect(asha.messages.setTimer(chat, 0)).rejects.toThrow('fetch failed');
   expect(asha.messages.chats[chat]?.timerSeconds).toBe(3600);
+  expect(notices()).toBe(before);
 });
 
 test('who could not read a message gets it again, and nobody else', async () => {

@@ -112,24 +112,24 @@ export class MessageRepository extends MessageReceiver {
     return (await this.sendControl(session, conversationId, payload)) ?? message;
   }
 
-  /** Gives the timer that is in force afterwards: the old one when the others could not be told. */
-  async setDisappearingTimer(
+  /** Fails when the others could not be told: then the old timer stays in force. */
+  setDisappearingTimer(
     session: SessionSnapshot,
     conversationId: string,
     seconds: number,
     onLocal?: OnLocal,
-  ): Promise<number> {
-    await this.send(session, conversationId, { t: 'timer', seconds }, {}, onLocal);
-    return databaseService.getDisappearingTimer(conversationId);
+  ): Promise<void> {
+    return this.#changeSetting(session, conversationId, { t: 'timer', seconds }, onLocal);
   }
 
-  async setScreenProtection(
+  /** Fails when the others could not be told: then nothing changes. */
+  setScreenProtection(
     session: SessionSnapshot,
     conversationId: string,
     on: boolean,
     onLocal?: OnLocal,
   ): Promise<void> {
-    await this.send(session, conversationId, { t: 'screen', on }, {}, onLocal);
+    return this.#changeSetting(session, conversationId, { t: 'screen', on }, onLocal);
   }
 
   /** On this device only. */
@@ -144,6 +144,28 @@ export class MessageRepository extends MessageReceiver {
     return visibleStatus(computeStatus(message, members, userId), privacySnapshot());
   }
 
+  /** A notice of something that has not happened must not stand in the chat: it comes afterwards. */
+  #changeSetting(
+    session: SessionSnapshot,
+    conversationId: string,
+    payload: Extract<VisiblePayload, { t: 'timer' | 'screen' }>,
+    onLocal?: OnLocal,
+  ): Promise<void> {
+    return this.#sending.run(`${session.userId} ${conversationId}`, async () => {
+      const database = await databaseOf(session);
+      const notice = newMessage(session, conversationId, payload, {});
+      const draft = { id: notice.id, conversationId, payload, expiresAt: () => null };
+      const row = await postMessage(session, draft);
+      const status = session.isDemo ? 'read' : 'sent';
+      const sent: MessageRecord = { ...notice, status, createdAt: row.created_at };
+      await receive(session, database, new Map(), async (receiving) => {
+        await saveMessage(receiving.connection, sent);
+        await applySetting(receiving, row, payload);
+      });
+      onLocal?.(sent);
+    });
+  }
+
   #deliver(
     session: SessionSnapshot,
     database: AccountDatabase,
@@ -156,16 +178,13 @@ export class MessageRepository extends MessageReceiver {
       let result: MessageRecord = { ...message, status: 'failed' };
       try {
         // A message stays as long as the timer says that is in force when it is sent.
-        const seconds = payload.t === 'timer' ? 0 : await readTimer(database, conversationId);
+        const seconds = await readTimer(database, conversationId);
         const expiresAt = () => (seconds ? toIso(serverNow() + seconds * 1000) : null);
         const draft = { id, conversationId, payload, mediaId, replyToMessageId, expiresAt };
         const row = await postOnce(session, draft);
         const status = session.isDemo ? 'read' : 'sent';
         result = { ...message, status, createdAt: row.created_at, expiresAt: row.expires_at };
-        await receive(session, database, new Map(), async (receiving) => {
-          await confirmSent(receiving.connection, id, row, status);
-          await applySetting(receiving, row, payload);
-        });
+        await confirmSent(database, id, row, status);
       } catch (error) {
         console.warn('[MessageRepository] send failed:', (error as Error).message);
         await setStatus(database, id, 'sending', 'failed');

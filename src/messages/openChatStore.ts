@@ -303,14 +303,15 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
 
   async setTimer(conversationId, seconds) {
     const session = requireSession();
-    const showTimer = (timerSeconds: number) =>
-      update(session, conversationId, () => ({ timerSeconds }));
-    showTimer(seconds);
-    showTimer(
+    update(session, conversationId, () => ({ timerSeconds: seconds }));
+    try {
       await messageRepository.setDisappearingTimer(session, conversationId, seconds, (notice) =>
         place(session, notice),
-      ),
-    );
+      );
+      refreshList();
+    } finally {
+      await showTimer(session, conversationId);
+    }
   },
 
   async setScreenProtection(conversationId, on) {
@@ -318,6 +319,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     await messageRepository.setScreenProtection(session, conversationId, on, (notice) =>
       place(session, notice),
     );
+    refreshList();
   },
 
   async clearLocalHistory(conversationId) {
