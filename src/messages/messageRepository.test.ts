@@ -83,6 +83,20 @@ test('a message that cannot be stored is not confirmed, and comes again', async 
   await asha.seesTicks(chat, 'delivered');
 });
 
+test('a message that cannot be deleted stays', async () => {
+  silenceWarnings();
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  const message = await asha.sends(chat, 'hello');
+  await asha.phone.app.databaseService.withConnection((database) =>
+    database.execute(`CREATE TRIGGER full BEFORE UPDATE ON messages
+      BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`),
+  );
+  await expect(asha.messages.deleteMessage(message, false)).rejects.toThrow();
+  await asha.sees(chat, 'hello');
+});
+
 test.each([25, -25])(
   'with a clock that is %i hours off, messages expire in time',
   async (hours) => {

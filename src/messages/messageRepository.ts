@@ -134,8 +134,11 @@ export class MessageRepository extends MessageReceiver {
 
   /** On this device only. */
   async deleteForMe(session: SessionSnapshot, messageId: string): Promise<void> {
-    const message = await readMessage(await databaseOf(session), messageId);
+    const database = await databaseOf(session);
+    const message = await readMessage(database, messageId);
     await databaseService.markMessageDeleted(messageId);
+    const left = await readMessage(database, messageId);
+    if (left && !left.deletedAt) throw new Error('Something went wrong');
     if (message?.media) await mediaCache.evict(session.userId, message.media);
   }
 
