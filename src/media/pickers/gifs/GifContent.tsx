@@ -52,7 +52,7 @@ export function GifContent({ message: { media }, onLongPress }: GifContentProps)
 }
 
 /** Without a size it is a square. */
-export function gifHeight(media: MessageRecord['media']): number {
+function gifHeight(media: MessageRecord['media']): number {
   const [width, height] = [media?.width || 200, media?.height || 200];
   return Math.round(Math.max(120, Math.min(320, (WIDTH * height) / width)));
 }

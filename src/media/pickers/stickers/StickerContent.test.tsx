@@ -1,0 +1,58 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useAuthStore } from '@/core/auth/authStore';
+import type { MessageMedia } from '@/core/storage/messageRecord';
+import { getDecryptedUri } from '@/media/extensionMedia';
+import { messageWith } from '@/messages/message.fixture';
+import { confirmAction, notify } from '@/ui/dialogs';
+import { StickerContent } from './StickerContent';
+import { stickerService } from './stickerService';
+
+vi.mock('@/ui/dialogs');
+vi.mock('@/media/extensionMedia');
+
+const media = { mediaId: 'a' } as MessageMedia;
+const sticker = () => screen.getByRole('button');
+const bundled = (id: string) =>
+  messageWith({
+    messageType: 'sticker',
+    content: '🥭 Sticker',
+    ext: { t: 'sticker', ref: { pack: 'halu-faces', id }, emoji: '🥭' },
+  });
+
+beforeEach(() => {
+  useAuthStore.setState({ user: { id: 'asha' }, deviceId: 'phone' } as never);
+  vi.clearAllMocks();
+});
+afterEach(cleanup);
+
+test('a sticker of a newer app is shown by its emoji, and cannot be kept', () => {
+  render(<StickerContent message={bundled('grin')} />);
+  expect(sticker().textContent).toBe('');
+  fireEvent.click(sticker());
+  expect(confirmAction).toHaveBeenCalledOnce();
+  cleanup();
+
+  render(<StickerContent message={bundled('juggling')} />);
+  expect(sticker().textContent).toBe('🥭');
+  fireEvent.click(sticker());
+  expect(confirmAction).toHaveBeenCalledOnce();
+});
+
+test('a picture that could not be loaded is tried again, and then can be saved', async () => {
+  vi.mocked(getDecryptedUri).mockRejectedValueOnce(new Error('Gone')).mockResolvedValue('a.webp');
+  const save = vi.spyOn(stickerService, 'saveReceived').mockResolvedValue(null);
+  const message = messageWith({ messageType: 'sticker', content: 'Sticker', media, isOwn: false });
+  const { container } = render(<StickerContent message={message} />);
+  await screen.findByText('Tap to retry');
+  fireEvent.click(sticker());
+  await vi.waitFor(() => expect(container.querySelector('img')?.src).toMatch('a.webp'));
+
+  fireEvent.click(sticker());
+  vi.mocked(confirmAction).mock.lastCall?.[0].onConfirm();
+  expect(save).toHaveBeenCalledWith(message);
+  await vi.waitFor(() =>
+    expect(notify).toHaveBeenCalledWith('Saved', 'You’ll find it under My stickers.'),
+  );
+});
