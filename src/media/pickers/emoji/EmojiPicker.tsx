@@ -89,7 +89,11 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
           ListEmptyComponent={
-            isLoading && !failure ? null : <Text style={styles.nothing}>{failure ?? nothing}</Text>
+            isLoading && !failure ? null : (
+              <View>
+                <Text style={styles.nothing}>{failure ?? nothing}</Text>
+              </View>
+            )
           }
           style={styles.list}
         />

@@ -115,9 +115,11 @@ export function GifPicker({ isDemo, onSend, kind = 'gifs', columns = 2 }: GifPic
               showsVerticalScrollIndicator={false}
               ListEmptyComponent={
                 search.isLoading || search.failure ? null : (
-                  <Text style={styles.nothing}>
-                    {t(query === '' ? 'gifs.noTrending' : 'gifs.none')}
-                  </Text>
+                  <View>
+                    <Text style={styles.nothing}>
+                      {t(query === '' ? 'gifs.noTrending' : 'gifs.none')}
+                    </Text>
+                  </View>
                 )
               }
               ListFooterComponent={
