@@ -45,7 +45,7 @@ export function PickerTabs({ tabs, selected, onSelect, tabSize }: PickerTabsProp
   return (
     <View role="tablist" {...gridKeys()}>
       {tabSize ? (
-        <ScrollArea horizontal contentContainerStyle={styles.row}>
+        <ScrollArea horizontal contentContainerStyle={styles.row} {...cellKeys}>
           {buttons}
         </ScrollArea>
       ) : (

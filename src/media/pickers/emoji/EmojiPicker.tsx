@@ -6,7 +6,7 @@ import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { SearchField } from '@/ui/SearchField';
-import { gridKeys } from '../gridKeys';
+import { cellKeys, gridKeys } from '../gridKeys';
 import { PickerTabs } from '../PickerTabs';
 import { DraftRow } from './DraftRow';
 import { EMOJI_PER_ROW, EmojiRow } from './EmojiRow';
@@ -88,6 +88,7 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
           estimatedItemSize={46}
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
+          {...cellKeys}
           ListEmptyComponent={
             isLoading && !failure ? null : (
               <View>

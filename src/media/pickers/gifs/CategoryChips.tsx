@@ -20,7 +20,7 @@ export function CategoryChips({ categories, query: typed, onSelect }: CategoryCh
   const current = typed.trim().toLowerCase();
   return (
     <View {...gridKeys()}>
-      <ScrollArea horizontal contentContainerStyle={styles.row}>
+      <ScrollArea horizontal contentContainerStyle={styles.row} {...cellKeys}>
         {categories.map(({ name, query, previewUri }) => {
           const isSelected = query.toLowerCase() === current;
           return (

@@ -9,7 +9,7 @@ import { notify } from '@/ui/dialogs';
 import { EmptyState } from '@/ui/EmptyState';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { SearchField } from '@/ui/SearchField';
-import { gridKeys } from '../gridKeys';
+import { cellKeys, gridKeys } from '../gridKeys';
 import { CategoryChips } from './CategoryChips';
 import { GifAdSlot } from './GifAdSlot';
 import { GifCell } from './GifCell';
@@ -87,7 +87,7 @@ export function GifPicker({ isDemo, onSend, kind = 'gifs', columns = 2 }: GifPic
     >
       {status === 'checking' && <ActivityIndicator color={c.accent} style={styles.checking} />}
       {(status === 'not-configured' || status === 'unavailable') && (
-        <NoGifs isConfigured={status === 'unavailable'} kind={kind} isDemo={isDemo} />
+        <NoGifs status={status} kind={kind} isDemo={isDemo} />
       )}
       {status === 'ready' && (
         <>
@@ -113,6 +113,7 @@ export function GifPicker({ isDemo, onSend, kind = 'gifs', columns = 2 }: GifPic
               onEndReachedThreshold={0.5}
               keyboardShouldPersistTaps="handled"
               showsVerticalScrollIndicator={false}
+              {...cellKeys}
               ListEmptyComponent={
                 search.isLoading || search.failure ? null : (
                   <View>
@@ -138,20 +139,21 @@ export function GifPicker({ isDemo, onSend, kind = 'gifs', columns = 2 }: GifPic
 }
 
 interface NoGifsProps {
-  isConfigured: boolean;
+  status: 'not-configured' | 'unavailable';
   kind: GifKind;
   isDemo: boolean;
 }
 
-function NoGifs({ isConfigured, kind, isDemo }: NoGifsProps) {
+function NoGifs({ status, kind, isDemo }: NoGifsProps) {
   const t = useT();
-  const title = isConfigured ? 'gifs.unavailable' : 'gifs.notConfigured';
+  const isMissing = status === 'not-configured';
+  const title = isMissing ? 'gifs.notConfigured' : 'gifs.unavailable';
   const reason = isDemo ? 'gifs.demo' : 'gifs.offline';
   return (
     <EmptyState
       icon="image"
       title={t(kind === 'stickers' ? 'gifs.stickersUnavailable' : title)}
-      body={t(isConfigured ? reason : 'gifs.notConfiguredBody')}
+      body={t(isMissing ? 'gifs.notConfiguredBody' : reason)}
     />
   );
 }
