@@ -7,6 +7,8 @@ export interface PictureProps {
   fit: 'contain' | 'cover';
   /** Shows only the first picture of one that moves. */
   still?: boolean;
+  /** For photos in a list, which do not move: they take no more memory than they show. */
+  shownWidth?: number;
 }
 
 /** Fills what it lies in, and moves if it can. Not read aloud: what it lies in has the name. */
@@ -16,6 +18,8 @@ export function Picture({ source, fit, still = false }: PictureProps) {
       source={source}
       contentFit={fit}
       autoplay={!still}
+      // What was encrypted is not to lie readable in a cache that nobody clears.
+      cachePolicy="memory"
       // A list gives the view of one picture to the next.
       recyclingKey={String(source)}
       style={StyleSheet.absoluteFill}

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import type { MessageMedia } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { Picture } from '@/platform/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -47,6 +48,7 @@ export function VisualAttachment(props: AttachmentProps) {
   }
 
   const { width, height } = bubbleSize(media.width, media.height);
+  const frame = { width: Math.round(width * scale), height: Math.round(height * scale) };
   const size = formatBytes(media.size);
   return (
     <Pressy
@@ -56,14 +58,11 @@ export function VisualAttachment(props: AttachmentProps) {
       aria-label={t(isVideo ? 'thread.playVideo' : 'thread.openPhoto')}
       aria-busy={progress !== null}
       scaleTo={0.985}
-      style={[
-        styles.frame,
-        { width: Math.round(width * scale), height: Math.round(height * scale) },
-      ]}
+      style={[styles.frame, frame]}
     >
       {uri && !isVideo ? (
         <MotionView style={[StyleSheet.absoluteFill, fadeIn, lasting(260)]}>
-          <Picture source={uri} fit="cover" />
+          <Picture source={uri} fit="cover" shownWidth={canMove(media) ? undefined : frame.width} />
         </MotionView>
       ) : media.thumb ? (
         <View style={uri ? styles.smooth : styles.blurred}>
@@ -106,6 +105,8 @@ export function VisualAttachment(props: AttachmentProps) {
     </Pressy>
   );
 }
+
+const canMove = ({ mimeType }: MessageMedia) => /gif|webp/.test(mimeType);
 
 const DISC_INK = '#14231E';
 
