@@ -29,7 +29,7 @@ test('emoji and stickers are picked by finger and by keyboard', async () => {
   await bela.presses('Stickers');
   await bela.presses('halu-faces');
   await bela.presses('Sticker 😎');
-  await asha.sees('😎 Sticker');
+  await asha.sees('Sticker 😎');
   await asha.presses('Emoji, stickers and more');
   await asha.presses('GIF');
   await asha.sees('GIF search isn’t set up');

@@ -32,6 +32,8 @@ const KINDS: Partial<Record<MessageType, Kind>> = {
 };
 
 export function typeLabel(t: Translate, type: MessageType, content = ''): MessageLabel {
+  // Its emoji stands before the word.
+  if (type === 'sticker') return { text: content.replace(/Sticker$/, t('stickers.sticker')) };
   const kind = KINDS[type];
   if (!kind) return { text: content };
   const title = kind.hasTitle && withoutSymbol(type, content);

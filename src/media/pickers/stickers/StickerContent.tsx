@@ -38,7 +38,7 @@ export function StickerContent({ message, onLongPress }: StickerContentProps) {
       onPress={() => (error ? retry() : offerToKeep(message))}
       onLongPress={onLongPress}
       delayLongPress={280}
-      aria-label={message.content || t('stickers.sticker')}
+      aria-label={`${t('stickers.sticker')} ${sticker?.emoji ?? ''}`}
       scaleTo={0.94}
       style={styles.sticker}
     >
