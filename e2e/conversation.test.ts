@@ -48,6 +48,8 @@ test('with a keyboard, nobody needs a mouse', async () => {
   await keyboard.press('Enter');
   await asha.sees('one\ntwo');
 
+  // Past the button for emoji.
+  await keyboard.press('Shift+Tab');
   await keyboard.press('Shift+Tab');
   await hasFocus('two');
   await keyboard.press('ArrowUp');

@@ -92,8 +92,9 @@ export class Visitor {
     await visible(this.page.getByLabel(label, { exact: true })).fill(text);
   }
 
-  /** Makes an account and lands in the empty list of chats. */
+  /** Makes an account and lands in the empty list of chats. Then others can write to it. */
   async signsUp() {
+    const keysArePublished = this.page.waitForResponse(/\/rpc\/upload_prekeys$/);
     await this.presses('Create an account');
     await this.fillsIn('Display name', this.name);
     await this.fillsIn('Username', this.username);
@@ -102,6 +103,7 @@ export class Visitor {
     await this.fillsIn('Confirm password', PASSWORD);
     await this.presses('Create account');
     await this.sees('No chats yet');
+    await keysArePublished;
   }
 
   /** Looks somebody up among all people and opens the chat with them. */
@@ -114,7 +116,10 @@ export class Visitor {
 
   /** From the list of chats. */
   async opensChat(name: string) {
-    await this.page.getByRole('button', { name: new RegExp(`^${name},`) }).click();
+    await this.page
+      .getByRole('button', { name: new RegExp(`^${name},`) })
+      .first()
+      .click();
     await this.sees(`${name}, open profile`);
   }
 
