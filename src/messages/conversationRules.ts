@@ -1,4 +1,5 @@
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { tx } from '@/i18n/phrases';
 import { isAfter, sortingKey, toMillis } from './times';
 import { refuse, type Verdict } from './verdict';
 
@@ -28,7 +29,7 @@ export function canPin(conversations: ConversationRecord[], conversationId: stri
   const pinned = conversations.filter(({ pinnedAt }) => pinnedAt);
   if (pinned.length < PINNED_LIMIT || pinned.some(({ id }) => id === conversationId))
     return { ok: true };
-  return refuse(`You can only pin up to ${PINNED_LIMIT} chats.`);
+  return refuse(tx('You can only pin up to {{limit}} chats.', { limit: PINNED_LIMIT }));
 }
 
 export const splitArchived = (
