@@ -6,7 +6,7 @@ import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { messageWith } from '@/messages/message.fixture';
 import { Composer } from './Composer';
 
-const onSend = vi.fn();
+const onSend = vi.fn(async () => true);
 const drafts = () => useChatPrefsStore.getState().drafts;
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message' });
 const type = (text: string) => fireEvent.change(field(), { target: { value: text } });

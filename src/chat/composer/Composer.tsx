@@ -35,7 +35,8 @@ interface ComposerProps {
   inputRef: InputRef;
   replyTo: MessageRecord | null;
   onCancelReply: () => void;
-  onSend: (text: string) => void;
+  /** Gives whether the message stands in the chat, sent or not. */
+  onSend: (text: string) => Promise<boolean>;
   /** The message whose text is being changed. */
   editing: MessageRecord | null;
   onCancelEdit: () => void;
@@ -132,14 +133,11 @@ function ChatComposer({
   async function submit() {
     if (!canSubmit) return;
     typing.stop();
-    if (!editing) {
-      changeDraft('');
-      onSend(text.trim());
-      return;
-    }
-    setEdit({ id: '', text: '' });
-    // What could not be saved is not lost, nor is what was being written before.
-    if (!(await onSaveEdit(text))) changeDraft([draft.text(), text].filter(Boolean).join('\n'));
+    if (editing) setEdit({ id: '', text: '' });
+    else changeDraft('');
+    const isTaken = editing ? await onSaveEdit(text) : await onSend(text.trim());
+    // What could not be saved is not lost, nor is what was being written before or since.
+    if (!isTaken) changeDraft([draft.text(), text].filter(Boolean).join('\n'));
   }
 
   function mention(displayName: string) {

@@ -2,6 +2,7 @@ import { type ComponentRef, useRef, useState } from 'react';
 import { type TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAuthStore } from '@/core/auth/authStore';
+import { friendlyError } from '@/core/backend';
 import { useScreenProtection, useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useGroupChatSync } from '@/groups/useGroupChatSync';
@@ -69,11 +70,17 @@ function Conversation(props: ConversationScreenProps) {
   useOpenConversation(conversationId, jumpMessageId);
   useScreenProtection(conversationId, isProtected && !isDemo);
 
-  async function send(text: string) {
+  async function send(body: string): Promise<boolean> {
     setReplyTo(null);
     const { send } = useMessagesStore.getState();
-    const { status } = await send(conversationId, { t: 'text', body: text }, { replyTo });
-    if (status === 'failed') notify(t('thread.notSentTitle'), t('thread.notSentBody'));
+    try {
+      const { status } = await send(conversationId, { t: 'text', body }, { replyTo });
+      if (status === 'failed') notify(t('thread.notSentTitle'), t('thread.notSentBody'));
+      return true;
+    } catch (error) {
+      notify(t('thread.notSentTitle'), friendlyError(error));
+      return false;
+    }
   }
 
   async function attach(picked: PickedMedia) {
