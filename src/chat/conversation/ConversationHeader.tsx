@@ -2,8 +2,8 @@ import { router } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
-import { type Translate, useT } from '@/i18n/translate';
-import { type PresenceInfo, usePresence } from '@/messages/usePresence';
+import { useT } from '@/i18n/translate';
+import { usePresence } from '@/messages/usePresence';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
 import { goBackOr } from '@/ui/goBackOr';
@@ -17,7 +17,7 @@ import { Pressy } from '@/ui/Pressy';
 import { useLayout } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { useConversationMute } from '../muteStore';
-import { lastSeenText } from '../timeTexts';
+import { statusText } from './statusText';
 import { useConversation } from './useConversation';
 
 interface ConversationHeaderProps {
@@ -107,22 +107,6 @@ function StatusLine({ conversation, typists }: StatusLineProps) {
       </Text>
     </MotionView>
   );
-}
-
-export function statusText(
-  t: Translate,
-  { conversationType, members }: ConversationRecord,
-  typists: string[],
-  { online, lastSeenAt }: PresenceInfo,
-  now = Date.now(),
-): string {
-  const isGroup = conversationType === 'group';
-  const [name = '', ...others] = typists.map((typist) => typist.replace(/ .*/s, ''));
-  if (others.length > 0) return t('thread.typingMany', { names: [name, ...others].join(', ') });
-  if (name) return isGroup ? t('thread.typingOne', { name }) : t('thread.typing');
-  if (isGroup) return t('thread.members', { count: members.length });
-  if (online) return t('presence.online');
-  return lastSeenText(t, lastSeenAt, now) ?? t('thread.encryptedTapVerify');
 }
 
 const useStyles = makeStyles((c, type) => ({

@@ -107,7 +107,7 @@ function ChatChoice({ messages, sending, onForward }: ChatChoiceProps) {
 }
 
 /** Where only one chat can be chosen, another one takes its place. */
-export function withChoice(chosen: string[], id: string, limit: number): string[] {
+function withChoice(chosen: string[], id: string, limit: number): string[] {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);
   if (chosen.length < limit) return [...chosen, id];
   return limit === 1 ? [id] : chosen;
