@@ -60,9 +60,14 @@ test('beside the list stands who was found by name, and a group until the person
   await asha.sees(`@${bela.username}`);
   await asha.presses('Message');
   await asha.sees('bela, open profile');
+  await asha.page.goBack();
+  await asha.sees(`@${bela.username}`);
 
   const { conversationRepository } = bela.phone.app;
-  await conversationRepository.createGroupConversation('Hills', [dev.id, await idOf(asha, bela)]);
+  const members = [dev.id, await idOf(asha, bela)];
+  const hills = await conversationRepository.createGroupConversation('Hills', members);
+  await asha.opensHalu(`/chat/${hills}`);
+  await asha.sees('Hills, open profile');
   await rowOf(asha, 'Hills').click();
   await asha.presses('Chat options');
   await asha.presses('Leave group');

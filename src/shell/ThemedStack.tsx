@@ -44,7 +44,13 @@ export function ThemedStack() {
           <Stack.Screen name="index" options={{ animation: 'none' }} />
           <Stack.Screen name="splash" options={{ animation: 'none' }} />
           <Stack.Screen name="(auth)" options={{ animation: 'fade' }} />
-          <Stack.Screen name="(tabs)" options={{ animation: 'fade' }} />
+          {/* There is only one set of tabs: whoever comes back to it finds it as it was. */}
+          <Stack.Screen name="(tabs)" options={{ animation: 'fade' }} dangerouslySingular />
+          {/* On a wide window it only hands the chat on to the tabs. */}
+          <Stack.Screen
+            name="chat/[id]"
+            options={{ animation: isWide ? 'none' : 'slide_from_right' }}
+          />
           <Stack.Screen
             name="call/[id]"
             options={{

@@ -1,6 +1,13 @@
-import { Redirect, useLocalSearchParams } from 'expo-router';
+import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useCallback } from 'react';
 import { useLayout } from '@/ui/useLayout';
 import { ConversationScreen } from './ConversationScreen';
+
+interface ChatParams {
+  id: string;
+  messageId?: string;
+  q?: string;
+}
 
 /** A conversation at its own address. On a wide window it stands beside the list of chats instead. */
 export function ChatScreen() {
@@ -8,11 +15,22 @@ export function ChatScreen() {
     id = '',
     messageId,
     q,
-  } = useLocalSearchParams<Record<'id' | 'messageId' | 'q', string>>();
+  } = useLocalSearchParams<Partial<Record<keyof ChatParams, string>>>();
   const { isWide } = useLayout();
-  if (!isWide || !id)
-    return <ConversationScreen conversationId={id} jumpMessageId={messageId} jumpQuery={q} />;
+  if (isWide && id) return <BesideList id={id} messageId={messageId} q={q} />;
+  return <ConversationScreen conversationId={id} jumpMessageId={messageId} jumpQuery={q} />;
+}
 
-  const jump = messageId && { messageId, q: q ?? '' };
-  return <Redirect href={{ pathname: '/(tabs)/chats', params: { open: id, ...jump } }} />;
+/** Leaves no address behind that would lead here again. */
+function BesideList({ id, messageId, q = '' }: ChatParams) {
+  useFocusEffect(
+    useCallback(() => {
+      const jump = messageId && { messageId, q };
+      const list = { pathname: '/(tabs)/chats', params: { open: id, ...jump } } as const;
+      if (!router.canGoBack()) return router.replace(list);
+      router.back();
+      router.navigate(list);
+    }, [id, messageId, q]),
+  );
+  return null;
 }

@@ -18,9 +18,10 @@ export function ArchivedEntry({ count, unread, onPress }: ArchivedEntryProps) {
   const { c } = useTheme();
   const styles = useStyles();
   if (count === 0) return null;
+  const name = t('chats.archived');
   return (
     <Pressy
-      aria-label={t('chats.archived')}
+      aria-label={unread > 0 ? t('chats.unreadA11y', { name, count: unread }) : name}
       onPress={onPress}
       scaleTo={0.98}
       hoverStyle={styles.hovered}
@@ -29,7 +30,7 @@ export function ArchivedEntry({ count, unread, onPress }: ArchivedEntryProps) {
       <View style={styles.tile}>
         <Icon name="archive" size={22} color={c.muted} />
       </View>
-      <Text style={styles.title}>{t('chats.archived')}</Text>
+      <Text style={styles.title}>{name}</Text>
       {unread > 0 ? <Badge count={unread} /> : <Text style={styles.count}>{count}</Text>}
     </Pressy>
   );

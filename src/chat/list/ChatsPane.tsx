@@ -48,7 +48,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
   const [isRefreshing, setRefreshing] = useState(false);
   const isEntering = useIsEntering();
   const [pressed, setPressed] = useState<ConversationRecord | null>(null);
-  const { results: matches } = useMessageSearch(query, undefined, MAX_MATCHES);
+  const { results: matches, searching } = useMessageSearch(query, undefined, MAX_MATCHES);
 
   const isPlain = query === '' && filter === 'all';
   const shown = findChats(conversations, query, filter, { favorites, markedUnread });
@@ -106,9 +106,8 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
             {isLoading && conversations.length === 0 ? (
               <SkeletonRows count={7} avatar={52} />
             ) : (
-              matches.length === 0 && (
-                <NoChats isSearch={query !== ''} isFiltered={active.length > 0} />
-              )
+              matches.length === 0 &&
+              !searching && <NoChats isSearch={query !== ''} isFiltered={active.length > 0} />
             )}
           </View>
         }
