@@ -6,11 +6,11 @@ import { groupRepository } from '@/groups/groupRepository';
 import { t as translate, useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/chatsStore';
 import { conversationTitle } from '@/messages/conversationRules';
-import { useMessagesStore } from '@/messages/openChatStore';
 import { confirmAction } from '@/ui/dialogs';
 import { goBackOr } from '@/ui/goBackOr';
 import { Sheet } from '@/ui/Sheet';
 import { SheetRow } from '@/ui/SheetRow';
+import { askToClear } from '../askToClear';
 import { orTell } from '../orTell';
 import { GroupMembers, MuteChoice, ScreenProtectionSwitch, TimerChoice } from './ChatSettings';
 
@@ -119,16 +119,6 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
       </View>
     </Sheet>
   );
-}
-
-function askToClear(conversationId: string): void {
-  confirmAction({
-    title: translate('thread.clearTitle'),
-    message: translate('thread.clearBody'),
-    confirmLabel: translate('thread.clearConfirm'),
-    destructive: true,
-    onConfirm: () => useMessagesStore.getState().clearLocalHistory(conversationId),
-  });
 }
 
 function askToLeave(conversationId: string, embedded: boolean): void {

@@ -7,6 +7,7 @@ import { useMessagesStore } from '@/messages/openChatStore';
 import { hasShortcuts } from '@/platform/shortcuts';
 import type { ActionSheetOption } from '@/ui/ActionSheet';
 import { confirmAction, notify } from '@/ui/dialogs';
+import { askToClear } from '../askToClear';
 import { exportChat } from '../conversation/exportChat';
 import { orTell } from '../orTell';
 import { isUnread, type OwnMarks } from './chatFilters';
@@ -54,14 +55,7 @@ export function chatActionOptions(
     label: t('thread.clear'),
     icon: 'trash',
     destructive: true,
-    onPress: () =>
-      confirmAction({
-        title: t('thread.clearTitle'),
-        message: t('thread.clearBody'),
-        confirmLabel: t('thread.clearConfirm'),
-        destructive: true,
-        onConfirm: () => useMessagesStore.getState().clearLocalHistory(id),
-      }),
+    onPress: () => askToClear(id),
   };
   const remove: ActionSheetOption = {
     label: t('chats.delete'),

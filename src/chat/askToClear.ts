@@ -1,0 +1,14 @@
+import { t } from '@/i18n/translate';
+import { useMessagesStore } from '@/messages/openChatStore';
+import { confirmAction } from '@/ui/dialogs';
+
+/** Removes the messages of a chat from this device, if the person means it. */
+export function askToClear(conversationId: string): void {
+  confirmAction({
+    title: t('thread.clearTitle'),
+    message: t('thread.clearBody'),
+    confirmLabel: t('thread.clearConfirm'),
+    destructive: true,
+    onConfirm: () => useMessagesStore.getState().clearLocalHistory(conversationId),
+  });
+}
