@@ -1,5 +1,6 @@
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
+import { people } from '../test/person.ts';
 import { desktop, visitor } from './visitor.ts';
 
 test('two people find each other, talk and take things back', async () => {
@@ -99,6 +100,25 @@ test('what was written without a line arrives when there is one again', async ()
   await bela.sees('in a tunnel');
   // The browser has complained of the tunnel, too.
   asha.errors.length = 0;
+});
+
+test('in a group people are called by name, and told when only admins may write', async () => {
+  const asha = await visitor('asha');
+  const [bela, chandra] = await people('bela', 'chandra');
+  await asha.signsUp();
+  const { conversationRepository, groupRepository } = bela.phone.app;
+  const found = await conversationRepository.searchUsers(asha.username);
+  const members = [chandra.id, ...found.map(({ id }) => id)];
+  const hills = await conversationRepository.createGroupConversation('Hills', members);
+
+  await asha.opensChat('Hills');
+  await asha.sees('bela created the group');
+  await asha.fillsIn('Message', 'Thank you, @ch');
+  await asha.presses('Mention chandra');
+  await asha.presses('Send');
+  await chandra.seesInList(hills, { lastMessage: { content: 'Thank you, @chandra' } });
+  await groupRepository.setPermissions(hills, { onlyAdminsSend: true });
+  await asha.sees('Only admins can send messages');
 });
 
 test('a chat can be kept in order, and taken along', async () => {
