@@ -32,13 +32,25 @@ async function drawFirst(
   options: ImageBitmapOptions,
   canvas: { current: HTMLCanvasElement | null },
 ) {
-  const response = await fetch(uri);
-  const picture = await createImageBitmap(await response.blob(), options);
-  if (!canvas.current) return;
+  const content = await (await fetch(uri)).blob();
+  const picture = await inTurn(async () =>
+    // Whoever scrolls quickly is past most of them by now.
+    canvas.current ? createImageBitmap(content, options) : null,
+  );
+  if (!picture || !canvas.current) return;
   const { width, height } = picture;
   Object.assign(canvas.current, { width, height });
   canvas.current.getContext('2d')?.drawImage(picture, 0, 0);
   picture.close();
+}
+
+let lastTurn: Promise<unknown> = Promise.resolve();
+
+/** One after another: while a large photo is being read, it fills 50 MB. */
+function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  const turn = lastTurn.then(work);
+  lastTurn = turn.catch(() => {});
+  return turn;
 }
 
 const FULL = { width: '100%', height: '100%' };

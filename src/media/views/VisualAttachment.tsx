@@ -1,7 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
-import type { MessageMedia } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { Picture } from '@/platform/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -50,6 +49,9 @@ export function VisualAttachment(props: AttachmentProps) {
   const { width, height } = bubbleSize(media.width, media.height);
   const frame = { width: Math.round(width * scale), height: Math.round(height * scale) };
   const size = formatBytes(media.size);
+  const photo = isVideo ? null : uri;
+  // Never moves, and nothing shines through.
+  const isJpeg = media.mimeType === 'image/jpeg';
   return (
     <Pressy
       onPress={open}
@@ -60,16 +62,17 @@ export function VisualAttachment(props: AttachmentProps) {
       scaleTo={0.985}
       style={[styles.frame, frame]}
     >
-      {uri && !isVideo ? (
-        <MotionView style={[StyleSheet.absoluteFill, fadeIn, lasting(260)]}>
-          <Picture source={uri} fit="cover" shownWidth={canMove(media) ? undefined : frame.width} />
-        </MotionView>
-      ) : media.thumb ? (
-        <View style={uri ? styles.smooth : styles.blurred}>
+      {media.thumb && !(photo && !isJpeg) ? (
+        <View style={isVideo && uri ? styles.smooth : styles.blurred}>
           <Picture source={`data:image/jpeg;base64,${media.thumb}`} fit="cover" />
         </View>
       ) : (
-        <Icon name={isVideo ? 'video' : 'image'} size={34} color={c.faint} />
+        !photo && <Icon name={isVideo ? 'video' : 'image'} size={34} color={c.faint} />
+      )}
+      {photo && (
+        <MotionView style={[StyleSheet.absoluteFill, fadeIn, lasting(260)]}>
+          <Picture source={photo} fit="cover" shownWidth={isJpeg ? frame.width : undefined} />
+        </MotionView>
       )}
 
       <View style={styles.centre}>
@@ -105,8 +108,6 @@ export function VisualAttachment(props: AttachmentProps) {
     </Pressy>
   );
 }
-
-const canMove = ({ mimeType }: MessageMedia) => /gif|webp/.test(mimeType);
 
 const DISC_INK = '#14231E';
 
