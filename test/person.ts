@@ -122,8 +122,8 @@ export class Person {
     return this.messages.send(chat, { t: 'text', body });
   }
 
-  /** Waits until these are the texts in the open chat, from top to bottom. */
-  async sees(chat: string, ...texts: string[]) {
+  /** Waits until these are the texts in the open chat, from top to bottom; deleted ones have none. */
+  async sees(chat: string, ...texts: (string | undefined)[]) {
     const shown = () => this.messages.chats[chat]?.messages.map(({ content }) => content);
     await expect.poll(shown, { message: `${this.name} sees` }).toEqual(texts);
   }

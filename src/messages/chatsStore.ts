@@ -50,6 +50,9 @@ type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
 
 /** Of a timer. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1;
+/** Doubled each time, so that a backend in trouble is not kept there. */
+const FIRST_RETRY_MS = 5000;
+const LONGEST_RETRY_MS = 5 * 60_000;
 
 const EMPTY: ChatList = {
   conversations: [],
@@ -89,6 +92,8 @@ export const useChatsStore = create<ChatsState>()((set, get) => ({
 
   reset() {
     clearTimeout(nextRefresh);
+    clearTimeout(nextLoad);
+    nextLoad = undefined;
     work = newWork();
     set(EMPTY);
   },
@@ -135,6 +140,20 @@ export async function unarchiveWhereDue(): Promise<void> {
   }
 }
 
+/** A load that is to make up for a failure. */
+let nextLoad: ReturnType<typeof setTimeout> | undefined;
+let retryMs = FIRST_RETRY_MS;
+
+/** What could not be read is read then: the backend tells only once that it is there. */
+export function loadSoon(): void {
+  nextLoad ??= setTimeout(() => {
+    nextLoad = undefined;
+    // Reset by a load that succeeds.
+    retryMs = Math.min(2 * retryMs, LONGEST_RETRY_MS);
+    void useChatsStore.getState().load();
+  }, retryMs);
+}
+
 /** Tells whether the marks of a list that was asked for earlier are out of date. */
 let markChanges = 0;
 
@@ -171,6 +190,7 @@ async function loadList(): Promise<void> {
       const { message } = error as Error;
       console.warn('[ChatsStore] load failed, showing cached list:', message);
       show({ isOffline: true });
+      loadSoon();
     }
   show({ isLoading: false });
 }
@@ -178,8 +198,7 @@ async function loadList(): Promise<void> {
 async function catchUp(): Promise<void> {
   const session = currentSession();
   if (!session || session.isDemo) return;
-  void selfSync.pull(session);
-  await Promise.allSettled([
+  const outcomes = await Promise.allSettled([
     ...useChatsStore
       .getState()
       .conversations.map((conversation) =>
@@ -191,8 +210,14 @@ async function catchUp(): Promise<void> {
         ),
       ),
     messageRepository.syncDeletions(session),
+    selfSync.pull(session),
   ]);
   if (!isSignedIn(session.userId)) return;
+  const failure = outcomes.find((outcome) => outcome.status === 'rejected');
+  if (failure) {
+    console.warn('[ChatsStore] not all could be read:', failure.reason.message);
+    loadSoon();
+  } else retryMs = FIRST_RETRY_MS;
   await useChatsStore.getState().refreshLocal();
   await unarchiveWhereDue();
 }

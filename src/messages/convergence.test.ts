@@ -62,14 +62,18 @@ test(`everybody ends with the same chats, whatever happens on the way (SEED=${SE
   chitra.phone.network = unreliable;
   await looksAt(chitra, group);
 
-  for (const { phone } of everybody) phone.setNetwork(online);
+  for (const { phone } of everybody) {
+    phone.setNetwork(online);
+    phone.setInForeground(true);
+  }
   for (const [chat, members] of [
     [direct, writers],
     [group, everybody],
   ] as const) {
     for (const member of members) await reads(member, chat);
-    await expect.poll(() => shown(tablet, chat)).toEqual(shown(asha, chat));
-    for (const member of members) expect(shown(member, chat)).toEqual(shown(asha, chat));
+    await vi.waitFor(() => {
+      for (const member of members) expect(shown(member, chat)).toEqual(shown(asha, chat));
+    }, 20_000);
     for (const member of members)
       await member.seesTicks(chat, ...ownMessages(member, chat).map(() => 'read' as const));
   }

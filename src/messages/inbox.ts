@@ -1,6 +1,6 @@
-import { currentSession } from '@/core/auth/session';
+import { currentSession, type SessionSnapshot } from '@/core/auth/session';
 import { userChannel } from '@/core/userChannel';
-import { memberNames, showMarks, unarchiveWhereDue, useChatsStore } from './chatsStore';
+import { loadSoon, memberNames, showMarks, unarchiveWhereDue, useChatsStore } from './chatsStore';
 import { messageRepository } from './messageRepository';
 import { selfSync } from './selfSync';
 
@@ -12,17 +12,15 @@ export function startInbox(): () => void {
   const { load, refreshLocal } = useChatsStore.getState();
   const endings = [
     userChannel.onJoin(load),
-    userChannel.on('inbox.message', ({ conversation_id }) => receive(String(conversation_id))),
-    userChannel.on('inbox.deleted', () => {
-      const session = currentSession();
-      if (session) void messageRepository.syncDeletions(session);
-    }),
+    userChannel.on('inbox.message', ({ conversation_id }) =>
+      read((session) => readMessages(session, String(conversation_id))),
+    ),
+    userChannel.on('inbox.deleted', () =>
+      read((session) => messageRepository.syncDeletions(session)),
+    ),
     // One has come or gone, or has another name.
     userChannel.on('chats.changed', () => load({ sync: false })),
-    userChannel.on('self.sync', () => {
-      const session = currentSession();
-      if (session) void selfSync.pull(session);
-    }),
+    userChannel.on('self.sync', () => read((session) => selfSync.pull(session))),
     userChannel.on('prefs.changed', ({ conversation_id, pinned_at, archived_at }) =>
       showMarks(String(conversation_id), {
         pinnedAt: timeOf(pinned_at),
@@ -39,16 +37,20 @@ export function startInbox(): () => void {
 
 const timeOf = (value: unknown): string | null => (typeof value === 'string' ? value : null);
 
-async function receive(conversationId: string): Promise<void> {
+async function read(work: (session: SessionSnapshot) => Promise<unknown>): Promise<void> {
   const session = currentSession();
+  if (!session) return;
+  try {
+    await work(session);
+  } catch (error) {
+    console.warn('[Inbox] not read:', (error as Error).message);
+    loadSoon();
+  }
+}
+
+async function readMessages(session: SessionSnapshot, conversationId: string): Promise<void> {
   const { conversations, load } = useChatsStore.getState();
   const conversation = conversations.find(({ id }) => id === conversationId);
-  if (!session) return;
   if (!conversation) return load();
-  try {
-    await messageRepository.syncLatest(session, conversationId, memberNames(conversation));
-  } catch (error) {
-    // When the line is there again, everything is loaded.
-    console.warn('[Inbox] message not read:', (error as Error).message);
-  }
+  await messageRepository.syncLatest(session, conversationId, memberNames(conversation));
 }

@@ -110,8 +110,9 @@ export class MessageReceiver {
         if (!before) await this.syncLatest(session, conversationId, names);
         return await this.#turns.run(turnOf(chat), async () => {
           const page = await this.#completePage(chat, before);
-          const isBetter = !before && (await this.#readAgain(chat, page.messages));
-          return isBetter ? this.#completePage(chat) : page;
+          const hasWaited = !before && (await this.#readAgain(chat, page.messages));
+          // Meanwhile, messages can have changed.
+          return hasWaited ? this.#completePage(chat) : page;
         });
       } catch (error) {
         console.warn('[MessageRepository] page not loaded:', (error as Error).message);
@@ -122,31 +123,22 @@ export class MessageReceiver {
   }
 
   /**
-   * Applies what was deleted for everyone since the last time. Never fails; gives the conversations
-   * that have changed.
+   * Applies what was deleted for everyone since the last time. Fails when the backend cannot be
+   * reached.
    */
-  async syncDeletions(session: SessionSnapshot): Promise<Set<string>> {
-    const changed = new Set<string>();
-    if (session.isDemo) return changed;
-    const readOn = async () => {
+  async syncDeletions(session: SessionSnapshot): Promise<void> {
+    if (session.isDemo) return;
+    await this.#turns.run(`${session.userId} deletions`, async () => {
       const database = await databaseOf(session);
       for (let isMore = true; isMore; ) {
         const rows = await fetchDeletions(await readCursor(database));
         // A page that was fetched before could still bring one of these messages.
         await Promise.allSettled(this.#pages);
-        for (const [conversationId, result] of await storeDeletions(session, database, rows)) {
-          changed.add(conversationId);
+        for (const [conversationId, result] of await storeDeletions(session, database, rows))
           this.tell(conversationId, [result]);
-        }
         isMore = rows.length === DELETIONS_AT_ONCE;
       }
-    };
-    try {
-      await this.#turns.run(`${session.userId} deletions`, readOn);
-    } catch (error) {
-      console.warn('[MessageRepository] deletion sync failed:', (error as Error).message);
-    }
-    return changed;
+    });
   }
 
   /**
@@ -266,7 +258,10 @@ export class MessageReceiver {
     return rows.length;
   }
 
-  /** Tries those that could not be read: a newer version of the app may understand them. */
+  /**
+   * Tries those that could not be read: a newer version of the app may understand them. False when
+   * there were none.
+   */
   async #readAgain(chat: Chat, messages: MessageRecord[]): Promise<boolean> {
     const { session, database, conversationId, names } = chat;
     const ids = messages
@@ -275,7 +270,6 @@ export class MessageReceiver {
     if (ids.length === 0) return false;
     const received = await readRows(database, session, await fetchRowsById(ids));
     const readable = received.filter(({ payload }) => payload);
-    if (readable.length === 0) return false;
     await receive(session, database, names, (receiving) =>
       storeRows(receiving, conversationId, readable),
     );

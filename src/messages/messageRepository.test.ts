@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Database } from '../../dev-backend/database';
 import { askService } from '../../test/askService';
-import { losesAnswers, offline, online } from '../../test/network';
+import { losesAnswers, offline, online, refuses } from '../../test/network';
 import { type Person, people } from '../../test/person';
 
 const HOUR_MS = 3_600_000;
@@ -200,6 +200,44 @@ test('more deletions than fit in a page reach a phone that was away', async () =
   const { messages } = await loads(bela, chat);
   expect(messages.filter(({ revokedAt }) => revokedAt)).toHaveLength(50);
   expect(await bela.phone.app.databaseService.getUnavailableMessages(chat)).toEqual([]);
+});
+
+test('a deletion that could not be read is read soon', async () => {
+  silenceWarnings();
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await bela.opens(chat);
+  const message = await asha.sends(chat, 'hello');
+  await bela.sees(chat, 'hello');
+  const refusals = vi.fn(refuses(500));
+  bela.phone.setNetwork(refusals);
+  await asha.messages.deleteMessage(message, true);
+  await expect.poll(() => refusals.mock.calls.length).toBeGreaterThan(0);
+  bela.phone.setNetwork(online);
+  await bela.sees(chat, undefined);
+});
+
+test('what changes while a chat opens is shown as it is then', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const message = await asha.sends(chat, 'hello');
+  await insertRows(asha, chat, 1, 'text');
+  await syncs(bela, chat);
+  const unreadable = expect.any(String);
+  const answer = Promise.withResolvers<void>();
+  bela.phone.setNetwork(async (send) => {
+    const response = await send();
+    // Messages that could not be read are asked for once more.
+    if (response.url.includes('&id=in.')) await answer.promise;
+    return response;
+  });
+  const opening = bela.opens(chat);
+  await bela.sees(chat, 'hello', unreadable);
+  await asha.messages.deleteMessage(message, true);
+  await bela.sees(chat, undefined, unreadable);
+  answer.resolve();
+  await opening;
+  await bela.sees(chat, undefined, unreadable);
 });
 
 test('what comes for an account after it has signed out is stored nowhere', async () => {

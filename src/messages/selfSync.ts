@@ -38,15 +38,11 @@ export class SelfSync {
     }
   }
 
-  /** Takes over what the other devices have told. Never fails. */
+  /** Takes over what the other devices have told. Fails when the backend cannot be reached. */
   async pull(session: SessionSnapshot): Promise<void> {
     if (session.isDemo) return;
     void this.publish(session);
-    try {
-      await this.#turns.run(`pull ${session.userId}`, () => this.#pullAll(session));
-    } catch (error) {
-      console.warn('[SelfSync] pull failed:', (error as Error).message);
-    }
+    await this.#turns.run(`pull ${session.userId}`, () => this.#pullAll(session));
   }
 
   async #pullAll(session: SessionSnapshot): Promise<void> {
