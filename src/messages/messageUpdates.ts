@@ -1,6 +1,6 @@
 import type { MessageRecord, Reaction, ServerMessageRow } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/database';
-import { applyControl, applyEarlierControls } from './extensions/controls';
+import { applyControls } from './extensions/controls';
 import { type ControlPayload, isControlPayload } from './extensions/extensionPayload';
 import { applyReaction } from './messageContent';
 import { isDeleted } from './messageState';
@@ -21,6 +21,13 @@ interface Update {
   at: string;
 }
 
+/** A change that has just come, with the message that it changes. */
+interface Change {
+  target: MessageRecord;
+  /** What is to be applied to it now, in the order in which the server has taken it. */
+  updates: Update[];
+}
+
 /**
  * Somebody has reacted. All of this runs inside a transaction, so changes of one message come one
  * after another. Null when nothing changes, or not yet: then it waits for its message.
@@ -30,14 +37,10 @@ export async function applyIncomingReaction(
   origin: Origin,
   payload: ReactionPayload,
 ): Promise<MessageRecord | null> {
-  const target = await logUpdate(connection, origin, payload);
-  if (!target) return null;
-  const { sender_user_id: actorId, created_at: at } = origin;
-  const isOutdated = (await readUpdates(connection, target)).some(
-    (other) => other.payload.t === 'reaction' && other.actorId === actorId && other.at > at,
-  );
-  if (isOutdated) return null;
-  const reactions = applyReaction(target.reactions, actorId, payload.emoji);
+  const change = await logUpdate(connection, origin, payload);
+  if (!change) return null;
+  const { target, updates } = change;
+  const reactions = updates.reduce(react, target.reactions);
   await connection.run('UPDATE messages SET reactions_json = ? WHERE id = ?', [
     reactions.length > 0 ? JSON.stringify(reactions) : null,
     target.id,
@@ -51,16 +54,11 @@ export async function applyExtensionControl(
   origin: Origin,
   control: ControlPayload,
 ): Promise<MessageRecord | null> {
-  const target = await logUpdate(connection, origin, control);
-  const ext =
-    target &&
-    applyControl(target, {
-      control,
-      conversationId: origin.conversation_id,
-      actorId: origin.sender_user_id,
-      at: origin.created_at,
-    });
-  if (!ext) return null;
+  const change = await logUpdate(connection, origin, control);
+  if (!change) return null;
+  const { target, updates } = change;
+  const ext = finalizeExtensionMessage(target, updates);
+  if (!ext || ext === target.ext) return null;
   const json = JSON.stringify(ext);
   await connection.run('UPDATE messages SET ext_json = ? WHERE id = ?', [json, target.id]);
   return { ...target, ext };
@@ -76,49 +74,45 @@ export async function withEarlierUpdates(
   return {
     ...message,
     reactions: updates.reduce(react, message.reactions),
-    ext: message.ext && finalizeExtensionMessage(message, message.ext, updates),
+    ext: finalizeExtensionMessage(message, updates),
   };
 }
 
-function finalizeExtensionMessage(
-  message: MessageRecord,
-  ext: NonNullable<MessageRecord['ext']>,
-  updates: Update[],
-) {
+function finalizeExtensionMessage(message: MessageRecord, updates: Update[]) {
+  const { ext, conversationId } = message;
   const controls = updates.flatMap(({ payload, actorId, at }) =>
-    isControlPayload(payload)
-      ? [{ control: payload, conversationId: message.conversationId, actorId, at }]
-      : [],
+    isControlPayload(payload) ? [{ control: payload, conversationId, actorId, at }] : [],
   );
-  return applyEarlierControls({ ...message, ext }, controls);
+  return ext && applyControls({ ...message, ext }, controls);
 }
 
 const react = (reactions: Reaction[], { payload, actorId }: Update): Reaction[] =>
   payload.t === 'reaction' ? applyReaction(reactions, actorId, payload.emoji) : reactions;
 
 /**
- * Each change is noted once, however often it is read. Gives the message that it changes; null when
- * it had its effect before, or its message is not here or deleted.
+ * Each change is noted once, however often it is read. Null when it had its effect before, or its
+ * message is not here or deleted.
  */
 async function logUpdate(
   connection: Connection,
   origin: Origin,
-  payload: ReactionPayload | ControlPayload,
-): Promise<MessageRecord | null> {
-  const changes = await connection.run(
+  payload: Update['payload'],
+): Promise<Change | null> {
+  const { conversation_id: conversationId, sender_user_id: actorId, created_at: at } = origin;
+  const isNew = await connection.run(
     'INSERT OR IGNORE INTO message_updates VALUES (?, ?, ?, ?, ?, ?)',
-    [
-      origin.id,
-      payload.target,
-      origin.conversation_id,
-      origin.sender_user_id,
-      origin.created_at,
-      JSON.stringify(payload),
-    ],
+    [origin.id, payload.target, conversationId, actorId, at, JSON.stringify(payload)],
   );
-  const target = changes > 0 ? await readMessage(connection, payload.target) : null;
-  const isHere = target && !isDeleted(target) && target.conversationId === origin.conversation_id;
-  return isHere ? target : null;
+  const target = isNew ? await readMessage(connection, payload.target) : null;
+  if (!target || isDeleted(target) || target.conversationId !== conversationId) return null;
+
+  const later = await connection.first(
+    'SELECT 1 FROM message_updates WHERE target_id = ? AND conversation_id = ? AND at > ? LIMIT 1',
+    [target.id, conversationId, at],
+  );
+  // An own change is here before those of others that the server took first.
+  const updates = later ? await readUpdates(connection, target) : [{ payload, actorId, at }];
+  return { target, updates };
 }
 
 /** The oldest first. */

@@ -57,10 +57,17 @@ test('a message is the same in the end, whatever comes first', async () => {
     reaction('asha', 5, '👍'),
     reaction('chitra', 6, '🎉'),
     reaction('asha', 7, null),
+    reaction('bela', 8, '👍'),
+    reaction('dev', 9, '👍'),
   ]);
+  const reactions = [
+    { userId: 'chitra', emoji: '🎉' },
+    { userId: 'bela', emoji: '👍' },
+    { userId: 'dev', emoji: '👍' },
+  ];
   for (const result of results)
     expect(result).toMatchObject({
-      message: { content: 'three', reactions: [{ userId: 'chitra', emoji: '🎉' }] },
+      message: { content: 'three', reactions },
       edits: ['two', 'three'],
       first: 'one',
     });
@@ -81,4 +88,18 @@ test('a poll counts each last vote, also those that came before it', async () =>
     expect(message?.ext).toMatchObject({
       votes: { asha: { opts: [] }, chitra: { opts: ['o1abc'] } },
     });
+});
+
+test('of two outcomes of a payment the earlier one counts, whichever comes first', async () => {
+  const status = (sender: string, second: number, status: 'failed' | 'paid' | 'cancelled') =>
+    from(sender, second, { t: 'payment_status', target, status });
+  const card = { ...SAMPLES.request.card, to: undefined };
+  const results = await outcomes([
+    from('bela', 1, { t: 'payment', card }, target),
+    status('asha', 2, 'failed'),
+    status('asha', 3, 'paid'),
+    status('bela', 4, 'cancelled'),
+  ]);
+  for (const { message } of results)
+    expect(message?.ext).toMatchObject({ state: { status: 'paid', updatedBy: 'asha' } });
 });

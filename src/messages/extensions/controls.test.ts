@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessageExt, PollCard } from '@/core/storage/messageExt';
 import { SAMPLES } from '../payload.fixture';
-import { applyControl, applyEarlierControls, type ControlUpdate } from './controls';
+import { applyControl, applyControls, type ControlUpdate } from './controls';
 import { countRsvps } from './event';
 import { extensionContent } from './extensionContent';
 import { newOptionId, pollEnded, pollWinners, tallyPoll } from './poll';
@@ -33,7 +33,7 @@ const status = (actor: string, second: number, value: 'paid' | 'declined') =>
   sent(actor, second, { t: 'payment_status', target, status: value, verified: true });
 
 const votersAfter = (card: PollCard, ...updates: ControlUpdate[]) => {
-  const ext = applyEarlierControls(aPoll(card), updates);
+  const ext = applyControls(aPoll(card), updates);
   return ext.t === 'poll' ? tallyPoll(card, ext.votes) : null;
 };
 
@@ -94,7 +94,7 @@ test('a poll ends at its end, or never', () => {
 });
 
 test('guests change and take back their answer', () => {
-  const ext = applyEarlierControls(anEvent, [
+  const ext = applyControls(anEvent, [
     answer('bela', 1, 'going'),
     answer('asha', 1, 'going'),
     answer('chitra', 2, null),
@@ -108,11 +108,9 @@ test('guests change and take back their answer', () => {
   });
 });
 
-test('of two outcomes of a payment the earlier one stays, whatever came first', () => {
-  const ext = applyEarlierControls(aRequest, [
-    status('bela', 2, 'declined'),
-    status('asha', 1, 'paid'),
-  ]);
+test('the state of a payment that came with a backup stays', () => {
+  const restored = { ...aRequest, ext: applyControls(aRequest, [status('asha', 1, 'paid')]) };
+  const ext = applyControls(restored, [status('bela', 2, 'declined')]);
   expect(ext).toMatchObject({ state: { status: 'paid', verified: true, updatedBy: 'asha' } });
 });
 

@@ -27,15 +27,15 @@ export function applyControl(target: Target, update: ControlUpdate): MessageExt 
   return state && { ...ext, state };
 }
 
-/** For a new message: all that came before it, in the order in which it happened. */
-export function applyEarlierControls(
+/** The card after several updates, given in the order in which they happened. */
+export const applyControls = (
   target: Target & { ext: MessageExt },
   updates: ControlUpdate[],
-): MessageExt {
-  return [...updates]
-    .sort((first, second) => Number(first.at > second.at) - Number(first.at < second.at))
-    .reduce((ext, update) => applyControl({ ...target, ext }, update) ?? ext, target.ext);
-}
+): MessageExt =>
+  updates.reduce(
+    (ext, update) => applyControl({ ...target, ext }, update) ?? ext,
+    withoutUpdates(target.ext, updates),
+  );
 
 export function applyAttachmentUpdate(
   ext: MessageExt,
@@ -52,4 +52,13 @@ export function applyAttachmentUpdate(
     return rsvps && { ...ext, rsvps };
   }
   return null;
+}
+
+/**
+ * What has become of a payment depends on what came first, so there it begins anew. A state that
+ * none of the updates has brought came with a backup and stays.
+ */
+function withoutUpdates(ext: MessageExt, updates: ControlUpdate[]): MessageExt {
+  const isAmongThem = ext.t === 'payment' && updates.some(({ at }) => at === ext.state.updatedAt);
+  return isAmongThem ? { ...ext, state: { status: 'pending' } } : ext;
 }
