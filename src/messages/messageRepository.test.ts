@@ -186,6 +186,29 @@ test('who could not read a message gets it again, and nobody else', async () => 
   ]);
 });
 
+test('who may only react does not get a text in by calling it a reaction', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const group = await asha.startsGroup('News', bela);
+  await asha.phone.app.groupRepository.setPermissions(group, { onlyAdminsSend: true });
+  const { supabase, cryptoManager, keyDirectory } = bela.phone.app;
+  const [messageId, { deviceId }] = [crypto.randomUUID(), sessionOf(bela)];
+  const context = { conversationId: group, messageId, senderDeviceId: deviceId };
+  const recipients = await keyDirectory.getConversationRecipients(group);
+  const text = JSON.stringify({ t: 'text', body: 'buy this' });
+  await supabase
+    .from('messages')
+    .insert({
+      id: messageId,
+      conversation_id: group,
+      sender_device_id: deviceId,
+      sender_user_id: bela.id,
+      ciphertext: await cryptoManager.encryptMessage(bela.id, text, context, recipients),
+      message_type: 'reaction',
+    })
+    .throwOnError();
+  expect(await textsOf(asha, group)).toEqual([]);
+});
+
 test('more deletions than fit in a page reach a phone that was away', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

@@ -10,7 +10,7 @@ import type { ServerMessageRow } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/database';
 import { decryptFailureText } from './decryptFailureText';
 import { readDeviceKeys } from './deviceKeys';
-import { parsePayload } from './payload';
+import { parsePayload, serverTypeFor } from './payload';
 import type { ReceivedRow } from './receivedRows';
 
 /**
@@ -54,7 +54,9 @@ async function read(
       { retry },
     );
     const payload = parsePayload(text);
-    if (!payload) throw new DecryptionError('Unreadable payload');
+    // By the type of the row, the server has judged whether the sender may write this.
+    if (!payload || serverTypeFor(payload) !== row.message_type)
+      throw new DecryptionError('Unreadable payload');
     return { row, payload };
   } catch (error) {
     if (error instanceof ControlMessageHandled) return { row };
