@@ -40,8 +40,11 @@ test.each([
   ['received, wanted, large', LIMIT + 1, {}, true, 0],
   ['a video', 1, { type: 'video', isOwn: true }, true, 0],
 ] as const)('downloads by itself or not: %s', async (_, size, props, autoDownloadPhotos, times) => {
+  vi.useFakeTimers();
   useChatPrefsStore.setState({ autoDownloadPhotos });
   await show(size, props);
+  await act(() => vi.runAllTimersAsync());
+  vi.useRealTimers();
   expect(download).toHaveBeenCalledTimes(times);
 });
 

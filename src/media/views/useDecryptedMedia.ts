@@ -15,6 +15,9 @@ interface DecryptedMedia {
   load(): Promise<string | null>;
 }
 
+/** What flies past while the person scrolls need not be downloaded. */
+const AUTO_LOAD_AFTER_MS = 200;
+
 /** The file of one attachment. With `autoLoad` the first download begins by itself. */
 export function useDecryptedMedia(
   media: NonNullable<MessageRecord['media']>,
@@ -44,7 +47,9 @@ export function useDecryptedMedia(
   const isWanted = autoLoad && !uri && !error && progress === null;
   // biome-ignore lint/correctness/useExhaustiveDependencies: `load` is new with every drawing
   useEffect(() => {
-    if (isWanted) load();
+    if (!isWanted) return;
+    const start = setTimeout(load, AUTO_LOAD_AFTER_MS);
+    return () => clearTimeout(start);
   }, [isWanted]);
 
   return { uri, progress, error, load };
