@@ -31,7 +31,9 @@ test('people see each other come and go, on whichever device', async () => {
 
   appearsOn(asha.phone);
   appearsOn(tablet);
-  await expect.poll(() => changes).toEqual([true]);
+  const topic = () => bela.phone.app.supabase.getChannels()[0];
+  await expect.poll(() => Object.keys(topic()?.presenceState() ?? {})).toHaveLength(2);
+  expect(changes).toEqual([true]);
   asha.phone.setInForeground(false);
   await expect.poll(() => asha.phone.app.supabase.getChannels()).toEqual([]);
   tablet.setInForeground(false);
