@@ -129,6 +129,14 @@ export class Visitor {
     await this.presses('Send');
   }
 
+  /** Sends a file by one of the ways that the sheet for attachments offers. */
+  async attaches(way: string, name: string, mimeType: string, buffer: Buffer) {
+    await this.presses('Attach');
+    const chooser = this.page.waitForEvent('filechooser');
+    await this.presses(way);
+    await (await chooser).setFiles({ name, mimeType, buffer });
+  }
+
   /** Chooses what to do with the message that holds this text. */
   async chooses(action: string, text: string) {
     await this.sees(text);

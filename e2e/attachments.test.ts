@@ -1,0 +1,143 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { desktop, visitor } from './visitor.ts';
+
+type Visitor = Awaited<ReturnType<typeof visitor>>;
+
+test('photos, videos, documents and voice notes go both ways', async () => {
+  const [asha, bela] = await twoInAChat();
+  const photo = await asha.page.screenshot({ type: 'jpeg' });
+  await asha.attaches('Gallery', 'beach.jpg', 'image/jpeg', photo);
+  await bela.presses('Open photo');
+  await bela.sees('Decrypted on this device');
+  const saved = bela.page.waitForEvent('download');
+  await bela.presses('Share');
+  expect((await saved).suggestedFilename()).toBe('beach.jpg');
+  await bela.presses('Back');
+
+  // A computer has no camera app: Halu brings its own.
+  await bela.presses('Camera');
+  await bela.presses('Video');
+  await bela.sees('0:01');
+  await bela.presses('Done');
+  await asha.presses('Play video');
+  await asha.page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0.2);
+  await asha.presses('Back');
+
+  await asha.attaches('Document', 'Rent.final.pdf', 'application/pdf', Buffer.from('%PDF-1.4'));
+  const opened = bela.page.waitForEvent('download');
+  await bela.presses('Open document Rent.final.pdf');
+  expect((await opened).suggestedFilename()).toBe('Rent.final.pdf');
+
+  await speaks(bela, 1200);
+  await asha.presses('Playback speed 1×');
+  await asha.presses('Play voice message');
+  await asha.sees('Pause voice message');
+  await asha.sees('Playback speed 1.5×');
+  await asha.sees('Play voice message');
+});
+
+test('a recording is held, locked and thrown away by finger, mouse and keyboard', async () => {
+  const [asha, bela] = await twoInAChat();
+  await allowsMicrophone(asha);
+
+  const finger = await fingerOn(asha, 'Record voice message');
+  await finger.presses();
+  await asha.sees('Slide to cancel');
+  // So long a press opens menus elsewhere.
+  await sleep(900);
+  await finger.slides(-120, 0);
+  await asha.sees('Attach');
+
+  await finger.presses();
+  await asha.sees('Slide to cancel');
+  await finger.slides(0, -90);
+  await asha.sees('Send voice message');
+  await sleep(700);
+  await asha.presses('Send voice message');
+  await bela.sees('Play voice message');
+
+  await allowsMicrophone(bela);
+  const { keyboard } = bela.page;
+  await bela.page.getByLabel('Record voice message').focus();
+  await keyboard.down(' ');
+  await bela.sees('Slide to cancel');
+  await sleep(900);
+  await keyboard.up(' ');
+  // The first recording was thrown away.
+  await expect.poll(() => asha.page.getByLabel('Play voice message').count()).toBe(2);
+});
+
+test('what could not be uploaded is sent again', async () => {
+  const [asha, bela] = await twoInAChat();
+  const photo = await asha.page.screenshot({ type: 'jpeg' });
+  await asha.page.context().setOffline(true);
+  await asha.attaches('Gallery', 'beach.jpg', 'image/jpeg', photo);
+  await asha.sees('Upload failed');
+  await asha.page.context().setOffline(false);
+  await asha.presses('Retry');
+  await bela.sees('Open photo');
+  asha.errors.length = 0;
+});
+
+test('a link from outside cannot make Halu show anything', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const asked: string[] = [];
+  asha.page.context().on('request', (request) => asked.push(request.url()));
+  await asha.opensHalu('/media-viewer?type=image&uri=https%3A%2F%2Felsewhere.test%2Fphoto.jpg');
+  await asha.sees('Nothing to show');
+  expect(asked.filter((url) => /^https?:\/\/elsewhere/.test(url))).toEqual([]);
+  await asha.presses('Back');
+  await asha.sees('No chats yet');
+});
+
+/** One on a phone, the other at a computer. */
+async function twoInAChat(): Promise<[Visitor, Visitor]> {
+  const [asha, bela] = await Promise.all([visitor('asha'), visitor('bela', desktop)]);
+  await Promise.all([asha.signsUp(), bela.signsUp()]);
+  await asha.findsAndOpens(bela);
+  await asha.writes('Look!');
+  await bela.sees('asha, open profile');
+  return [asha, bela];
+}
+
+/** The first press only asks for the microphone. */
+async function allowsMicrophone(somebody: Visitor) {
+  await somebody.presses('Record voice message');
+  await somebody.sees('Record voice message');
+}
+
+async function speaks(somebody: Visitor, ms: number) {
+  await allowsMicrophone(somebody);
+  await somebody.page.getByLabel('Record voice message').hover();
+  await somebody.page.mouse.down();
+  await somebody.sees('Slide to cancel');
+  await sleep(ms);
+  await somebody.page.mouse.up();
+}
+
+async function fingerOn({ page }: Visitor, label: string) {
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, y = 0) =>
+    session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: x === undefined ? [] : [{ x, y }],
+    });
+  const middle = async () => {
+    const box = await page.getByLabel(label).boundingBox();
+    if (!box) throw new Error(`There is no ${label}`);
+    return [box.x + box.width / 2, box.y + box.height / 2] as const;
+  };
+  let [x, y] = await middle();
+  return {
+    async presses() {
+      [x, y] = await middle();
+      await touch('touchStart', x, y);
+    },
+    async slides(dx: number, dy: number) {
+      for (const share of [0.3, 0.6, 1]) await touch('touchMove', x + dx * share, y + dy * share);
+      await touch('touchEnd');
+    },
+  };
+}
