@@ -4,7 +4,6 @@ import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { keyDirectory } from '@/core/crypto/keyDirectory';
 import type { RecipientDevice } from '@/core/crypto/messageEnvelope';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
-import { readDeviceKeys } from './deviceKeys';
 import { type MessagePayload, serverTypeFor } from './payload';
 
 interface Draft {
@@ -65,6 +64,6 @@ async function insert(row: Omit<ServerMessageRow, 'created_at' | 'deleted_at'>):
 }
 
 async function devicesOf(userId: string, devices: RecipientDevice[]): Promise<RecipientDevice[]> {
-  const keys = await readDeviceKeys(devices.map(({ deviceId }) => deviceId));
+  const keys = await keyDirectory.getKeys(devices.map(({ deviceId }) => deviceId));
   return devices.filter(({ deviceId }) => keys.get(deviceId)?.userId === userId);
 }

@@ -5,11 +5,11 @@ import {
   DecryptionError,
   NotAddressedToDeviceError,
 } from '@/core/crypto/decryptionErrors';
+import { keyDirectory } from '@/core/crypto/keyDirectory';
 import type { DeviceKey } from '@/core/storage/deviceKey';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/database';
 import { decryptFailureText } from './decryptFailureText';
-import { readDeviceKeys } from './deviceKeys';
 import { parsePayload, serverTypeFor } from './payload';
 import type { ReceivedRow } from './receivedRows';
 
@@ -24,7 +24,7 @@ export async function readRows(
 ): Promise<ReceivedRow[]> {
   const known = await readKnown(connection, rows);
   const isNew = (row: ServerMessageRow) => !row.deleted_at && known.get(row.id) !== 'read';
-  const keys = await readDeviceKeys(rows.filter(isNew).map((row) => row.sender_device_id));
+  const keys = await keyDirectory.getKeys(rows.filter(isNew).map((row) => row.sender_device_id));
   const received: ReceivedRow[] = [];
   // In order: the keys of later messages follow from those of the earlier ones.
   for (const row of rows)

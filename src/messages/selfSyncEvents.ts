@@ -2,9 +2,9 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { generateUUID, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { DecryptionError, NotAddressedToDeviceError } from '@/core/crypto/decryptionErrors';
+import { keyDirectory } from '@/core/crypto/keyDirectory';
 import type { RecipientDevice } from '@/core/crypto/messageEnvelope';
 import type { DeviceKey } from '@/core/storage/deviceKey';
-import { readDeviceKeys } from './deviceKeys';
 import { parseSelfSyncPayload, type SelfSyncPayload } from './selfSyncPayload';
 
 /** What the devices of one person tell each other, as the backend keeps it: sealed. */
@@ -28,7 +28,7 @@ export async function otherDevices({
     .is('revoked_at', null)
     .neq('id', deviceId)
     .throwOnError();
-  const keys = await readDeviceKeys(data.map(({ id }) => id));
+  const keys = await keyDirectory.getKeys(data.map(({ id }) => id));
   return [...keys.values()].filter((key) => key.userId === userId);
 }
 
@@ -66,7 +66,7 @@ export async function readEvents(
   session: SessionSnapshot,
   events: SelfSyncEvent[],
 ): Promise<SelfSyncPayload[]> {
-  const keys = await readDeviceKeys(events.map((event) => event.sender_device_id));
+  const keys = await keyDirectory.getKeys(events.map((event) => event.sender_device_id));
   const payloads: SelfSyncPayload[] = [];
   for (const event of events) {
     const sender = keys.get(event.sender_device_id);

@@ -1,6 +1,5 @@
 import { create } from 'zustand';
 import { friendlyError, isSupabaseConfigured, supabase } from '@/core/backend';
-import { keyDirectory } from '@/core/crypto/keyDirectory';
 import { sessionService } from '@/core/crypto/sessionService';
 import { databaseService } from '@/core/storage/databaseService';
 import { onlyTab } from '@/core/tabStore';
@@ -197,7 +196,6 @@ async function enter({ user, deviceId }: AuthResult, before: AuthUser | null): P
   // Nobody is signed in by this, or the account has changed since it began.
   if (!user || !deviceId || useAuthStore.getState().user !== before) return;
   databaseService.open(user.id);
-  if (user.id !== before?.id) keyDirectory.reset();
   void sessionService.start(user.id, deviceId);
   useAuthStore.setState({ user, deviceId, isAuthenticated: true, isDemo: false });
   if (user.id !== before?.id) void followAccountTheme(user.id);
@@ -227,7 +225,6 @@ async function signOut(): Promise<void> {
   sessionService.stop();
   void databaseService.close();
   await clearAccountData();
-  keyDirectory.reset();
   setThemeSync(null);
   useAuthStore.setState(SIGNED_OUT);
 }

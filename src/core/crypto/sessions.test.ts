@@ -112,27 +112,36 @@ test('a phone that has lost its session store gets the next message again', asyn
   expect((await read(bela.phone, chat)).at(-1)).toBe('four');
 });
 
-test('a device whose key has changed gets nothing', async () => {
-  const [asha, bela] = [await person('asha'), await person('bela')];
+test.each([
+  ['key', 'identity_public_key', () => 'A'.repeat(43)],
+  ['owner', 'user_id', ({ id }: Person) => id],
+])('a device that has another %s than before gets nothing', async (_, column, other) => {
+  const [asha, bela, eve] = [await person('asha'), await person('bela'), await person('eve')];
   await isReachable(bela.phone);
-  const chat = await chatBetween(asha, bela);
-  await send(asha.phone, chat, 'hello');
+  await send(asha.phone, await chatBetween(asha, bela), 'hello');
+  const { deviceId } = sessionOf(bela.phone);
+  const known = async () => (await asha.phone.app.keyDirectory.getKeys([deviceId])).get(deviceId);
+  const before = await known();
 
   const database = new Database((await askService('backend')).databaseUrl);
-  const { deviceId } = sessionOf(bela.phone);
-  const otherKey = 'A'.repeat(43);
   await database.asOwner((query) =>
-    query('update public.devices set identity_public_key = $2 where id = $1', [deviceId, otherKey]),
+    query(`update public.devices set ${column} = $2 where id = $1`, [deviceId, other(eve)]),
   );
   await database.close();
+  const chat = await chatBetween(asha, column === 'user_id' ? eve : bela);
   for (let times = 0; times < 2; times++) {
     await expect(send(asha.phone, chat, 'secret')).rejects.toThrow(
       `Identity key for device ${deviceId} changed unexpectedly`,
     );
     await asha.restarts();
   }
-  const known = await asha.phone.app.keyDirectory.getKeys([deviceId]);
-  expect(known.get(deviceId)?.publicKey).not.toBe(otherKey);
+  expect(await known()).toMatchObject({ publicKey: before?.publicKey, userId: bela.id });
+
+  // Nor does it where the known keys cannot be read.
+  await asha.phone.app.databaseService.withConnection((connection) =>
+    connection.execute('ALTER TABLE device_keys RENAME TO damaged'),
+  );
+  await expect(send(asha.phone, chat, 'secret')).rejects.toThrow('no such table');
 });
 
 test('both sides work out the same safety number', async () => {

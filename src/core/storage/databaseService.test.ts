@@ -5,6 +5,7 @@ import { noticeServerTime } from '@/core/serverClock';
 import { openDatabase } from '@/platform/database';
 import type { ConversationRecord } from './conversationRecord';
 import { DatabaseService } from './databaseService';
+import { getDeviceKeys, saveDeviceKeys } from './deviceKey';
 import type { MessageRecord } from './messageRecord';
 
 let accounts = 0;
@@ -233,12 +234,13 @@ test('a database from before the later columns and the index keeps its messages'
 test('the first key of a device stays, and so does its revocation', async () => {
   const { service } = newAccount();
   const key = { deviceId: 'tablet', userId: 'bela', publicKey: 'first', revokedAt: null };
-  await service.saveDeviceKeys([key]);
-  await service.saveDeviceKeys([{ ...key, userId: 'eve', publicKey: 'other', revokedAt: '2026' }]);
-  await service.saveDeviceKeys([key, { ...key, deviceId: 'phone' }]);
-  expect(await service.getDeviceKeys(['tablet', 'unknown'])).toEqual([
-    { ...key, revokedAt: '2026' },
-  ]);
+  const database = await service.db();
+  await saveDeviceKeys(database, [key]);
+  await saveDeviceKeys(database, [{ ...key, userId: 'eve', publicKey: 'new', revokedAt: '2026' }]);
+  await saveDeviceKeys(database, [key, { ...key, deviceId: 'phone' }]);
+  expect(await getDeviceKeys(database, ['tablet', 'unknown'])).toEqual(
+    new Map([['tablet', { ...key, revokedAt: '2026' }]]),
+  );
 });
 
 test('a list of conversations that cannot be stored leaves the cache as it was', async () => {

@@ -3,7 +3,6 @@ import type { Connection, Value } from '@/platform/database';
 import { type AccountDatabase, openAccountDatabase } from './accountDatabase';
 import type { CallLogEntry } from './callLogEntry';
 import type { ConversationRecord } from './conversationRecord';
-import type { DeviceKey } from './deviceKey';
 import { clearKnownHistory } from './knownHistory';
 import type { MessageExt } from './messageExt';
 import type { MessageRecord, MessageStatus, MessageType, Reaction } from './messageRecord';
@@ -293,30 +292,6 @@ export class DatabaseService {
       );
       return rows.map(({ json }) => JSON.parse(json));
     });
-  }
-
-  async getDeviceKeys(deviceIds: string[]): Promise<DeviceKey[]> {
-    if (deviceIds.length === 0) return [];
-    return this.safe('getDeviceKeys', [], (database) =>
-      database.all<DeviceKey>(
-        `SELECT device_id AS deviceId, user_id AS userId, public_key AS publicKey,
-          revoked_at AS revokedAt
-        FROM device_keys WHERE device_id IN (SELECT value FROM json_each(?))`,
-        [JSON.stringify(deviceIds)],
-      ),
-    );
-  }
-
-  /** The first key seen for a device stays; all that can be added is that it was revoked. */
-  saveDeviceKeys(keys: DeviceKey[]): Promise<void> {
-    return this.#transaction('saveDeviceKeys', undefined, (connection) =>
-      connection.runMany(
-        `INSERT INTO device_keys (device_id, user_id, public_key, revoked_at) VALUES (?, ?, ?, ?)
-        ON CONFLICT (device_id) DO UPDATE SET revoked_at = excluded.revoked_at
-        WHERE excluded.revoked_at IS NOT NULL`,
-        keys.map((key) => [key.deviceId, key.userId, key.publicKey, key.revokedAt ?? null]),
-      ),
-    );
   }
 
   getVerifiedSafetyNumber(userId: string): Promise<string | null> {

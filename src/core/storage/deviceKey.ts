@@ -1,3 +1,5 @@
+import type { Connection } from '@/platform/database';
+
 /** The identity key by which this device knows another one. */
 export interface DeviceKey {
   deviceId: string;
@@ -5,3 +7,26 @@ export interface DeviceKey {
   publicKey: string;
   revokedAt?: string | null;
 }
+
+/** Of those devices that are known, by device id. */
+export async function getDeviceKeys(
+  connection: Connection,
+  deviceIds: string[],
+): Promise<Map<string, DeviceKey>> {
+  const keys = await connection.all<DeviceKey>(
+    `SELECT device_id AS deviceId, user_id AS userId, public_key AS publicKey,
+      revoked_at AS revokedAt
+    FROM device_keys WHERE device_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(deviceIds)],
+  );
+  return new Map(keys.map((key) => [key.deviceId, key]));
+}
+
+/** The first key seen for a device stays; all that can be added is that it was revoked. */
+export const saveDeviceKeys = (connection: Connection, keys: DeviceKey[]): Promise<void> =>
+  connection.runMany(
+    `INSERT INTO device_keys (device_id, user_id, public_key, revoked_at) VALUES (?, ?, ?, ?)
+    ON CONFLICT (device_id) DO UPDATE SET revoked_at = excluded.revoked_at
+    WHERE excluded.revoked_at IS NOT NULL`,
+    keys.map((key) => [key.deviceId, key.userId, key.publicKey, key.revokedAt ?? null]),
+  );
