@@ -95,4 +95,25 @@ test('a forwarded file stays when the original is deleted, and goes with its las
   await runJob(backend, 'files without an attachment');
   const stored = () => sql('select from storage.objects where name = $1', [media_id]);
   await expect.poll(stored).toEqual([]);
+  await sql(`update public.dropped_files set dropped_at = now() - interval '1 day'`);
+  await runJob(backend, 'removed files');
+  expect(await sql('select from public.dropped_files')).toEqual([]);
+});
+
+test('a file that was never sent is given up after 30 days', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const [sent, forgotten] = [
+    await upload(asha, chat, 'sent'),
+    await upload(asha, chat, 'forgotten'),
+  ];
+  await asha.writes(chat, { media_id: sent });
+  const daysPass = (days: number) =>
+    sql('update public.media set created_at = created_at - $1::interval', [`${days} days`]);
+  await daysPass(29);
+  await runJob(backend, 'attachments that were never sent');
+  expect(await download(bela, forgotten)).toBe('forgotten');
+  await daysPass(1);
+  await runJob(backend, 'attachments that were never sent');
+  expect([await download(bela, sent), await download(bela, forgotten)]).toEqual(['sent', 404]);
 });

@@ -29,11 +29,27 @@ begin
   else
     delete from auth.sessions where id = old.session_id and user_id = old.user_id;
     delete from public.push_tokens where device_id = old.id;
+    delete from public.one_time_prekeys where device_id = old.id;
   end if;
   return new;
 end $$;
 create trigger keep_device before insert or update on public.devices
   for each row execute function public.keep_device();
+
+-- Whoever writes to a person encrypts for each of their devices. So there are ten at most: one more
+-- logs out the one that was away for longest.
+create function public.limit_devices() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.devices set revoked_at = now() where id in (
+    select id from public.devices
+    where user_id = new.user_id and revoked_at is null
+    order by id = new.id desc, last_seen_at desc offset 10
+  );
+  return null;
+end $$;
+create trigger limit_devices after insert on public.devices
+  for each row execute function public.limit_devices();
 
 -- The asking person's devices that may still send and receive.
 create function public.my_device_ids() returns setof uuid
@@ -56,12 +72,13 @@ create table public.device_keys (
 );
 alter table public.device_keys enable row level security;
 
--- Claimed ones stay for a while: an upload that is repeated must not bring them back.
+-- Claimed ones stay for 30 days: an upload that is repeated must not bring them back.
 create table public.one_time_prekeys (
   device_id uuid not null references public.devices on delete cascade,
   id integer not null check (id >= 0),
   public_key text not null check (public_key ~ '^[A-Za-z0-9_-]{43}$'),
   claimed_at timestamptz,
+  claimed_by uuid,
   primary key (device_id, id)
 );
 create index one_time_prekeys_unclaimed on public.one_time_prekeys (device_id, id)
@@ -115,6 +132,8 @@ begin
     where device_id = p_device_id;
     if not found then raise exception 'Publish the signing key first.'; end if;
   end if;
+  delete from public.one_time_prekeys
+  where device_id = p_device_id and claimed_at < now() - interval '30 days';
   insert into public.one_time_prekeys (device_id, id, public_key)
   select p_device_id, id, public_key
   from jsonb_to_recordset(p_one_time_prekeys) as key (id integer, public_key text)
@@ -134,7 +153,8 @@ end $$;
 grant execute on function public.get_prekey_status to authenticated;
 
 -- Everything needed to open a session with each of these devices. A one-time prekey goes to one
--- caller only, however many ask at once; a device that has run out is opened without.
+-- caller only, however many ask at once; a device that has run out is opened without. So that nobody
+-- uses them up, a person gets no more than ten of the same device in a day.
 create function public.claim_prekey_bundle(p_device_ids uuid[])
 returns table (
   device_id uuid, user_id uuid, identity_public_key text,
@@ -144,13 +164,15 @@ returns table (
 )
 language plpgsql security definer set search_path = '' as $$
 #variable_conflict use_column
+declare
+  me uuid := public.my_id();
 begin
-  if public.my_id() is null then
-    raise exception 'Not signed in' using errcode = '42501';
-  end if;
+  if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
   if cardinality(p_device_ids) > 200 then
     raise exception 'At most 200 devices can be asked for at once.';
   end if;
+  -- Questions of one person take turns.
+  perform from public.profiles where id = me for no key update;
   return query
   with reachable as (
     select device.id, device.user_id, device.identity_public_key, key.*
@@ -163,8 +185,13 @@ begin
       where device_id = reachable.device_id and claimed_at is null
       order by id limit 1 for update skip locked
     ) prekey
+    where 10 > (
+      select count(*) from public.one_time_prekeys earlier
+      where earlier.device_id = reachable.device_id and earlier.claimed_by = me
+        and earlier.claimed_at > now() - interval '1 day'
+    )
   ), claimed as (
-    update public.one_time_prekeys prekey set claimed_at = now() from free
+    update public.one_time_prekeys prekey set claimed_at = now(), claimed_by = me from free
     where prekey.device_id = free.device_id and prekey.id = free.id
     returning prekey.*
   )

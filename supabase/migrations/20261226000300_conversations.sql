@@ -38,6 +38,8 @@ create table public.conversation_members (
   conversation_id uuid not null references public.conversations on delete cascade,
   user_id uuid not null references public.profiles on delete cascade,
   role text not null default 'member' check (role in ('owner', 'admin', 'member')),
+  -- Whether they have opened the chat themselves or written there: anybody can open one with them.
+  has_taken_part boolean not null default false,
   joined_at timestamptz not null,
   -- Who left keeps the row, and gets it back on joining again.
   left_at timestamptz,
@@ -189,6 +191,8 @@ begin
   else
     perform public.add_members(conversation, pair);
   end if;
+  update public.conversation_members set has_taken_part = true
+  where conversation_id = conversation and user_id = me and not has_taken_part;
   return conversation;
 end $$;
 grant execute on function public.create_direct_conversation to authenticated;

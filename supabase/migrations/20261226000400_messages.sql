@@ -6,7 +6,8 @@ create table public.messages (
   conversation_id uuid not null references public.conversations on delete cascade,
   sender_device_id uuid not null,
   sender_user_id uuid not null references public.profiles on delete cascade,
-  ciphertext text not null,
+  -- Enough for ten devices each of 256 people. Members load 50 at once.
+  ciphertext text not null check (octet_length(ciphertext) <= 1000000),
   message_type text not null
     check (message_type in ('text', 'media', 'reaction', 'system', 'control')),
   media_id uuid,
@@ -48,18 +49,22 @@ create policy "people send from their own devices" on public.messages for insert
     and sender_device_id in (select public.my_device_ids())
   );
 
--- The devices that a message to this conversation is encrypted for.
-create function public.get_conversation_devices(p_conversation_id uuid)
-returns table (device_id uuid, user_id uuid, identity_public_key text)
+-- The devices that a message to this conversation is encrypted for. One value instead of rows, of
+-- which the service would hand out only the first thousand: the others could not read the message.
+create function public.get_conversation_devices(p_conversation_id uuid) returns json
 language plpgsql stable security definer set search_path = '' as $$
 begin
   perform public.require_member(p_conversation_id);
-  return query
-  select device.id, device.user_id, device.identity_public_key
-  from public.conversation_members member
-  join public.devices device on device.user_id = member.user_id
-  where member.conversation_id = p_conversation_id and member.left_at is null
-    and device.revoked_at is null;
+  return (
+    select json_agg(json_build_object(
+      'device_id', device.id, 'user_id', device.user_id,
+      'identity_public_key', device.identity_public_key
+    ))
+    from public.conversation_members member
+    join public.devices device on device.user_id = member.user_id
+    where member.conversation_id = p_conversation_id and member.left_at is null
+      and device.revoked_at is null
+  );
 end $$;
 grant execute on function public.get_conversation_devices to authenticated;
 
@@ -106,6 +111,12 @@ begin
   refusal := public.refusal_to_write(new.conversation_id, new.message_type);
   if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
   if new.expires_at <= new.created_at then raise exception 'This message has expired.'; end if;
+  -- Other kinds are also sent by devices on their own.
+  if new.message_type in ('text', 'media') then
+    update public.conversation_members set has_taken_part = true
+    where conversation_id = new.conversation_id and user_id = new.sender_user_id
+      and not has_taken_part;
+  end if;
   return new;
 end $$;
 create trigger receive_message before insert on public.messages
@@ -137,18 +148,11 @@ end $$;
 create trigger announce_message after insert on public.messages
   for each row execute function public.announce_message();
 
--- All deletions take turns here, because devices ask for "everything deleted since" in all their
--- chats at once: times rise across conversations, and no two are the same.
-create table public.latest_deletion (at timestamptz not null);
-alter table public.latest_deletion enable row level security;
-insert into public.latest_deletion values (now());
-
 -- The row stays for a while, without its content, to tell the devices that are away.
 create function public.delete_message(p_message_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   message public.messages;
-  moment timestamptz;
 begin
   select * into message from public.messages
   where id = p_message_id and sender_user_id = public.my_id() for update;
@@ -160,7 +164,7 @@ begin
     raise exception 'Messages can only be deleted for everyone within 48 hours of sending.';
   end if;
 
-  delete from public.media where id = message.media_id and user_id = message.sender_user_id;
+  delete from public.media where message_id = message.id;
   perform public.announce(
     array['conversation:' || message.conversation_id], 'message.deleted',
     jsonb_build_object('id', message.id)
@@ -169,11 +173,10 @@ begin
     public.member_topics(message.conversation_id), 'inbox.deleted',
     jsonb_build_object('conversation_id', message.conversation_id, 'message_id', message.id)
   );
-  -- Last, because others wait from here on.
-  update public.latest_deletion
-  set at = greatest(clock_timestamp(), at + interval '1 microsecond') where true
-  returning at into moment;
-  update public.messages set deleted_at = moment, ciphertext = '', media_id = null
+  -- Devices ask for "everything deleted since" in all their chats at once, so what can be read later
+  -- needs a later time: all deletions take turns here. Last, because others wait from now on.
+  perform pg_advisory_xact_lock(hashtext('deletions'));
+  update public.messages set deleted_at = clock_timestamp(), ciphertext = '', media_id = null
   where id = message.id;
 end $$;
 grant execute on function public.delete_message to authenticated;
@@ -220,11 +223,7 @@ create policy "members tell that they are typing" on realtime.messages for inser
   );
 
 select cron.schedule('expired messages', '*/5 * * * *', $$
-  with expired as (
-    delete from public.messages where expires_at <= now() returning media_id, sender_user_id
-  )
-  delete from public.media using expired
-  where media.id = expired.media_id and media.user_id = expired.sender_user_id
+  delete from public.messages where expires_at <= now()
 $$);
 -- By then every device that is still in use has heard of the deletion.
 select cron.schedule('deleted messages', '0 3 * * *', $$

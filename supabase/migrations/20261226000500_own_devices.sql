@@ -85,11 +85,14 @@ create policy "own devices write" on public.self_sync_events for insert to authe
   with check (sender_device_id in (select public.my_device_ids()));
 
 -- Devices read on from the latest event that they know, so the events of a person take turns: one
--- that can be read later has a later time.
+-- that can be read later has a later time. A device that was away for longer than they are kept begins
+-- anew with what it is told next.
 create function public.receive_self_sync_event() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform from public.profiles where id = new.user_id for no key update;
+  delete from public.self_sync_events
+  where user_id = new.user_id and created_at < now() - interval '90 days';
   select greatest(clock_timestamp(), max(created_at) + interval '1 microsecond')
   into new.created_at from public.self_sync_events where user_id = new.user_id;
   perform public.announce(array['user:' || new.user_id], 'self.sync', '{}');
@@ -97,14 +100,3 @@ begin
 end $$;
 create trigger receive_self_sync_event before insert on public.self_sync_events
   for each row execute function public.receive_self_sync_event();
-
--- A device that was away for longer begins anew with what it is told next.
-select cron.schedule('old self-sync events', '10 3 * * *', $$
-  delete from public.self_sync_events where created_at < now() - interval '90 days'
-$$);
--- Claimed ones have stayed long enough to refuse an upload that is repeated.
-select cron.schedule('used prekeys', '20 3 * * *', $$
-  delete from public.one_time_prekeys using public.devices device
-  where device_id = device.id
-    and (claimed_at < now() - interval '30 days' or device.revoked_at is not null)
-$$);

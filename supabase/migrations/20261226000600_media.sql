@@ -13,9 +13,13 @@ create table public.media (
   file text not null,
   size integer not null,
   created_at timestamptz not null default now(),
-  arrived_at timestamptz
+  arrived_at timestamptz,
+  -- The message that it was sent with, and goes with.
+  message_id uuid references public.messages on delete cascade
 );
 create index media_file on public.media (file);
+create index media_message_id on public.media (message_id);
+create index media_not_sent on public.media (created_at) where message_id is null;
 create index media_conversation_id on public.media (conversation_id);
 create index media_user_id on public.media (user_id);
 alter table public.media enable row level security;
@@ -94,17 +98,52 @@ begin
 end $$;
 grant execute on function public.forward_media to authenticated;
 
-select cron.schedule('uploads that were given up', '0 * * * *', $$
-  delete from public.media where arrived_at is null and created_at < now() - interval '1 day'
+create function public.send_media() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.media set message_id = new.id
+  where id = new.media_id and user_id = new.sender_user_id and message_id is null;
+  return null;
+end $$;
+create trigger send_media after insert on public.messages
+  for each row when (new.media_id is not null) execute function public.send_media();
+
+-- Until then a message that has failed can be sent again.
+select cron.schedule('attachments that were never sent', '0 * * * *', $$
+  delete from public.media where message_id is null and created_at < now() - interval '30 days'
 $$);
+
+-- Files of which an attachment has gone. Only the storage can remove them, through a function.
+create table public.dropped_files (
+  file text not null,
+  dropped_at timestamptz not null default now()
+);
+alter table public.dropped_files enable row level security;
+
+create function public.drop_file() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.dropped_files values (old.file);
+  return null;
+end $$;
+create trigger drop_file after delete on public.media
+  for each row execute function public.drop_file();
+
 select cron.schedule('files without an attachment', '*/10 * * * *', $$
   select public.invoke_function(
     'remove-files', jsonb_build_object('bucket', 'halu-media', 'names', jsonb_agg(name))
   )
   from (
-    select name from storage.objects
-    where bucket_id = 'halu-media' and not exists (select from public.media where file = name)
+    select name from public.dropped_files join storage.objects on name = file
+    where bucket_id = 'halu-media' and not exists (select from public.media where media.file = name)
     limit 1000
   ) unused
   having count(*) > 0
+$$);
+-- A day later, because a file can arrive after its attachment has gone.
+select cron.schedule('removed files', '20 3 * * *', $$
+  delete from public.dropped_files dropped where dropped_at < now() - interval '1 day' and (
+    exists (select from public.media where media.file = dropped.file)
+    or not exists (select from storage.objects where bucket_id = 'halu-media' and name = dropped.file)
+  )
 $$);

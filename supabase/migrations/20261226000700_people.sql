@@ -29,15 +29,18 @@ begin
 end $$;
 grant execute on function public.search_profiles to authenticated;
 
--- Whether the asking person has a direct chat with this one, who has not blocked them.
+-- Whether this person has a direct chat with the asking one: not only one that was opened with them,
+-- or strangers could make themselves contacts.
 create function public.is_contact(p_user_id uuid) returns boolean
 language plpgsql stable set search_path = '' as $$
 declare
   me uuid := public.my_id();
 begin
   return public.may_reach(array[p_user_id]) and exists (
-    select from public.conversations
+    select from public.conversations conversation
+    join public.conversation_members member on member.conversation_id = conversation.id
     where direct_pair = array[least(me, p_user_id), greatest(me, p_user_id)]
+      and member.user_id = p_user_id and member.has_taken_part
   );
 end $$;
 

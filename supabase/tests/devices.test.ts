@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Caller, ownBackend } from '../../test/backend.ts';
+import { type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const key = (letter: string, length = 43) => letter.repeat(length);
@@ -50,22 +51,23 @@ test('a device belongs to who registers it; others see its keys, never the row',
   expect((await backend.signedOut.rpc('get_device_keys', { p_device_ids: [] })).error).toBeTruthy();
 });
 
-test('one-time prekeys are handed out once, however many ask at the same time', async () => {
-  const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
-  const device = await addDevice(asha);
-  expect(await publish(asha, device, 10)).toBe(10);
-
+test('one-time prekeys are handed out once, however many ask, and nobody gets them all', async () => {
+  const [asha, ...others] = await senders(backend, 'asha', 'bela', 'chandra');
+  await publish(asha.client, asha.deviceId, 15);
+  const claim = async (who: Sender) =>
+    (await who.call('claim_prekey_bundle', { p_device_ids: [asha.deviceId] }))[0]
+      .one_time_prekey_id;
   const claims = await Promise.all(
-    Array.from({ length: 20 }, () =>
-      bela.rpc('claim_prekey_bundle', { p_device_ids: [device] }).throwOnError(),
-    ),
+    others.map(async (who) => {
+      const ids = await Promise.all(Array.from({ length: 12 }, () => claim(who)));
+      return ids.filter((id) => id !== null);
+    }),
   );
-  const ids = claims.map(({ data }) => data[0].one_time_prekey_id);
-  expect(ids.filter((id) => id === null)).toHaveLength(10);
-  expect(new Set(ids).size).toBe(11);
-
-  const { data } = await asha.rpc('get_prekey_status', { p_device_id: device });
-  expect(data).toEqual([{ one_time_count: 0, signed_prekey_id: 7 }]);
+  expect(claims.flat()).toHaveLength(15);
+  expect(new Set(claims.flat()).size).toBe(15);
+  expect(Math.max(...claims.map(({ length }) => length))).toBeLessThanOrEqual(10);
+  const status = await asha.call('get_prekey_status', { p_device_id: asha.deviceId });
+  expect(status).toEqual([{ one_time_count: 0, signed_prekey_id: 7 }]);
 });
 
 test('prekeys whose secrets are lost are dropped, claimed ones never come back', async () => {
@@ -93,6 +95,21 @@ test('a device that was logged out can do nothing, and its sign-in registers no 
   const bela = await backend.signedIn('bela');
   const { data } = await bela.rpc('claim_prekey_bundle', { p_device_ids: [device] });
   expect(data).toEqual([]);
+});
+
+test('a person has ten devices: one more logs out the one that was away for longest', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const added = await backend.database.asOwner((query) =>
+    query<{ id: string }>(
+      `insert into public.devices (user_id, identity_public_key, last_seen_at)
+       select $1, lpad(days::text, 43, 'k'), now() - interval '1 day' * days
+       from generate_series(1, 11) days returning id`,
+      [asha.id],
+    ),
+  );
+  const { data } = await asha.client.from('devices').select('id').is('revoked_at', null);
+  const active = [asha.deviceId, ...added.slice(0, 9).map(({ id }) => id)];
+  expect(data?.map(({ id }) => id).sort()).toEqual(active.sort());
 });
 
 test('an installation is told only what is for the person who used it last', async () => {

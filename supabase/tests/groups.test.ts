@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { rightsOn, type Sender, senders } from './sender.fixture.ts';
+import { crowd, rightsOn, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -79,15 +79,6 @@ const joinAtOnce = async (group: string, link: Invite, ...people: Sender[]) => {
   const answers = await atOnce(group, ...joins);
   return answers.map((answer) => answer.status === 'fulfilled' && answer.value).sort();
 };
-
-/** People without a device, for full groups. */
-async function crowd(size: number) {
-  return sql<{ id: string }>(
-    `insert into auth.users (email)
-     select gen_random_uuid() || '@test.invalid' from generate_series(1, $1) returning id`,
-    [size],
-  );
-}
 
 test('each change is open to those whose role allows it, and to nobody else', async () => {
   const names = ['owner', 'admin', 'member', 'removed', 'stranger'];
@@ -270,8 +261,10 @@ test('a group has an owner, a name and up to 256 people', async () => {
     await expect(updateInfo(asha, group, { p_name })).rejects.toThrow('1 to 64 characters');
   }
 
-  await add(asha, group, ...(await crowd(253)));
-  await expect(add(asha, group, ...(await crowd(2)))).rejects.toThrow('at most 256 people');
+  await add(asha, group, ...(await crowd(backend, 253)));
+  await expect(add(asha, group, ...(await crowd(backend, 2)))).rejects.toThrow(
+    'at most 256 people',
+  );
   const link = await invite(asha, group);
   expect(await joinAtOnce(group, link, chandra, dev)).toEqual(['group_full', 'joined']);
   expect(Object.keys(await roles(group))).toHaveLength(256);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
+import { crowd, rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -38,6 +38,22 @@ test('only members write, in their own name and from a device that is still thei
   expect(devices).toEqual([
     { device_id: asha.deviceId, user_id: asha.id, identity_public_key: 'k'.repeat(43) },
   ]);
+});
+
+test('a message reaches all devices of a large group, and is small enough to be loaded', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const people = await crowd(backend, 255);
+  const group = await asha.startsGroup(...people);
+  await sql(
+    `insert into public.devices (user_id, identity_public_key)
+     select id, lpad(n::text, 43, 'k') from unnest($1::uuid[]) id, generate_series(1, 4) n`,
+    [people.map(({ id }) => id)],
+  );
+  const devices = await asha.call('get_conversation_devices', { p_conversation_id: group });
+  expect(devices).toHaveLength(1 + 255 * 4);
+
+  const tooLarge = asha.writes(group, { ciphertext: 'x'.repeat(1_000_001) });
+  await expect(tooLarge).rejects.toThrow('messages_ciphertext_check');
 });
 
 test('where only admins send, members still react, vote and keep their sessions', async () => {
@@ -175,7 +191,7 @@ test('members hear at once what happens in a conversation, others cannot listen'
   await expect
     .poll(() => inChat)
     .toMatchObject([['message.new', { id, created_at, ciphertext: 'sealed' }]]);
-  const large = await asha.writes(chat, { ciphertext: 'x'.repeat(3_000_000) });
+  const large = await asha.writes(chat, { ciphertext: 'x'.repeat(1_000_000) });
   await expect.poll(() => inChat[1]).toMatchObject(['message.new', { id: large.id }]);
   expect(JSON.stringify(inChat[1])).not.toContain('xxx');
 

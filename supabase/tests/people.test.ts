@@ -67,6 +67,17 @@ test('last seen and online follow the settings of both, and blocks', async () =>
   expect(own).toEqual({ receives: ['presence'], sends: ['presence'] });
 });
 
+test('a stranger becomes a contact when they are answered, not by opening a chat', async () => {
+  const [asha, stranger] = await senders(backend, 'asha', 'stranger');
+  const chat = await stranger.startsChat(asha);
+  const sees = async () => (await rightsOn(backend, stranger, `presence:${asha.id}`)).receives;
+  await stranger.writes(chat);
+  await asha.writes(chat, { message_type: 'control' });
+  expect(await sees()).toEqual([]);
+  await asha.writes(chat);
+  expect(await sees()).toEqual(['presence']);
+});
+
 test('reports are written by people and read by none of them', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const report = (fields: object) =>

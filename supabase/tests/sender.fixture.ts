@@ -106,6 +106,17 @@ async function sender(backend: OwnBackend, name: string) {
   return new Sender(client, data.id);
 }
 
+/** People without a device, for full groups. */
+export function crowd(backend: OwnBackend, size: number) {
+  return backend.database.asOwner((query) =>
+    query<{ id: string }>(
+      `insert into auth.users (email)
+       select gen_random_uuid() || '@test.invalid' from generate_series(1, $1) returning id`,
+      [size],
+    ),
+  );
+}
+
 /** What somebody may do on a private topic, as the realtime service finds out when they join. */
 export async function rightsOn(backend: OwnBackend, { claims }: Sender, topic: string) {
   const [rights] = await backend.database.asOwner((query) =>
