@@ -4,6 +4,7 @@ import type { Value } from './databaseQueue';
 
 /** Enough for a database and what SQLite keeps beside it. */
 const FILES = 6;
+const HANDOVER_MS = 10_000;
 
 /** One worker holds one database; its files have a folder of their own in private storage. */
 let files: SAHPoolUtil;
@@ -12,11 +13,7 @@ let database: Database;
 const tasks = {
   async open(name: string) {
     const sqlite = await startSqlite({ locateFile: () => wasm });
-    files = await sqlite.installOpfsSAHPoolVfs({
-      name,
-      // Another tab may have the files open: without this, failing here would delete them.
-      preserveOnInitFailure: true,
-    });
+    files = await takeFiles(sqlite, name);
     // A page that was closed while they were made has left fewer, and the next one would fail.
     await files.reserveMinimumCapacity(FILES);
     database = new files.OpfsSAHPoolDb(`/${name}`);
@@ -63,10 +60,33 @@ self.onmessage = async ({ data: [task, ...values] }: MessageEvent<[Task, ...unkn
   }
 };
 
+/** The worker of the page before this one may need a moment to let go of them. */
+async function takeFiles(sqlite: Sqlite, name: string): Promise<SAHPoolUtil> {
+  const deadline = Date.now() + HANDOVER_MS;
+  const options = {
+    name,
+    // Whoever has the files open keeps them: without this, failing here would delete them.
+    preserveOnInitFailure: true,
+    // These two the package's types leave out.
+    forceReinitIfPreviouslyFailed: true,
+    verbosity: 0,
+  };
+  for (;;) {
+    try {
+      return await sqlite.installOpfsSAHPoolVfs(options);
+    } catch (error) {
+      const isTaken = error instanceof DOMException && error.name === 'NoModificationAllowedError';
+      if (!isTaken || Date.now() > deadline) throw error;
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+  }
+}
+
 /** An empty list for a statement without parameters is refused. */
 const bound = (values: Value[]) => (values.length > 0 ? values : undefined);
 
-const startSqlite: (options: { locateFile(): string }) => ReturnType<typeof init> = init;
+type Sqlite = Awaited<ReturnType<typeof init>>;
+const startSqlite: (options: { locateFile(): string }) => Promise<Sqlite> = init;
 
 // The bundler sets this up on pages but not in workers.
 Object.assign(globalThis, { __ExpoImportMetaRegistry: { url: self.location.href } });
