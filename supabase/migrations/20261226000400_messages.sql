@@ -21,7 +21,7 @@ create index messages_by_time on public.messages (conversation_id, created_at de
 create index messages_by_deletion on public.messages (conversation_id, deleted_at)
   where deleted_at is not null;
 create index messages_by_expiry on public.messages (expires_at) where expires_at is not null;
-create index messages_sender_user_id on public.messages (sender_user_id);
+create index messages_by_sender on public.messages (sender_user_id, created_at desc);
 
 alter table public.messages enable row level security;
 grant select, insert (

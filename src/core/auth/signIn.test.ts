@@ -23,17 +23,17 @@ async function restarted(device: Device) {
 }
 
 test('a phone that dies at any step of a sign-in becomes one device of the account', async () => {
-  const { account, phone: first } = await signedUp('asha');
+  let { account, phone } = await signedUp('asha');
   let steps = 0;
   for (let died = true; died; steps++) {
-    const phone = new Device();
+    phone = new Device();
     await authOf(phone).initialize();
     died = await phone.diesAt(steps, () => authOf(phone).login(account.email, account.password));
     const { user, login } = await restarted(phone);
     if (!user) await login(account.email, account.password);
   }
   expect(steps).toBeGreaterThan(10);
-  expect(await first.app.authRepository.listDevices()).toHaveLength(steps + 1);
+  expect(await phone.app.authRepository.listDevices()).toHaveLength(steps + 1);
 }, 60_000);
 
 test('a start without a line shows the account at once, however old the session is', async () => {

@@ -39,6 +39,7 @@ test('damaged and random envelopes are refused and change nothing', {
   bela.restart({
     get: (ns, key) => bela.store.get(ns, key),
     getAll: (ns, keys) => bela.store.getAll(ns, keys),
+    keys: (ns) => bela.store.keys(ns),
     write: () => Promise.reject(new Error('the stored state would have changed')),
   });
 

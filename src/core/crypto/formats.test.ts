@@ -23,6 +23,7 @@ test('stored sessions and sent messages can be read by every later version', asy
     store,
     directory: { trusted: async () => null, pinSigningKey: async () => {} },
     server: { claimBundles: async () => [] },
+    renewIfRestored: async () => {},
   });
   const read = ({ context, envelope }: typeof opening, senderKey: string) =>
     manager.decrypt(context, envelope, senderKey);

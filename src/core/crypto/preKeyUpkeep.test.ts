@@ -10,7 +10,8 @@ import { PreKeyUpkeep, SIGNED_PREKEY_RETAIN_MS, SIGNED_PREKEY_ROTATE_MS } from '
 
 const backend = await ownBackend();
 const sodium = await getSodium();
-const bela = createPreKeyServer(await backend.signedIn('bela'));
+const newServer = async () => createPreKeyServer(await backend.signedIn('bela'));
+const bela = await newServer();
 
 async function newDevice() {
   const asha = await backend.signedIn('asha');
@@ -33,8 +34,8 @@ async function newDevice() {
     refresh: () =>
       new PreKeyUpkeep({ sodium, local, store, server, now: () => device.now }).refreshPreKeys(),
     /** What others get; throws when they would refuse it. */
-    async claim() {
-      const [bundle] = await bela.claimBundles([data.id]);
+    async claim(by = bela) {
+      const [bundle] = await by.claimBundles([data.id]);
       if (!bundle) throw new Error('Nothing is published.');
       verifyBundle(sodium, bundle, { identityKey: identity.pub, signingKey: null });
       return bundle;
@@ -48,7 +49,11 @@ test('one-time prekeys are topped up when fewer than 25 are left', async () => {
   const first = await device.refresh();
   expect(first).toEqual({ oneTime: 100, signedPreKeyId: expect.any(Number) });
 
-  for (let claims = 0; claims < 75; claims++) await device.claim();
+  // Nobody gets more than ten in a day.
+  for (let claims = 0, by = bela; claims < 75; claims++) {
+    if (claims % 10 === 0) by = await newServer();
+    await device.claim(by);
+  }
   expect(await device.refresh()).toEqual({ ...first, oneTime: 25 });
   const { oneTimePreKeyId } = await device.claim();
   expect(await device.refresh()).toEqual({ ...first, oneTime: 100 });

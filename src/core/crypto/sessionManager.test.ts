@@ -107,6 +107,7 @@ test('an app that dies at any step goes on from what it has stored', async () =>
     bela.restart({
       get: (ns, key) => step(() => bela.store.get(ns, key)),
       getAll: (ns, keys) => step(() => bela.store.getAll(ns, keys)),
+      keys: (ns) => step(() => bela.store.keys(ns)),
       write: (entries) => step(() => bela.store.write(entries)),
     });
     const work = async () => {

@@ -53,12 +53,14 @@ export interface SessionManagerOptions {
   sodium: Sodium;
   /** This device. */
   local: { userId: string; deviceId: string; identity: KeyPair; signing: KeyPair };
-  store: Pick<SqliteRatchetStore, 'get' | 'getAll' | 'write'>;
+  store: Pick<SqliteRatchetStore, 'get' | 'getAll' | 'keys' | 'write'>;
   directory: {
     trusted(deviceId: string): Promise<TrustedDevice | null>;
     pinSigningKey(deviceId: string, userId: string, signingKey: string): Promise<void>;
   };
   server: { claimBundles(deviceIds: string[]): Promise<PreKeyBundle[]> };
+  /** Finds out, once, whether the store came back from a backup; then it calls `renewAll`. */
+  renewIfRestored(): Promise<void>;
   hooks?: {
     log?(message: string, detail?: unknown): void;
     onSessionBroken?(deviceId: string, context: MessageContext): void;
@@ -95,6 +97,7 @@ export class SessionManager {
   ): Promise<string> {
     if (context.senderDeviceId !== this.deviceId)
       throw new Error('Sender device does not match this device');
+    await this.#options.renewIfRestored();
 
     const targets = this.#targetsOf(recipients);
     const bundles = await this.#claimBundles(targets);
@@ -121,9 +124,10 @@ export class SessionManager {
 
     const cached = await this.cachedPlaintext(context);
     if (cached !== null) return cached;
-    throw senderDeviceId === this.deviceId
-      ? new OwnMessageUnavailableError()
-      : new NotAddressedToDeviceError();
+    if (senderDeviceId !== this.deviceId) throw new NotAddressedToDeviceError();
+    // Once this answer is stored, nothing tells any more that the message was not known.
+    await this.#options.renewIfRestored();
+    throw new OwnMessageUnavailableError();
   }
 
   async hasSession(deviceId: string): Promise<boolean> {
@@ -136,6 +140,20 @@ export class SessionManager {
       const record = await this.#record(deviceId);
       if (record?.active)
         await this.#options.store.write([sessionWrite(deviceId, archiveActive(record))]);
+    });
+  }
+
+  /**
+   * For a store that came back from a backup: what it holds has served since. Every device is written
+   * to with a new session, and new prekeys are published; what is on its way can still be read.
+   */
+  async renewAll(): Promise<void> {
+    const { store } = this.#options;
+    const deviceIds = await store.keys('session');
+    await this.#locks.runAll(deviceIds, async () => {
+      const records = await store.getAll<SessionRecord>('session', deviceIds);
+      const archived = [...records].map(([id, record]) => sessionWrite(id, archiveActive(record)));
+      await store.write([...archived, { ns: 'meta', key: 'prekeys', value: null }]);
     });
   }
 

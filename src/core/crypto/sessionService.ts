@@ -1,6 +1,8 @@
 import { generateUUID, supabase } from '@/core/backend';
 import { databaseService } from '@/core/storage/databaseService';
+import { readKnownTimes } from '@/core/storage/knownHistory';
 import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
+import { loadOnce } from '@/platform/loadOnce';
 import { getSodium } from '@/platform/sodium';
 import { cryptoManager } from './cryptoManager';
 import { DecryptionError } from './decryptionErrors';
@@ -67,6 +69,7 @@ export class SessionService {
     const { userId, deviceId } = engine;
     // Asked for before anything else: later it could be that of the next account.
     const database = await databaseService.db();
+    const knownTimes = await readKnownTimes(database);
     const sodium = await getSodium();
     const local = { userId, deviceId, ...(await cryptoManager.getSessionKeys(userId)) };
     const { key, created } = await cryptoManager.getSessionStoreKey(userId);
@@ -78,8 +81,12 @@ export class SessionService {
 
     const server = createPreKeyServer(supabase);
     const upkeep = new PreKeyUpkeep({ sodium, local, store, server });
+    const renewIfRestored = loadOnce(async () => {
+      if (await isFromBackup(manager, userId, knownTimes)) await manager.renewAll();
+    });
     const refresh = async () => {
       try {
+        await renewIfRestored();
         await upkeep.refreshPreKeys();
       } catch (error) {
         if (this.#engine !== engine) return;
@@ -97,6 +104,7 @@ export class SessionService {
       store,
       directory: keyDirectory,
       server,
+      renewIfRestored,
       hooks: {
         log: (message, detail = '') => console.warn(`[Sessions] ${message}`, detail),
         onSessionBroken: (remoteDeviceId, context) =>
@@ -127,6 +135,33 @@ async function readOwner(store: SqliteRatchetStore): Promise<string | null> {
     if (error instanceof DecryptionError) return null;
     throw error;
   }
+}
+
+/**
+ * Whether the data of this device came back from a backup, as the profile of a browser can: then the
+ * device does not know the last message that it has sent.
+ *
+ * @param knownTimes until when each conversation was read at the start
+ */
+async function isFromBackup(
+  manager: SessionManager,
+  userId: string,
+  knownTimes: Map<string, string>,
+): Promise<boolean> {
+  const { data: last } = await supabase
+    .from('messages')
+    .select('id, conversation_id, created_at')
+    .eq('sender_user_id', userId)
+    .eq('sender_device_id', manager.deviceId)
+    .order('created_at', { ascending: false })
+    .limit(1)
+    .maybeSingle()
+    .throwOnError();
+  if (!last) return false;
+  const { id: messageId, conversation_id: conversationId, created_at: sentAt } = last;
+  if (sentAt <= (knownTimes.get(conversationId) ?? '')) return false;
+  const context = { conversationId, messageId, senderDeviceId: manager.deviceId };
+  return (await manager.cachedPlaintext(context)) === null;
 }
 
 /**

@@ -1,3 +1,4 @@
+import { cpSync, renameSync, rmSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { Database } from '../../../dev-backend/database';
 import { askService } from '../../../test/askService';
@@ -110,6 +111,29 @@ test('a phone that has lost its session store gets the next message again', asyn
   await expect.poll(() => read(asha.phone, chat)).toContain('ControlMessageHandled');
   await send(asha.phone, chat, 'four');
   expect((await read(bela.phone, chat)).at(-1)).toBe('four');
+});
+
+test('what comes back from a backup uses no key a second time', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  await isReachable(asha.phone);
+  await isReachable(bela.phone);
+  const chat = await chatBetween(asha, bela);
+  await send(asha.phone, chat, 'one');
+  await read(bela.phone, chat);
+  await send(bela.phone, chat, 'two');
+  await read(asha.phone, chat);
+
+  const { folder } = asha.phone;
+  asha.phone.kill();
+  cpSync(folder, `${folder}-backup`, { recursive: true });
+  await asha.restarts();
+  await send(asha.phone, chat, 'three');
+  asha.phone.kill();
+  rmSync(folder, { recursive: true });
+  renameSync(`${folder}-backup`, folder);
+  await asha.restarts();
+  await send(asha.phone, chat, 'four');
+  expect(await read(bela.phone, chat)).toEqual(['one', 'two', 'three', 'four']);
 });
 
 test.each([

@@ -74,6 +74,7 @@ export async function testDevice(name: string) {
       server: {
         claimBundles: async (ids) => ids.flatMap((id) => devices.get(id)?.claimBundle() ?? []),
       },
+      renewIfRestored: async () => {},
       hooks: {
         log: (...event) => events.push(['log', ...event]),
         onSessionBroken: (...event) => events.push(['broken', ...event]),

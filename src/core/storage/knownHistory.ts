@@ -19,6 +19,14 @@ export const readKnownHistory = (
     [conversationId],
   );
 
+/** Until when each conversation has been read, by its id. */
+export async function readKnownTimes(connection: Connection): Promise<Map<string, string>> {
+  const rows = await connection.all<{ id: string; until: string }>(
+    'SELECT conversation_id AS id, until FROM known_history',
+  );
+  return new Map(rows.map(({ id, until }) => [id, until]));
+}
+
 export async function saveKnownHistory(
   connection: Connection,
   conversationId: string,
