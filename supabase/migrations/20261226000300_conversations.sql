@@ -215,3 +215,16 @@ create trigger settle_after_leaving after update of left_at on public.conversati
   for each row when (new.left_at is not null) execute function public.settle_conversation();
 create trigger settle_after_deletion after delete on public.conversation_members
   for each row execute function public.settle_conversation();
+
+-- An account that ends changes all conversations of the person. Like every other change it begins by
+-- locking them, in one order, or each could wait for the other.
+create function public.lock_conversations() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform from public.conversations where id in (
+    select conversation_id from public.conversation_members where user_id = old.id
+  ) order by id for no key update;
+  return old;
+end $$;
+create trigger lock_conversations before delete on auth.users
+  for each row execute function public.lock_conversations();

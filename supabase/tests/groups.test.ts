@@ -66,12 +66,16 @@ async function atOnce(group: string, ...calls: (() => Promise<unknown>)[]) {
   await backend.database.asOwner(async (query) => {
     await query('select from public.conversations where id = $1 for update', [group]);
     answers.push(...calls.map((call) => call()));
-    const waiting = () =>
-      sql(`select from pg_locks join pg_stat_activity using (pid)
-           where not granted and datname = current_database()`);
-    await expect.poll(waiting, { interval: 5 }).toHaveLength(calls.length);
+    await untilWaiting(calls.length);
   });
   return Promise.allSettled(answers);
+}
+
+async function untilWaiting(count: number) {
+  const waiting = () =>
+    sql(`select from pg_locks join pg_stat_activity using (pid)
+         where not granted and datname = current_database()`);
+  await expect.poll(waiting, { interval: 5 }).toHaveLength(count);
 }
 
 const joinAtOnce = async (group: string, link: Invite, ...people: Sender[]) => {
@@ -295,6 +299,20 @@ test('whoever leaves at the same moment, a group keeps one owner and ends with i
   await sql('delete from auth.users where id = $1', [asha.id]);
   expect(await roles(group)).toEqual({ [chandra.id]: 'owner', [bela.id]: 'member' });
   await expect(leave(bela, await bela.startsChat(chandra))).rejects.toThrow('Only groups');
+});
+
+test('an account can end while its groups change', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const group = await asha.startsGroup(bela);
+  let ending: Promise<unknown> | undefined;
+  await backend.database.asCaller(asha.claims, async (query) => {
+    await query('select public.add_group_members($1, $2)', [group, []]);
+    ending = sql('delete from auth.users where id = $1', [bela.id]);
+    await untilWaiting(1);
+    await query(`select public.set_group_member_role($1, $2, 'admin')`, [group, bela.id]);
+  });
+  await ending;
+  expect(await roles(group)).toEqual({ [asha.id]: 'owner' });
 });
 
 test('of two admins who remove each other at the same moment, one stays', async () => {
