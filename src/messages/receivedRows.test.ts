@@ -103,3 +103,15 @@ test('of two outcomes of a payment the earlier one counts, whichever comes first
   for (const { message } of results)
     expect(message?.ext).toMatchObject({ state: { status: 'paid', updatedBy: 'asha' } });
 });
+
+test('of a deleted message no edit is kept, whichever comes first', async () => {
+  const deleted = from('bela', 1, { t: 'text', body: '' }, target);
+  const results = await outcomes([
+    { row: { ...deleted.row, message_type: 'text', deleted_at: after(9000) } },
+    from('bela', 2, { t: 'edit', targetId: target, newText: 'secret', editedAt: after(0) }),
+  ]);
+  for (const { message, edits } of results) {
+    expect(message).toMatchObject({ revokedAt: after(9000), content: undefined });
+    expect(edits).toEqual([]);
+  }
+});

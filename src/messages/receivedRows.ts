@@ -89,7 +89,7 @@ async function storeRow(
   if (row.deleted_at)
     return stored
       ? revokeMessage(receiving, stored, row.deleted_at)
-      : storeTombstone(receiving, row);
+      : storeTombstone(receiving, row, row.deleted_at);
   if (stored && (stored.messageType !== 'unavailable' || isDeleted(stored)))
     return confirm(receiving, row, stored, payload);
 
@@ -145,12 +145,18 @@ export async function applySetting(
 }
 
 /** A message that was deleted before it came. Nothing tells of hidden ones. */
-async function storeTombstone(receiving: Receiving, row: ServerMessageRow): Promise<ApplyResult> {
-  const { id, deleted_at: revokedAt } = row;
+async function storeTombstone(
+  receiving: Receiving,
+  row: ServerMessageRow,
+  revokedAt: string,
+): Promise<ApplyResult> {
+  const { id } = row;
   if (row.message_type !== 'text' && row.message_type !== 'media') return { kind: 'deleted', id };
   const message = messageFrom(receiving, row);
   const tombstone = { ...message, messageType: 'text' as const, expiresAt: null, revokedAt };
   await saveMessage(receiving.connection, tombstone);
+  // An edit that has waited for it holds its text.
+  await revoke(receiving.connection, id, revokedAt);
   return { kind: 'deleted', id, tombstone };
 }
 
