@@ -1,4 +1,5 @@
 /** What tests use of the app on a device. */
+export { openDraft } from '@/chat/composer/draft';
 export { exportChat } from '@/chat/conversation/exportChat';
 export { authRepository } from '@/core/auth/authRepository';
 export { useAuthStore } from '@/core/auth/authStore';

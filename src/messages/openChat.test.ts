@@ -84,13 +84,19 @@ test('nothing of one account reaches the next', async () => {
   const late = [asha.opens(chat), asha.chats.load()];
   await expect.poll(() => asha.messages.chats[chat]?.hasMore).toBe(true);
   late.push(asha.messages.loadOlder(chat));
+  const { openDraft, useChatPrefsStore } = asha.phone.app;
+  const draft = openDraft(chat);
+  draft.change('not sent');
+  draft.save();
   await new Promise((resolve) => setTimeout(resolve, 200));
   asha.phone.setNetwork(online);
   await asha.account.logout();
+  draft.save(); // Its screen closes.
   asha.account.loginAsDemo();
   answers.resolve();
   await Promise.allSettled(late);
   expect(asha.messages.chats).toEqual({});
+  expect(useChatPrefsStore.getState().drafts).toEqual({});
   await asha.chats.load();
   const { databaseService } = asha.phone.app;
   for (const chats of [asha.chats.conversations, await databaseService.getCachedConversations()])

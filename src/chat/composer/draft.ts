@@ -1,3 +1,4 @@
+import { currentSession } from '@/core/auth/session';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 
 const SAVE_DELAY_MS = 300;
@@ -10,7 +11,8 @@ export function openDraft(conversationId: string) {
 
   function save() {
     clearTimeout(saving);
-    setDraft(conversationId, text);
+    // When somebody signs out, this chat closes a little later.
+    if (currentSession()) setDraft(conversationId, text);
   }
 
   return {

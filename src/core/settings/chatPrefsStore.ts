@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import { keyValueStore } from '@/platform/keyValueStore';
 
 /** By conversation id; who is not in it has no flag. */
@@ -25,7 +26,7 @@ interface ChatPrefsState extends ChatPrefs {
 
 const MAX_DRAFT = 4000;
 
-/** Belongs to the device, whoever is signed in. */
+/** Belongs to the device, whoever is signed in; only drafts do not. */
 export const useChatPrefsStore = create<ChatPrefsState>()(
   persist(
     (set) => ({
@@ -57,6 +58,9 @@ export const useChatPrefsStore = create<ChatPrefsState>()(
     },
   ),
 );
+
+// Of two people who share a device and a chat, one would find what the other has not said.
+onSignedOut(() => useChatPrefsStore.setState({ drafts: {} }));
 
 /** The same map when nothing changes, so that nobody is told. */
 export function withFlag(flags: Flags, conversationId: string, on: boolean): Flags {
