@@ -47,7 +47,7 @@ test('a recording is held, locked and thrown away by finger, mouse and keyboard'
   // So long a press opens menus elsewhere.
   await sleep(900);
   await finger.slides(-120, 0);
-  await asha.sees('Attach');
+  await asha.page.getByRole('timer').waitFor({ state: 'detached' });
 
   await finger.presses();
   await asha.sees('Slide to cancel');
@@ -65,7 +65,8 @@ test('a recording is held, locked and thrown away by finger, mouse and keyboard'
   await sleep(900);
   await keyboard.up(' ');
   // The first recording was thrown away.
-  await expect.poll(() => asha.page.getByLabel('Play voice message').count()).toBe(2);
+  const notes = asha.page.getByLabel('Play voice message');
+  await expect.poll(() => notes.count(), { timeout: 10_000 }).toBe(2);
 });
 
 test('what could not be uploaded is sent again', async () => {

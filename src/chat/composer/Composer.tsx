@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { View, type ViewProps } from 'react-native';
+import { StyleSheet, View, type ViewProps } from 'react-native';
 import { useStore } from 'zustand';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { UserSummary } from '@/core/storage/conversationRecord';
@@ -82,8 +82,8 @@ function ChatComposer({
     onRecorded: (recording) => onAttach(voiceRecordingToMedia(recording)),
     onError: (error) => notify(translate('thread.voiceNote'), error),
   });
-  const isRecording = useStore(voice, ({ status }) => status !== 'idle');
-  const isLocked = useStore(voice, ({ status }) => status === 'locked');
+  const voiceStatus = useStore(voice, ({ status }) => status);
+  const isRecording = voiceStatus !== 'idle' && voiceStatus !== 'starting';
 
   useEffect(
     () => () => {
@@ -92,6 +92,13 @@ function ChatComposer({
     },
     [draft, typing],
   );
+
+  useEffect(() => {
+    if (!isRecording) return;
+    return () => {
+      if (canHover()) inputRef.current?.focus();
+    };
+  }, [isRecording, inputRef]);
 
   const subjectId = editing?.id ?? replyTo?.id;
   useEffect(() => {
@@ -155,44 +162,44 @@ function ChatComposer({
       {candidates.length > 0 && <MentionList people={candidates} onPick={mention} />}
       <View style={styles.row}>
         <View style={styles.field}>
-          {isRecording ? (
-            <VoiceRecordingBar voice={voice} />
-          ) : (
-            <>
-              <ChatComposerExtras
-                conversationId={conversationId}
-                replyTo={replyTo}
-                onSent={onCancelReply}
-                disabled={isAttaching}
-                onEmoji={(emoji) => type(text + emoji)}
-                draft={text}
-                onBackspace={() => type(withoutLastCharacter(text))}
-                onOpen={() => canHover() && inputRef.current?.focus()}
-              />
-              <MessageInput
-                inputRef={inputRef}
-                value={text}
-                onChangeText={type}
-                // A name that was begun is finished first.
-                onSubmit={() =>
-                  query && candidates[0] ? mention(candidates[0].displayName) : submit()
-                }
-                maxLength={MAX_TEXT_LENGTH}
-                placeholder={t('thread.placeholder')}
-                aria-label={t('thread.placeholder')}
-                placeholderTextColor={c.placeholder}
-                selectionColor={c.accent}
-                autoFocus={canHover()}
-                style={styles.input}
-              />
-              {!editing && (
-                <AttachButtons hasCamera={isBlank} disabled={isAttaching} onPick={onAttach} />
-              )}
-            </>
+          <ChatComposerExtras
+            conversationId={conversationId}
+            replyTo={replyTo}
+            onSent={onCancelReply}
+            disabled={isAttaching}
+            onEmoji={(emoji) => type(text + emoji)}
+            draft={text}
+            onBackspace={() => type(withoutLastCharacter(text))}
+            onOpen={() => canHover() && inputRef.current?.focus()}
+          />
+          <MessageInput
+            inputRef={inputRef}
+            value={text}
+            onChangeText={type}
+            // A name that was begun is finished first.
+            onSubmit={() =>
+              query && candidates[0] ? mention(candidates[0].displayName) : submit()
+            }
+            maxLength={MAX_TEXT_LENGTH}
+            placeholder={t('thread.placeholder')}
+            aria-label={t('thread.placeholder')}
+            placeholderTextColor={c.placeholder}
+            selectionColor={c.accent}
+            autoFocus={canHover()}
+            style={styles.input}
+          />
+          {!editing && (
+            <AttachButtons hasCamera={isBlank} disabled={isAttaching} onPick={onAttach} />
+          )}
+          {/* The keyboard stays, so that nothing moves away from the finger. */}
+          {voiceStatus !== 'idle' && (
+            <View style={styles.cover}>
+              <VoiceRecordingBar voice={voice} />
+            </View>
           )}
         </View>
         {!editing && isBlank && !isDemo ? (
-          !isLocked && <VoiceRecordButton voice={voice} disabled={isAttaching} />
+          voiceStatus !== 'locked' && <VoiceRecordButton voice={voice} disabled={isAttaching} />
         ) : (
           <Pop key={editing ? 'save' : 'send'} {...KEEP_FOCUS}>
             <IconButton
@@ -240,6 +247,13 @@ const useStyles = makeStyles((c, type) => ({
     // The field around it shows the focus.
     outlineStyle: 'solid',
     outlineWidth: 0,
+  },
+  cover: {
+    ...StyleSheet.absoluteFill,
+    justifyContent: 'center',
+    paddingHorizontal: 12,
+    borderRadius: 26,
+    backgroundColor: c.raised,
   },
   button: { borderRadius: 26 },
 }));

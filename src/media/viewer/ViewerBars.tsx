@@ -94,7 +94,7 @@ const slideFrom = (distance: number) =>
   );
 
 const ON_STAGE_GREEN = '#86C09F';
-const BAND = 'rgba(12,14,13,0.62)';
+const BAND = 'rgba(12,14,13,0.82)';
 
 const useStyles = makeStyles((c, type, f) => ({
   top: {

@@ -81,7 +81,7 @@ const pulse = animation(
 );
 
 const useStyles = makeStyles((c, type, f) => ({
-  bar: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 40 },
+  bar: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: c.danger },
   time: { ...type.label, fontFamily: f.mono, color: c.text },
   levels: {
