@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { type ComponentProps, createRef } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useAuthStore } from '@/core/auth/authStore';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { messageWith } from '@/messages/message.fixture';
 import { Composer } from './Composer';
@@ -13,6 +14,7 @@ const type = (text: string) => fireEvent.change(field(), { target: { value: text
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 
 beforeEach(() => {
+  useAuthStore.setState({ user: { id: 'me', email: '' }, deviceId: 'phone' });
   useChatPrefsStore.setState({ drafts: { bela: 'for Bela' } });
   // A mouse, and so a keyboard.
   vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener: () => {} }));
