@@ -95,7 +95,6 @@ test('a forwarded file stays when the original is deleted, and goes with its las
   await runJob(backend, 'files without an attachment');
   const stored = () => sql('select from storage.objects where name = $1', [media_id]);
   await expect.poll(stored).toEqual([]);
-  await sql(`update public.dropped_files set dropped_at = now() - interval '1 day'`);
   await runJob(backend, 'removed files');
   expect(await sql('select from public.dropped_files')).toEqual([]);
 });

@@ -14,7 +14,7 @@ create table public.media (
   size integer not null,
   created_at timestamptz not null default now(),
   arrived_at timestamptz,
-  -- The message that it was sent with, and goes with.
+  -- The message with which it was sent.
   message_id uuid references public.messages on delete cascade
 );
 create index media_file on public.media (file);
@@ -98,6 +98,7 @@ begin
 end $$;
 grant execute on function public.forward_media to authenticated;
 
+-- From then on it stays as long as the message.
 create function public.send_media() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -108,16 +109,14 @@ end $$;
 create trigger send_media after insert on public.messages
   for each row when (new.media_id is not null) execute function public.send_media();
 
--- Until then a message that has failed can be sent again.
+-- A message that has failed can be sent again until then.
 select cron.schedule('attachments that were never sent', '0 * * * *', $$
   delete from public.media where message_id is null and created_at < now() - interval '30 days'
 $$);
 
--- Files of which an attachment has gone. Only the storage can remove them, through a function.
-create table public.dropped_files (
-  file text not null,
-  dropped_at timestamptz not null default now()
-);
+-- Files of which an attachment has gone. Only the storage can remove them, through a function that may
+-- fail: they stay in this list until it has succeeded.
+create table public.dropped_files (file text not null);
 alter table public.dropped_files enable row level security;
 
 create function public.drop_file() returns trigger
@@ -129,21 +128,20 @@ end $$;
 create trigger drop_file after delete on public.media
   for each row execute function public.drop_file();
 
-select cron.schedule('files without an attachment', '*/10 * * * *', $$
+select cron.schedule('files without an attachment', '* * * * *', $$
   select public.invoke_function(
-    'remove-files', jsonb_build_object('bucket', 'halu-media', 'names', jsonb_agg(name))
+    'remove-files', jsonb_build_object('bucket', 'halu-media', 'names', jsonb_agg(file))
   )
   from (
-    select name from public.dropped_files join storage.objects on name = file
-    where bucket_id = 'halu-media' and not exists (select from public.media where media.file = name)
+    select file from public.dropped_files dropped
+    where not exists (select from public.media where media.file = dropped.file)
     limit 1000
   ) unused
   having count(*) > 0
 $$);
--- A day later, because a file can arrive after its attachment has gone.
-select cron.schedule('removed files', '20 3 * * *', $$
-  delete from public.dropped_files dropped where dropped_at < now() - interval '1 day' and (
-    exists (select from public.media where media.file = dropped.file)
-    or not exists (select from storage.objects where bucket_id = 'halu-media' and name = dropped.file)
+select cron.schedule('removed files', '* * * * *', $$
+  delete from public.dropped_files dropped
+  where exists (select from public.media where media.file = dropped.file) or not exists (
+    select from storage.objects where bucket_id = 'halu-media' and name = dropped.file
   )
 $$);
