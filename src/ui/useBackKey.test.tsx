@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { Sheet } from './Sheet';
 import { useBackKey } from './useBackKey';
 
-const [onBack, onClose] = [vi.fn(), vi.fn()];
+const [onBack, onClose, onSearchEnd] = [vi.fn(), vi.fn(), vi.fn()];
 
 function Screen({ hasSheet }: { hasSheet: boolean }) {
   useBackKey(onBack);
@@ -15,6 +15,11 @@ function Screen({ hasSheet }: { hasSheet: boolean }) {
   );
 }
 
+function Search() {
+  useBackKey(onSearchEnd);
+  return null;
+}
+
 test('Escape leaves the sheet in front first, then what lies behind it', () => {
   const { rerender } = render(<Screen hasSheet />);
   fireEvent.keyUp(document.body, { key: 'Escape' });
@@ -23,5 +28,11 @@ test('Escape leaves the sheet in front first, then what lies behind it', () => {
 
   rerender(<Screen hasSheet={false} />);
   fireEvent.keyUp(document.body, { key: 'Escape' });
+  expect(onBack).toHaveBeenCalledOnce();
+
+  const search = render(<Search />);
+  fireEvent.keyUp(document.body, { key: 'Escape' });
+  search.unmount();
+  expect(onSearchEnd).toHaveBeenCalledOnce();
   expect(onBack).toHaveBeenCalledOnce();
 });

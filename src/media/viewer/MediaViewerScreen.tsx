@@ -32,6 +32,7 @@ export function MediaViewerScreen() {
       {type === 'image' && uri && (
         <Zoomable label={t('media.toggleControls')} onTap={() => setControls(!hasControls)}>
           <MotionView
+            accessible
             role="img"
             aria-label={caption || name || t('media.photo')}
             style={[StyleSheet.absoluteFill, zoomIn, lasting(260)]}

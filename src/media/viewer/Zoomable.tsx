@@ -36,6 +36,8 @@ export function Zoomable({ label, onTap, children }: ZoomableProps) {
   });
   const doubleTap = useTapGesture({
     numberOfTaps: 2,
+    // A single tap has to wait for it.
+    maxDelay: 250,
     onActivate: ({ x, y }) => {
       const isWhole = zoom.get().scale === 1;
       zoom.set(withTiming(isWhole ? zoomAt(WHOLE, CLOSE, x, y, frame) : WHOLE));

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { create } from 'zustand';
 import type { MessageMedia } from '@/core/storage/messageRecord';
+import { useVoicePlayback } from '../voice/voicePlayback';
 
 export interface ShownMedia {
   type: 'image' | 'video';
@@ -21,6 +22,7 @@ export const useShownMedia = create<{ shown: ShownMedia | null }>()(() => ({ sho
 
 /** Shows a photo or video on the whole screen. */
 export function openViewer(shown: ShownMedia): void {
+  if (shown.type === 'video') useVoicePlayback.getState().pause();
   useShownMedia.setState({ shown });
   router.push('/media-viewer');
 }
