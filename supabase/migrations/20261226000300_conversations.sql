@@ -31,8 +31,11 @@ create table public.conversations (
   direct_pair uuid[] unique check ((direct_pair is null) = (conversation_type = 'group')),
   created_at timestamptz not null default now(),
   -- The latest moment at which something was written or somebody came or went.
-  updated_at timestamptz not null default now()
+  updated_at timestamptz not null default now(),
+  -- Nobody is there any more.
+  has_ended boolean not null default false
 );
+create index conversations_ended on public.conversations (id) where has_ended;
 
 create table public.conversation_members (
   conversation_id uuid not null references public.conversations on delete cascade,
@@ -203,9 +206,9 @@ create function public.settle_conversation() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform from public.conversations where id = old.conversation_id for no key update;
-  if not found then return null; end if; -- Has ended already.
+  if not found then return null; end if; -- Is being deleted.
   if public.count_members(old.conversation_id) = 0 then
-    delete from public.conversations where id = old.conversation_id;
+    update public.conversations set has_ended = true where id = old.conversation_id;
   else
     perform public.announce(array['conversation:' || old.conversation_id], 'members.changed', '{}');
   end if;
@@ -215,6 +218,10 @@ create trigger settle_after_leaving after update of left_at on public.conversati
   for each row when (new.left_at is not null) execute function public.settle_conversation();
 create trigger settle_after_deletion after delete on public.conversation_members
   for each row execute function public.settle_conversation();
+-- Not at once: with a hundred thousand messages it takes longer than a request may.
+select cron.schedule('ended conversations', '* * * * *', $$
+  delete from public.conversations where has_ended
+$$);
 
 -- An account that ends changes all conversations of the person. Like every other change it begins by
 -- locking them, in one order, or each could wait for the other.

@@ -494,8 +494,9 @@ begin
   return case
     when public.role_in(invite.conversation_id, public.my_id()) is not null then 'already_member'
     when exists (
-      select from public.group_settings
-      where conversation_id = invite.conversation_id and deleted_at is not null
+      select from public.conversations conversation
+      join public.group_settings settings on settings.conversation_id = conversation.id
+      where conversation.id = invite.conversation_id and (has_ended or deleted_at is not null)
     ) then 'invalid'
     when exists (
       select from public.group_join_requests

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { crowd, rightsOn, type Sender, senders } from './sender.fixture.ts';
+import { crowd, rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -281,6 +281,7 @@ test('whoever leaves at the same moment, a group keeps one owner and ends with i
   await add(asha, first, chandra);
   await add(asha, first, dev);
   await setRole(asha, first, chandra, 'admin');
+  const link = await invite(asha, first);
   await atOnce(first, ...[asha, asha, chandra].map((who) => () => leave(who, first)));
   expect(await roles(first)).toEqual({ [bela.id]: 'owner', [dev.id]: 'member' });
   const left = { conversation_id: first, event_type: 'left' };
@@ -290,6 +291,8 @@ test('whoever leaves at the same moment, a group keeps one owner and ends with i
     () => leave(dev, first),
     () => leave(bela, first),
   );
+  expect(await join(asha, link)).toMatchObject({ status: 'invalid' });
+  await runJob(backend, 'ended conversations');
   expect(await sql('select from public.conversations where id = $1', [first])).toEqual([]);
   await leave(bela, first);
 

@@ -58,7 +58,7 @@ test('a chat is muted for one of its members, and only until then', async () => 
   expect(await asha.call('get_conversation_mutes')).toEqual([]);
 });
 
-test('events between the devices of a person reach nobody else', async () => {
+test('events between the devices of a person reach nobody else, and are kept for 90 days', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const heard = await asha.hears(`user:${asha.id}`);
   const publish = (sender_device_id: string) =>
@@ -70,4 +70,10 @@ test('events between the devices of a person reach nobody else', async () => {
   await expect.poll(() => heard).toMatchObject([['self.sync', {}]]);
   expect((await asha.client.from('self_sync_events').select()).data).toHaveLength(1);
   expect((await bela.client.from('self_sync_events').select()).data).toEqual([]);
+
+  await backend.database.asOwner((query) =>
+    query(`update public.self_sync_events set created_at = now() - interval '90 days' where true`),
+  );
+  await publish(asha.deviceId).throwOnError();
+  expect((await asha.client.from('self_sync_events').select()).data).toHaveLength(1);
 });
