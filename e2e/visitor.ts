@@ -94,7 +94,6 @@ export class Visitor {
 
   /** Makes an account and lands in the empty list of chats. Then others can write to it. */
   async signsUp() {
-    const keysArePublished = this.page.waitForResponse(/\/rpc\/upload_prekeys$/);
     await this.presses('Create an account');
     await this.fillsIn('Display name', this.name);
     await this.fillsIn('Username', this.username);
@@ -103,7 +102,6 @@ export class Visitor {
     await this.fillsIn('Confirm password', PASSWORD);
     await this.presses('Create account');
     await this.sees('No chats yet');
-    await keysArePublished;
   }
 
   /** Looks somebody up among all people and opens the chat with them. */

@@ -22,7 +22,7 @@ export async function people<Names extends string[]>(
   ...names: Names
 ): Promise<{ [Name in keyof Names]: Person }> {
   const everybody = await Promise.all(names.map(person));
-  await Promise.all(everybody.map((somebody) => somebody.startsApp()));
+  for (const somebody of everybody) somebody.startsApp();
   return everybody as { [Name in keyof Names]: Person };
 }
 
@@ -83,20 +83,15 @@ export class Person {
   /** The same person with another device in their hands. */
   async takesTablet(): Promise<Person> {
     const same = new Person(this.name, await this.addsDevice(), this.username);
-    await same.startsApp();
+    same.startsApp();
     return same;
   }
 
-  /** As the app does once somebody is signed in. Then others can write to this device. */
-  async startsApp() {
-    const { requireSession, startAccountServices, supabase } = this.phone.app;
+  /** As the app does once somebody is signed in. */
+  startsApp() {
+    const { requireSession, startAccountServices } = this.phone.app;
     const { userId, deviceId } = requireSession();
     startAccountServices(userId, deviceId);
-    const keys = async () => {
-      const { data } = await supabase.rpc('get_prekey_status', { p_device_id: deviceId });
-      return data?.[0]?.one_time_count;
-    };
-    await expect.poll(keys).toBeGreaterThan(0);
   }
 
   /** Gives the id of the direct chat with somebody. */

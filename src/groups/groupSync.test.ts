@@ -79,7 +79,7 @@ test('what was cleared of the history stays away, and another account has its ow
   leave();
 
   await asha.restarts();
-  await asha.startsApp();
+  asha.startsApp();
   await groups(asha).updateInfo(group, { description: 'Rocks' });
   await visit(asha);
   const left = ['You renamed the group to "Hikers"', 'You changed the group description'];
@@ -87,7 +87,7 @@ test('what was cleared of the history stays away, and another account has its ow
 
   await asha.account.logout();
   await asha.account.login(bela.email, bela.password);
-  await asha.startsApp();
+  asha.startsApp();
   await visit(asha);
   await asha.sees(
     group,

@@ -58,7 +58,7 @@ test(`everybody ends with the same chats, whatever happens on the way (SEED=${SE
   const hasDied = await chitra.phone.diesAt(50 + random(COUNT), () => chitra.chats.load());
   expect(hasDied).toBe(true);
   await chitra.restarts();
-  await chitra.startsApp();
+  chitra.startsApp();
   chitra.phone.network = unreliable;
   await looksAt(chitra, group);
 

@@ -169,7 +169,7 @@ test('who could not read a message gets it again, and nobody else', async () => 
   await writes(asha, group, 'at nine');
   bela.phone.secrets.delete(`halu.${bela.id}.ratchet_store_key`);
   await bela.restarts();
-  await bela.startsApp();
+  bela.startsApp();
   await bela.opens(group);
   await bela.sees(group, 'hello', expect.stringContaining("couldn't be decrypted"));
 

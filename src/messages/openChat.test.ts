@@ -26,7 +26,7 @@ test('after a long absence, scrolling up meets every message; a cleared chat sta
   await bela.messages.clearLocalHistory(chat);
   await bela.sees(chat);
   await bela.restarts();
-  await bela.startsApp();
+  bela.startsApp();
   await bela.opens(chat);
   await asha.sends(chat, 'still there?');
   await bela.sees(chat, 'still there?');

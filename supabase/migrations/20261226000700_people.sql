@@ -7,6 +7,7 @@ create index profiles_names on public.profiles using gin (
   lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, '')) extensions.gin_trgm_ops
 );
 
+-- Newcomers are found as soon as they have published the keys with which others write to them.
 create function public.search_profiles(p_query text)
 returns table (id uuid, username text, display_name text, avatar_reference text, about text)
 language plpgsql stable security definer set search_path = '' as $$
@@ -23,7 +24,11 @@ begin
   where profile.id <> me and
     -- The index has the same expression.
     lower(' ' || coalesce(profile.username, '') || ' ' || coalesce(profile.display_name, ''))
-      like pattern
+      like pattern and
+    exists (
+      select from public.devices device join public.device_keys key on key.device_id = device.id
+      where device.user_id = profile.id and revoked_at is null and signed_prekey is not null
+    )
   order by profile.username = wanted desc, profile.display_name
   limit 30;
 end $$;

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import { type Caller, ownBackend } from '../../test/backend.ts';
-import { type Sender, senders } from './sender.fixture.ts';
+import { key, publish, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
-const key = (letter: string, length = 43) => letter.repeat(length);
 
 async function addDevice(owner: Caller, letter = 'a'): Promise<string> {
   const { data } = await owner
@@ -13,27 +12,6 @@ async function addDevice(owner: Caller, letter = 'a'): Promise<string> {
     .single()
     .throwOnError();
   return data.id;
-}
-
-async function publish(owner: Caller, device: string, prekeys: number) {
-  await owner
-    .rpc('publish_device_signing_key', {
-      p_device_id: device,
-      p_signing_key: key('s'),
-      p_identity_signature: key('i', 86),
-    })
-    .throwOnError();
-  const { data } = await owner
-    .rpc('upload_prekeys', {
-      p_device_id: device,
-      p_signed_prekey: { id: 7, public_key: key('p'), signature: key('g', 86) },
-      p_one_time_prekeys: Array.from({ length: prekeys }, (_, id) => ({
-        id,
-        public_key: key('o'),
-      })),
-    })
-    .throwOnError();
-  return data;
 }
 
 test('a device belongs to who registers it; others see its keys, never the row', async () => {

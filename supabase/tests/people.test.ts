@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { rightsOn, type Sender, senders } from './sender.fixture.ts';
+import { publish, rightsOn, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 
-test('people are found by the beginning of their username or of a word in their name', async () => {
+test('who can be written to is found by the beginning of the username or of a word in the name', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const { data } = await bela.client.from('profiles').select('username').eq('id', bela.id).single();
   const username: string = data?.username;
@@ -18,6 +18,8 @@ test('people are found by the beginning of their username or of a word in their 
     return found.some(({ id }) => id === bela.id);
   };
 
+  expect(await finds(username)).toBe(false);
+  await publish(bela.client, bela.deviceId, 0);
   for (const query of [username, ` @${username.slice(0, 9).toUpperCase()}`, 'rao-ü', '100%'])
     expect(await finds(query), query).toBe(true);
   for (const query of ['b', 'ela', '%%', '__', 'Rao Bela', "' or ''='"])

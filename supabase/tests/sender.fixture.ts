@@ -99,11 +99,35 @@ async function sender(backend: OwnBackend, name: string) {
   const client = await backend.signedIn(name);
   const { data } = await client
     .from('devices')
-    .insert({ identity_public_key: 'k'.repeat(43) })
+    .insert({ identity_public_key: key('k') })
     .select('id')
     .single()
     .throwOnError();
   return new Sender(client, data.id);
+}
+
+export const key = (letter: string, length = 43) => letter.repeat(length);
+
+/** Publishes what others need to write to a device; gives the number of its unused one-time prekeys. */
+export async function publish(owner: Caller, device: string, prekeys: number): Promise<number> {
+  await owner
+    .rpc('publish_device_signing_key', {
+      p_device_id: device,
+      p_signing_key: key('s'),
+      p_identity_signature: key('i', 86),
+    })
+    .throwOnError();
+  const { data } = await owner
+    .rpc('upload_prekeys', {
+      p_device_id: device,
+      p_signed_prekey: { id: 7, public_key: key('p'), signature: key('g', 86) },
+      p_one_time_prekeys: Array.from({ length: prekeys }, (_, id) => ({
+        id,
+        public_key: key('o'),
+      })),
+    })
+    .throwOnError();
+  return data;
 }
 
 /** People without a device, for full groups. */

@@ -15,9 +15,12 @@ import {
 } from './authRepository';
 import { completeOAuthFromUrl, signInWithGoogle } from './googleSignIn';
 import { clearAccountData, sayGoodbye } from './signOutSteps';
+import { within } from './within';
 
 export const DEMO_USER_ID = 'demo-user';
 const GOOGLE_FAILED = 'Google sign-in failed';
+/** Others can then write to this device at once. A slow line keeps nobody out for longer. */
+const KEYS_LIMIT_MS = 3000;
 
 const DEMO_USER: AuthUser = {
   id: DEMO_USER_ID,
@@ -178,7 +181,7 @@ async function signIn<Result extends AuthResult | null>(
   useAuthStore.setState({ isLoading: true });
   try {
     const result = await work();
-    if (result) await enter(result, user);
+    if (result) await enter(result, user, KEYS_LIMIT_MS);
     return result;
   } catch (error) {
     return { success: false, error: friendlyError(error, GOOGLE_FAILED) };
@@ -192,11 +195,18 @@ async function takeSession(): Promise<AuthResult> {
   return (await authRepository.restoreSession()) ?? { success: false, error: GOOGLE_FAILED };
 }
 
-async function enter({ user, deviceId }: AuthResult, before: AuthUser | null): Promise<void> {
+async function enter(
+  { user, deviceId }: AuthResult,
+  before: AuthUser | null,
+  keysLimitMs = 0,
+): Promise<void> {
+  const hasChanged = () => useAuthStore.getState().user !== before;
   // Nobody is signed in by this, or the account has changed since it began.
-  if (!user || !deviceId || useAuthStore.getState().user !== before) return;
+  if (!user || !deviceId || hasChanged()) return;
   databaseService.open(user.id);
-  void sessionService.start(user.id, deviceId);
+  const keysPublished = sessionService.start(user.id, deviceId);
+  if (keysLimitMs) await within(keysLimitMs, keysPublished);
+  if (hasChanged()) return;
   useAuthStore.setState({ user, deviceId, isAuthenticated: true, isDemo: false });
   if (user.id !== before?.id) void followAccountTheme(user.id);
   // The next start then needs no answer from the backend.

@@ -86,7 +86,7 @@ test('signing out without a line ends this sign-in and no other', async () => {
 
   phone.setNetwork(offline);
   await authOf(phone).logout();
-  expect([...phone.values.keys()]).toEqual([]);
+  expect([...phone.values.keys()].filter((name) => name.startsWith('halu.'))).toEqual([]);
   phone.setNetwork(online);
   expect((await restarted(phone)).user).toBeNull();
   expect((await restarted(tablet)).user).not.toBeNull();

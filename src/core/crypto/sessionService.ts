@@ -24,8 +24,10 @@ const NO_CONVERSATION = /^(story|self):/;
 interface Engine {
   userId: string;
   deviceId: string;
-  /** Settles when its start has succeeded or failed. */
-  started: Promise<void>;
+  /** The first of its keys; does not fail. */
+  publishing?: Promise<void>;
+  /** Settles when others can write to this device, or when that has to be tried again. */
+  ready: Promise<void>;
 }
 
 /** Runs the session engine of the signed-in device, and keeps the device reachable for others. */
@@ -35,19 +37,19 @@ export class SessionService {
   /** The next thing to be tried again or done soon. */
   #soonTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Never fails: it goes on trying until `stop`. */
+  /** Never fails: it goes on trying until `stop`. Settles when others can write to this device. */
   start(userId: string, deviceId: string): Promise<void> {
     if (this.#engine?.userId === userId && this.#engine.deviceId === deviceId)
-      return this.#engine.started;
+      return this.#engine.ready;
 
     this.stop();
-    const engine: Engine = { userId, deviceId, started: Promise.resolve() };
+    const engine: Engine = { userId, deviceId, ready: Promise.resolve() };
     this.#engine = engine;
     const sessions = this.#open(engine);
     // At once, so that messages wait for it.
     cryptoManager.attachSessions(userId, sessions);
-    engine.started = sessions.then(
-      () => {},
+    engine.ready = sessions.then(
+      () => engine.publishing,
       (error) => {
         console.warn('[SessionService] start failed:', error.message);
         if (this.#engine !== engine) return;
@@ -55,7 +57,7 @@ export class SessionService {
         this.#soon(RETRY_MS, () => this.start(userId, deviceId));
       },
     );
-    return engine.started;
+    return engine.ready;
   }
 
   stop(): void {
@@ -74,7 +76,8 @@ export class SessionService {
     const local = { userId, deviceId, ...(await cryptoManager.getSessionKeys(userId)) };
     const { key, created } = await cryptoManager.getSessionStoreKey(userId);
     const store = new SqliteRatchetStore(sodium, async () => database, key);
-    if (created || (await readOwner(store)) !== deviceId) {
+    const isNew = created || (await readOwner(store)) !== deviceId;
+    if (isNew) {
       await store.wipe();
       await store.write([{ ns: 'meta', key: 'owner', value: deviceId }]);
     }
@@ -82,7 +85,7 @@ export class SessionService {
     const server = createPreKeyServer(supabase);
     const upkeep = new PreKeyUpkeep({ sodium, local, store, server });
     const renewIfRestored = loadOnce(async () => {
-      if (await isFromBackup(manager, userId, knownTimes)) await manager.renewAll();
+      if (!isNew && (await isFromBackup(manager, userId, knownTimes))) await manager.renewAll();
     });
     const refresh = async () => {
       try {
@@ -114,7 +117,7 @@ export class SessionService {
     });
     if (this.#engine !== engine) throw new Error('superseded by another sign-in');
 
-    void refresh();
+    engine.publishing = refresh();
     this.#refreshTimer = setInterval(refresh, REFRESH_INTERVAL_MS);
     return manager;
   }
