@@ -11,7 +11,10 @@ import { selfSync } from './selfSync';
 export function startInbox(): () => void {
   const { load, refreshLocal } = useChatsStore.getState();
   const endings = [
-    userChannel.onJoin(load),
+    userChannel.onJoin(async () => {
+      await load();
+      await read((session) => messageRepository.resumeSending(session));
+    }),
     userChannel.on('inbox.message', ({ conversation_id }) =>
       read((session) => readMessages(session, String(conversation_id))),
     ),

@@ -55,6 +55,25 @@ test('a phone that dies at any moment of catching up has every message once', {
   expect((await textsOf(bela, chat)).slice(-50)).toEqual(texts.slice(-50));
 });
 
+test('what a phone that dies was sending is sent once, at its next start', {
+  timeout: 60_000,
+}, async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await bela.opens(chat);
+  for (let step = 1, died = true; died; step += 2) {
+    died = await asha.phone.diesAt(step, () => asha.sends(chat, `after ${step}`));
+    await asha.restarts();
+    asha.startsApp();
+    await asha.opens(chat);
+    const [last] = asha.messages.chats[chat]?.messages.slice(-1) ?? [];
+    if (last) await bela.seesInList(chat, { lastMessage: { content: last.content } });
+  }
+  const texts = asha.messages.chats[chat]?.messages.map(({ content }) => content) ?? [];
+  expect(texts.length).toBeGreaterThan(5);
+  await bela.sees(chat, ...texts);
+});
+
 test('reading back goes on behind a page of reactions, to the first message', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

@@ -26,13 +26,15 @@ import {
 } from './messageContent';
 import { messagePreview } from './messagePreview';
 import { MessageReceiver } from './messageReceiver';
-import { confirmSent, readMessage, saveMessage, setStatus } from './messageTable';
+import { confirmSent, readMessage, readSending, saveMessage, setStatus } from './messageTable';
 import type { MessagePayload } from './payload';
 import { postMessage } from './postMessage';
 import { applySetting, receive, storeRows } from './receivedRows';
 
 type OnLocal = (message: MessageRecord) => void;
 
+/** Long enough for any message that is still on its way. */
+export const STALE_SENDING_MS = 120_000;
 const ROW_EXISTS = '23505';
 
 /** The one way by which chat messages leave this device and reach it. */
@@ -76,6 +78,25 @@ export class MessageRepository extends MessageReceiver {
     const sending = { ...message, status: 'sending' as const };
     onLocal?.(sending);
     return this.#deliver(session, database, sending, payload, message.media?.mediaId);
+  }
+
+  /**
+   * Goes on with what the app was sending when it ended. What is older waits for the person: it may
+   * no longer be true.
+   */
+  async resumeSending(session: SessionSnapshot): Promise<void> {
+    if (session.isDemo) return;
+    const database = await databaseOf(session);
+    const since = toIso(serverNow() - STALE_SENDING_MS);
+    for (const { id, conversationId } of await readSending(database, since))
+      await this.#sending.run(turnOf(session, conversationId), async () => {
+        // Those of this run have had their turn before.
+        const message = await readMessage(database, id);
+        const payload = message?.status === 'sending' && payloadFromMessage(message);
+        if (!payload) return;
+        const sent = await this.#post(session, database, message, payload, message.media?.mediaId);
+        this.tell(conversationId, [{ kind: 'message', message: sent }]);
+      });
   }
 
   /**
@@ -154,7 +175,7 @@ export class MessageRepository extends MessageReceiver {
     payload: Extract<VisiblePayload, { t: 'timer' | 'screen' }>,
     onLocal?: OnLocal,
   ): Promise<void> {
-    return this.#sending.run(`${session.userId} ${conversationId}`, async () => {
+    return this.#sending.run(turnOf(session, conversationId), async () => {
       const database = await databaseOf(session);
       const notice = newMessage(session, conversationId, payload, {});
       const draft = { id: notice.id, conversationId, payload, expiresAt: () => null };
@@ -176,29 +197,43 @@ export class MessageRepository extends MessageReceiver {
     payload: VisiblePayload,
     mediaId?: string | null,
   ): Promise<MessageRecord> {
+    return this.#sending.run(turnOf(session, message.conversationId), () =>
+      this.#post(session, database, message, payload, mediaId),
+    );
+  }
+
+  /** Gives the message as it is then; never fails. */
+  async #post(
+    session: SessionSnapshot,
+    database: AccountDatabase,
+    message: MessageRecord,
+    payload: VisiblePayload,
+    mediaId?: string | null,
+  ): Promise<MessageRecord> {
     const { id, conversationId, replyToMessageId } = message;
-    return this.#sending.run(`${session.userId} ${conversationId}`, async () => {
-      let result: MessageRecord = { ...message, status: 'failed' };
-      try {
-        // A message stays as long as the timer says that is in force when it is sent.
-        const seconds = await readTimer(database, conversationId);
-        const expiresAt = () => (seconds ? toIso(serverNow() + seconds * 1000) : null);
-        const draft = { id, conversationId, payload, mediaId, replyToMessageId, expiresAt };
-        const row = await postOnce(session, draft);
-        const status = session.isDemo ? 'read' : 'sent';
-        result = { ...message, status, createdAt: row.created_at, expiresAt: row.expires_at };
-        await confirmSent(database, id, row, status);
-      } catch (error) {
-        console.warn('[MessageRepository] send failed:', (error as Error).message);
-        await setStatus(database, id, 'sending', 'failed');
-      }
-      // It may have been read back meanwhile, although the answer was lost.
-      return (await readMessage(database, id)) ?? result;
-    });
+    let result: MessageRecord = { ...message, status: 'failed' };
+    try {
+      // A message stays as long as the timer says that is in force when it is sent.
+      const seconds = await readTimer(database, conversationId);
+      const expiresAt = () => (seconds ? toIso(serverNow() + seconds * 1000) : null);
+      const draft = { id, conversationId, payload, mediaId, replyToMessageId, expiresAt };
+      const row = await postOnce(session, draft);
+      const status = session.isDemo ? 'read' : 'sent';
+      result = { ...message, status, createdAt: row.created_at, expiresAt: row.expires_at };
+      await confirmSent(database, id, row, status);
+    } catch (error) {
+      console.warn('[MessageRepository] send failed:', (error as Error).message);
+      await setStatus(database, id, 'sending', 'failed');
+    }
+    // It may have been read back meanwhile, although the answer was lost.
+    return (await readMessage(database, id)) ?? result;
   }
 }
 
 export const messageRepository = new MessageRepository();
+
+const turnOf = ({ userId }: SessionSnapshot, conversationId: string) =>
+  `${userId} ${conversationId}`;
 
 function newMessage(
   { userId, deviceId }: SessionSnapshot,

@@ -39,6 +39,15 @@ export async function readPage(
   return rows.map(rowToMessage).reverse();
 }
 
+/** Own messages that are on their way and were written after this time; oldest first. */
+export async function readSending(connection: Connection, since: string): Promise<MessageRecord[]> {
+  const rows = await connection.all<MessageRow>(
+    `${MESSAGE_SELECT} WHERE m.status = 'sending' AND m.created_at > ? ORDER BY m.created_at`,
+    [since],
+  );
+  return rows.map(rowToMessage);
+}
+
 export async function saveMessage(connection: Connection, message: MessageRecord): Promise<void> {
   await connection.run(SAVE_MESSAGE, messageValues(message));
 }

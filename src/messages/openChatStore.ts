@@ -25,7 +25,7 @@ import {
   setStarred,
 } from './messageActions';
 import { applyReaction, isVisiblePayload } from './messageContent';
-import { messageRepository } from './messageRepository';
+import { messageRepository, STALE_SENDING_MS } from './messageRepository';
 import {
   joined,
   type MessageWindow,
@@ -93,8 +93,6 @@ interface MessagesState {
   remove(conversationId: string, messageId: string): void;
 }
 
-/** Long enough for any message that is still on its way. */
-const STALE_SENDING_MS = 120_000;
 const TYPING_TTL_MS = 6000;
 const NEWER_PAGE_SIZE = 200;
 /** Older messages that come now were missed while the line was lost. */
