@@ -153,8 +153,8 @@ end $$;
 grant execute on function public.get_prekey_status to authenticated;
 
 -- Everything needed to open a session with each of these devices. A one-time prekey goes to one
--- caller only, however many ask at once; a device that has run out is opened without. So that nobody
--- uses them up, a person gets no more than ten of the same device in a day.
+-- caller only, however many ask at once; a device that has run out is opened without. A person gets
+-- ten of the same device in a day at most, so that nobody uses them up.
 create function public.claim_prekey_bundle(p_device_ids uuid[])
 returns table (
   device_id uuid, user_id uuid, identity_public_key text,

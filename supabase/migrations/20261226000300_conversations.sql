@@ -223,8 +223,8 @@ select cron.schedule('ended conversations', '* * * * *', $$
   delete from public.conversations where has_ended
 $$);
 
--- An account that ends changes all conversations of the person. Like every other change it begins by
--- locking them, in one order, or each could wait for the other.
+-- An account that ends changes all conversations of the person. Like every other change this one
+-- locks them first, or each could wait for the other.
 create function public.lock_conversations() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

@@ -173,8 +173,8 @@ begin
     public.member_topics(message.conversation_id), 'inbox.deleted',
     jsonb_build_object('conversation_id', message.conversation_id, 'message_id', message.id)
   );
-  -- Devices ask for "everything deleted since" in all their chats at once, so what can be read later
-  -- needs a later time: all deletions take turns here. Last, because others wait from now on.
+  -- All deletions take turns here, because devices ask for "everything deleted since" in all their
+  -- chats at once: what can be read later has a later time. Last, because others wait from now on.
   perform pg_advisory_xact_lock(hashtext('deletions'));
   update public.messages set deleted_at = clock_timestamp(), ciphertext = '', media_id = null
   where id = message.id;

@@ -85,8 +85,8 @@ create policy "own devices write" on public.self_sync_events for insert to authe
   with check (sender_device_id in (select public.my_device_ids()));
 
 -- Devices read on from the latest event that they know, so the events of a person take turns: one
--- that can be read later has a later time. A device that was away for longer than they are kept begins
--- anew with what it is told next.
+-- that can be read later has a later time. A device that was away for more than 90 days begins anew
+-- with what it is told next.
 create function public.receive_self_sync_event() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

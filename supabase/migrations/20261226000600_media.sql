@@ -114,8 +114,8 @@ select cron.schedule('attachments that were never sent', '0 * * * *', $$
   delete from public.media where message_id is null and created_at < now() - interval '30 days'
 $$);
 
--- Files of which an attachment has gone. Only the storage can remove them, through a function that may
--- fail: they stay in this list until it has succeeded.
+-- Files of which an attachment has gone. Only the storage can remove them, through a function that
+-- may fail: they stay in this list until it has succeeded.
 create table public.dropped_files (file text not null);
 alter table public.dropped_files enable row level security;
 

@@ -34,8 +34,8 @@ begin
 end $$;
 grant execute on function public.search_profiles to authenticated;
 
--- Whether this person has a direct chat with the asking one: not only one that was opened with them,
--- or strangers could make themselves contacts.
+-- Whether this person has a direct chat with the asking one, and has opened it or written there:
+-- otherwise strangers could make themselves contacts.
 create function public.is_contact(p_user_id uuid) returns boolean
 language plpgsql stable set search_path = '' as $$
 declare
