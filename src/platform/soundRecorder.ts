@@ -19,7 +19,7 @@ export interface SoundRecording {
 /** "justAllowed" when the person was asked and agreed. */
 export type MicrophoneAccess = 'allowed' | 'justAllowed' | 'refused';
 
-export const LEVEL_EVERY_MS = 80;
+const LEVEL_EVERY_MS = 80;
 
 /** Made for voices: one channel, about half a megabyte a minute. */
 const OPTIONS = {

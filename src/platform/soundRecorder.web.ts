@@ -1,6 +1,6 @@
 import type * as phone from './soundRecorder';
 
-export const LEVEL_EVERY_MS = 80;
+const LEVEL_EVERY_MS = 80;
 
 /** The first is what phones play best. */
 const TYPES = ['audio/mp4;codecs=mp4a.40.2', 'audio/mp4', 'audio/webm', 'audio/ogg'];

@@ -13,7 +13,13 @@ export function CameraHost() {
   }, []);
   return (
     <Suspense>
-      {request && <CameraSheet {...request} onPick={request.resolve} onError={request.reject} />}
+      {request && (
+        <CameraSheet
+          maxVideoSeconds={request.maxVideoSeconds}
+          onPick={request.resolve}
+          onError={request.reject}
+        />
+      )}
     </Suspense>
   );
 }

@@ -19,6 +19,9 @@ interface ZoomableProps {
   children: ReactNode;
 }
 
+/** The picture is read for a box so much larger than the screen, and so stays sharp when it is close. */
+const DETAIL = 3;
+
 /** Fills the screen. Two fingers or a double tap bring it closer, one finger moves it. */
 export function Zoomable({ label, onTap, children }: ZoomableProps) {
   const frame = useWindowDimensions();
@@ -48,12 +51,12 @@ export function Zoomable({ label, onTap, children }: ZoomableProps) {
 
   const style = useAnimatedStyle(() => {
     const { scale, x, y } = zoom.get();
-    return { transform: [{ translateX: x }, { translateY: y }, { scale }] };
+    return { transform: [{ translateX: x }, { translateY: y }, { scale: scale / DETAIL }] };
   });
   return (
     <GestureDetector gesture={gesture}>
       <View style={StyleSheet.absoluteFill}>
-        <Animated.View style={[StyleSheet.absoluteFill, style]}>{children}</Animated.View>
+        <Animated.View style={[styles.box, style]}>{children}</Animated.View>
         <View
           accessible
           role="button"
@@ -66,3 +69,14 @@ export function Zoomable({ label, onTap, children }: ZoomableProps) {
     </GestureDetector>
   );
 }
+
+const styles = StyleSheet.create({
+  // Its middle is that of the screen.
+  box: {
+    position: 'absolute',
+    width: `${100 * DETAIL}%`,
+    height: `${100 * DETAIL}%`,
+    left: `${-50 * (DETAIL - 1)}%`,
+    top: `${-50 * (DETAIL - 1)}%`,
+  },
+});

@@ -76,23 +76,13 @@ export function VisualAttachment(props: AttachmentProps) {
       )}
 
       <View style={styles.centre}>
-        {progress !== null ? (
-          <ProgressBadge progress={progress} />
-        ) : error ? (
-          <Badge label={t('thread.tapRetry')}>
-            <Icon name="refresh" size={16} color={c.onStage} />
-          </Badge>
-        ) : isVideo ? (
-          <View style={styles.disc}>
-            <Icon name={uri ? 'play' : 'download'} size={22} color={DISC_INK} />
-          </View>
-        ) : (
-          !uri && (
-            <Badge label={size}>
-              <Icon name="download" size={16} color={c.onStage} />
-            </Badge>
-          )
-        )}
+        <State
+          isVideo={isVideo}
+          isHere={uri !== null}
+          size={size}
+          progress={progress}
+          error={error}
+        />
       </View>
 
       {isVideo && (
@@ -106,6 +96,41 @@ export function VisualAttachment(props: AttachmentProps) {
         </View>
       )}
     </Pressy>
+  );
+}
+
+interface StateProps {
+  isVideo: boolean;
+  /** Whether the file is on this device. */
+  isHere: boolean;
+  size: string;
+  progress: number | null;
+  error: string | null;
+}
+
+/** What a press would do, or what is going on. */
+function State({ isVideo, isHere, size, progress, error }: StateProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  if (progress !== null) return <ProgressBadge progress={progress} />;
+  if (error)
+    return (
+      <Badge label={t('thread.tapRetry')}>
+        <Icon name="refresh" size={16} color={c.onStage} />
+      </Badge>
+    );
+  if (isVideo)
+    return (
+      <View style={styles.disc}>
+        <Icon name={isHere ? 'play' : 'download'} size={22} color={DISC_INK} />
+      </View>
+    );
+  if (isHere) return null;
+  return (
+    <Badge label={size}>
+      <Icon name="download" size={16} color={c.onStage} />
+    </Badge>
   );
 }
 
