@@ -54,6 +54,8 @@ const CONVERSATION_COLUMNS = `
 `;
 const MIN_SEARCH_LENGTH = 2;
 const ROW_EXISTS = '23505';
+/** Links are sometimes cut off. */
+const NO_ID = '22P02';
 
 /** The account's conversations and the people in them. */
 export class ConversationRepository {
@@ -93,15 +95,21 @@ export class ConversationRepository {
     );
   }
 
-  /** Without local state. Null when this account is not a member. */
+  /**
+   * Without local state. Null when this account is not a member; undefined when the backend could
+   * not be asked and this device does not know it.
+   */
   async getConversation(
     conversationId: string,
     userId: string,
-  ): Promise<ConversationRecord | null> {
-    const conversations = await fetchConversations(userId, conversationId).catch(() =>
-      databaseService.getCachedConversations(),
-    );
-    return conversations.find(({ id }) => id === conversationId) ?? null;
+  ): Promise<ConversationRecord | null | undefined> {
+    try {
+      return (await fetchConversations(userId, conversationId))[0] ?? null;
+    } catch (error) {
+      if ((error as { code?: string }).code === NO_ID) return null;
+      const cached = await databaseService.getCachedConversations();
+      return cached.find(({ id }) => id === conversationId);
+    }
   }
 
   /** Gives the time of the pin. */

@@ -58,6 +58,24 @@ test('what members claim on the topic of a conversation changes nothing that is 
   await bela.seesInList(chat, { unreadCount: 1 });
 });
 
+test('a chat that is not there, or from which somebody was removed, says so', async () => {
+  const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
+  const isUnavailable = (chat: string) => () => bela.messages.chats[chat]?.isUnavailable;
+  for (const chat of ['cut-off', crypto.randomUUID()]) {
+    await bela.opens(chat);
+    expect(isUnavailable(chat)()).toBe(true);
+  }
+
+  const group = await asha.startsGroup('Hills', bela, chandra);
+  await bela.opens(group);
+  expect(isUnavailable(group)()).toBe(false);
+  const { groupRepository } = asha.phone.app;
+  await groupRepository.removeMember(group, bela.id);
+  await expect.poll(isUnavailable(group)).toBe(true);
+  await groupRepository.addMembers(group, [bela.id]);
+  await expect.poll(isUnavailable(group)).toBe(false);
+});
+
 test('a chat that is closed while it opens stays closed', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

@@ -43,6 +43,8 @@ import { playUiSound } from './uiSounds';
 export interface ChatState extends MessageWindow {
   /** With its members and how far each has read. */
   conversation: ConversationRecord | null;
+  /** It does not exist, or this account is not in it any more. */
+  isUnavailable: boolean;
   /** The first messages are on their way. */
   isLoading: boolean;
   isLoadingOlder: boolean;
@@ -100,6 +102,7 @@ const FRESH_MS = 10_000;
 
 const NOT_OPENED: ChatState = {
   conversation: null,
+  isUnavailable: false,
   messages: [],
   hasMore: false,
   hasNewer: false,
@@ -122,6 +125,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     if (!session.isDemo) joinTopic(session, conversationId);
     update(session, conversationId, ({ conversation }) => ({
       conversation: findConversation(conversationId) ?? conversation,
+      isUnavailable: false,
       isLoading: true,
       typing: {},
     }));
@@ -131,6 +135,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     await showStored(session, conversationId);
 
     if (!get().chats[conversationId]?.conversation) await loadConversation(session, conversationId);
+    if (get().chats[conversationId]?.isUnavailable) return;
     const names = memberNames(get().chats[conversationId]?.conversation);
     const page = await messageRepository.loadPage(session, conversationId, names);
     update(session, conversationId, (chat) => ({
@@ -418,12 +423,14 @@ async function loadConversation(session: SessionSnapshot, conversationId: string
   if (session.isDemo) return;
   const conversation = await conversationRepository.getConversation(conversationId, session.userId);
   if (conversation) showConversation(session, conversation);
+  if (conversation === null)
+    update(session, conversationId, () => ({ conversation, isUnavailable: true }));
 }
 
 /** With its members and how far they have read; the chat list shows ticks, too. */
 function showConversation(session: SessionSnapshot, conversation: ConversationRecord): void {
   if (!isSignedIn(session.userId)) return;
-  update(session, conversation.id, () => ({ conversation }));
+  update(session, conversation.id, () => ({ conversation, isUnavailable: false }));
   useChatsStore.getState().update(conversation);
 }
 

@@ -23,6 +23,7 @@ import { ForwardSheet } from './ForwardSheet';
 import { MessageActionSheet } from './MessageActionSheet';
 import { Messages } from './Messages';
 import { RetrySheet } from './RetrySheet';
+import { UnavailableChat } from './UnavailableChat';
 import { useChatMessaging } from './useChatMessaging';
 import { useConversation, useShownMessage } from './useConversation';
 import { useOpenConversation } from './useOpenConversation';
@@ -54,6 +55,7 @@ function Conversation(props: ConversationScreenProps) {
   const messaging = useChatMessaging(conversationId, userId);
   const { canSend } = useGroupChatSync(conversationId, isGroup && !isDemo);
   const isProtected = useScreenProtectionStore(({ chats }) => chats[conversationId] === true);
+  const isUnavailable = useMessagesStore(({ chats }) => chats[conversationId]?.isUnavailable);
 
   const body = useRef<ComponentRef<typeof View>>(null);
   const overlap = useKeyboardOverlap(body);
@@ -97,6 +99,8 @@ function Conversation(props: ConversationScreenProps) {
     messaging.closeSearch();
     if (canHover()) input.current?.focus();
   }
+
+  if (isUnavailable) return <UnavailableChat embedded={embedded} />;
 
   const spaceBelow = embedded ? 18 : Math.max(insets.bottom, 12);
   return (

@@ -1,0 +1,20 @@
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useT } from '@/i18n/translate';
+import { EmptyState } from '@/ui/EmptyState';
+import { goBackOr } from '@/ui/goBackOr';
+import { Screen } from '@/ui/Screen';
+import { ScreenHeader } from '@/ui/ScreenHeader';
+
+/** In the place of a chat that is gone, or in which the person no longer is. */
+export function UnavailableChat({ embedded }: { embedded: boolean }) {
+  const t = useT();
+  const { top } = useSafeAreaInsets();
+  return (
+    <Screen grain={false} style={!embedded && { paddingTop: top }}>
+      {!embedded && (
+        <ScreenHeader title={t('chats.title')} onBack={() => goBackOr('/(tabs)/chats')} />
+      )}
+      <EmptyState icon="chat" title={t('thread.unavailable')} body={t('thread.unavailableBody')} />
+    </Screen>
+  );
+}
