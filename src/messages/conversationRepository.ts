@@ -52,6 +52,7 @@ const CONVERSATION_COLUMNS = `
   conversation_members (*, profiles (${PROFILE_COLUMNS})),
   conversation_prefs (pinned_at, archived_at)
 `;
+const PAGE_SIZE = 500;
 const MIN_SEARCH_LENGTH = 2;
 const ROW_EXISTS = '23505';
 /** Links are sometimes cut off. */
@@ -204,14 +205,27 @@ async function fetchConversations(
   userId: string,
   conversationId?: string,
 ): Promise<ConversationRecord[]> {
-  let query = supabase
-    .from('conversations')
-    .select(CONVERSATION_COLUMNS)
-    .order('updated_at', { ascending: false });
-  if (conversationId) query = query.eq('id', conversationId);
-  const { data } = await query.overrideTypes<ConversationRow[], { merge: false }>().throwOnError();
+  const rows: ConversationRow[] = [];
+  let page: ConversationRow[];
+  do {
+    let query = supabase
+      .from('conversations')
+      .select(CONVERSATION_COLUMNS)
+      .order('id')
+      // The backend cuts long lists off: who is still there comes first.
+      .order('left_at', { referencedTable: 'conversation_members', nullsFirst: true })
+      .limit(PAGE_SIZE);
+    if (conversationId) query = query.eq('id', conversationId);
+    const last = rows.at(-1);
+    if (last) query = query.gt('id', last.id);
+    const { data } = await query
+      .overrideTypes<ConversationRow[], { merge: false }>()
+      .throwOnError();
+    page = data;
+    rows.push(...page);
+  } while (page.length === PAGE_SIZE);
   if (!isSignedIn(userId)) throw new Error('Not signed in');
-  return data.map((row) => toConversation(row, userId));
+  return rows.map((row) => toConversation(row, userId));
 }
 
 function toConversation(row: ConversationRow, userId: string): ConversationRecord {
