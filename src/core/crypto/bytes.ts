@@ -13,16 +13,18 @@ export const utf8 = (text: string): Uint8Array => encoder.encode(text);
 /** Throws when the bytes are no UTF-8. */
 export const fromUtf8 = (bytes: Uint8Array): string => decoder.decode(bytes);
 
-export function concat(...parts: Uint8Array[]): Uint8Array {
-  let length = 0;
-  for (const part of parts) length += part.length;
-  const whole = new Uint8Array(length);
-  let at = 0;
-  for (const part of parts) {
-    whole.set(part, at);
-    at += part.length;
-  }
-  return whole;
+export const concat = (...parts: Uint8Array[]): Uint8Array =>
+  fill(new Uint8Array(lengthOf(parts)), parts);
+
+const shared = new Uint8Array(512);
+
+/**
+ * The same for bytes that are used up at once and not secret: the next call writes over them. In most
+ * engines, a new array of more than 64 bytes takes as long as encrypting it.
+ */
+export function concatShared(...parts: Uint8Array[]): Uint8Array {
+  const length = lengthOf(parts);
+  return length > shared.length ? concat(...parts) : fill(shared.subarray(0, length), parts);
 }
 
 /** Unsigned, 32 bits, big-endian: the form of every number in our byte formats. */
@@ -62,6 +64,21 @@ export function isB64Key(sodium: Sodium, text: unknown, length = KEY_LEN): text 
     text.length <= MAX_KEY_TEXT &&
     decode(sodium, text)?.length === length
   );
+}
+
+function lengthOf(parts: Uint8Array[]): number {
+  let length = 0;
+  for (const part of parts) length += part.length;
+  return length;
+}
+
+function fill(whole: Uint8Array, parts: Uint8Array[]): Uint8Array {
+  let at = 0;
+  for (const part of parts) {
+    whole.set(part, at);
+    at += part.length;
+  }
+  return whole;
 }
 
 function decode(sodium: Sodium, text: unknown): Uint8Array | undefined {

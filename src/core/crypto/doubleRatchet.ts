@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat, KEY_LEN, readU32, u32, unb64, utf8, wipe } from './bytes';
+import { concat, concatShared, KEY_LEN, readU32, u32, unb64, utf8, wipe } from './bytes';
 import {
   DecryptionError,
   DuplicateMessageError,
@@ -249,11 +249,17 @@ function seal(
   sodium: Sodium,
   messageKey: Uint8Array,
   plaintext: Uint8Array,
-  data: Uint8Array,
+  data: Uint8Array[],
 ): Uint8Array {
   const { key, nonce } = cipherKeys(sodium, messageKey);
   try {
-    return sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(plaintext, data, null, nonce, key);
+    return sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(
+      plaintext,
+      concatShared(...data),
+      null,
+      nonce,
+      key,
+    );
   } finally {
     wipe(key);
   }
@@ -263,11 +269,17 @@ function open(
   sodium: Sodium,
   messageKey: Uint8Array,
   ciphertext: Uint8Array,
-  data: Uint8Array,
+  data: Uint8Array[],
 ): Uint8Array {
   const { key, nonce } = cipherKeys(sodium, messageKey);
   try {
-    return sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(null, ciphertext, data, nonce, key);
+    return sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(
+      null,
+      ciphertext,
+      concatShared(...data),
+      nonce,
+      key,
+    );
   } catch {
     throw new DecryptionError();
   } finally {
@@ -293,10 +305,10 @@ function firstKey(secret: Uint8Array): Uint8Array {
   return key;
 }
 
-/** The associated data comes in parts, so that it is copied only once. */
-function messageData(associatedData: Uint8Array[], header: Uint8Array): Uint8Array {
+/** All that a message is bound to, in parts. */
+function messageData(associatedData: Uint8Array[], header: Uint8Array): Uint8Array[] {
   const length = associatedData.reduce((sum, part) => sum + part.length, 0);
-  return concat(u32(length), ...associatedData, header);
+  return [u32(length), ...associatedData, header];
 }
 
 /** The state holds text; the bytes are not needed after that. */

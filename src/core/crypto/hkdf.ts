@@ -32,17 +32,16 @@ export function hkdfSha512(
     throw new RangeError('HKDF length out of range');
 
   const key = hmacSha512(sodium, salt ?? EMPTY, input);
-  const blocks = new Uint8Array(Math.ceil(length / HASH_LEN) * HASH_LEN);
+  const output = new Uint8Array(length);
   let block: Uint8Array = EMPTY;
   for (let at = 0, count = 1; at < length; at += HASH_LEN, count++) {
     const message = concat(block, info, Uint8Array.of(count));
     wipe(block);
     block = hmacSha512(sodium, key, message);
     wipe(message);
-    blocks.set(block, at);
+    output.set(block.subarray(0, length - at), at);
   }
-  const output = blocks.slice(0, length);
-  wipe(key, block, blocks);
+  wipe(key, block);
   return output;
 }
 

@@ -1,5 +1,5 @@
 import type { Sodium } from '@/platform/sodium';
-import { concat, KEY_LEN, readU32, u32, unb64 } from './bytes';
+import { concatShared, KEY_LEN, readU32, u32, unb64 } from './bytes';
 import { DecryptionError } from './decryptionErrors';
 import { HEADER_LEN } from './doubleRatchet';
 import { MAX_PREKEY_ID } from './preKeys';
@@ -31,13 +31,8 @@ const HEADER_AT: Record<number, number> = {
 };
 
 export function serializeSlot(sodium: Sodium, { h, c, p }: KeySlot): string {
-  if (!p) return sodium.to_base64(concat(Uint8Array.of(PLAIN), h, c));
-  const keys = concat(unb64(sodium, p.ik, KEY_LEN), unb64(sodium, p.ek, KEY_LEN));
-  return sodium.to_base64(
-    p.o === undefined
-      ? concat(Uint8Array.of(PREKEY), keys, u32(p.s), h, c)
-      : concat(Uint8Array.of(PREKEY_WITH_ONE_TIME), keys, u32(p.s), u32(p.o), h, c),
-  );
+  const beginning = p ? preKeyParts(sodium, p) : [Uint8Array.of(PLAIN)];
+  return sodium.to_base64(concatShared(...beginning, h, c));
 }
 
 export function parseSlot(sodium: Sodium, text: unknown): KeySlot {
@@ -54,6 +49,13 @@ export function parseSlot(sodium: Sodium, text: unknown): KeySlot {
     c: bytes.subarray(ciphertextAt),
     ...(p && { p }),
   };
+}
+
+function preKeyParts(sodium: Sodium, { ik, ek, s, o }: X3dhHeader): Uint8Array[] {
+  const keys = [unb64(sodium, ik, KEY_LEN), unb64(sodium, ek, KEY_LEN)];
+  return o === undefined
+    ? [Uint8Array.of(PREKEY), ...keys, u32(s)]
+    : [Uint8Array.of(PREKEY_WITH_ONE_TIME), ...keys, u32(s), u32(o)];
 }
 
 function readPreKeyHeader(sodium: Sodium, bytes: Uint8Array, kind: number): X3dhHeader {

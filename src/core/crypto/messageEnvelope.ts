@@ -1,6 +1,7 @@
 import type { Sodium } from '@/platform/sodium';
-import { fromUtf8, KEY_LEN } from './bytes';
+import { fromUtf8, KEY_LEN, utf8 } from './bytes';
 import { DecryptionError } from './decryptionErrors';
+import { ENVELOPE_V2_LABEL, ENVELOPE_V3_LABEL } from './labels';
 
 export const ENVELOPE_VERSION = 2;
 export const ENVELOPE_V3 = 3;
@@ -54,23 +55,29 @@ export function parseAnyEnvelope(text: string): MessageEnvelope {
   return { v, n, c, k };
 }
 
-export const contextText = (label: string, context: MessageContext): string =>
-  [label, context.conversationId, context.messageId, context.senderDeviceId].join('|');
+/** Names the message in all that is encrypted for it, here in a static envelope. */
+export const associatedData = (context: MessageContext): Uint8Array =>
+  nameMessage(ENVELOPE_V2_LABEL, context);
+
+/** The same in the envelope of chat messages. */
+export const associatedDataV3 = (context: MessageContext): Uint8Array =>
+  nameMessage(ENVELOPE_V3_LABEL, context);
 
 /** What a key slot must hold or prove, so that it opens this message only. */
-export const bindingOf = (sodium: Sodium, context: string): Uint8Array =>
-  sodium.crypto_generichash(32, context, null);
+export const slotBinding = (sodium: Sodium, data: Uint8Array): Uint8Array =>
+  sodium.crypto_generichash(32, data, null);
 
-export function sealBody(
+/** The caller wipes the content key. */
+export function encryptBody(
   sodium: Sodium,
   plaintext: string,
-  context: string,
+  data: Uint8Array,
 ): { n: string; c: string; contentKey: Uint8Array } {
   const contentKey = sodium.randombytes_buf(KEY_LEN);
   const nonce = sodium.randombytes_buf(sodium.crypto_aead_xchacha20poly1305_ietf_NPUBBYTES);
   const ciphertext = sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(
     plaintext,
-    context,
+    data,
     null,
     nonce,
     contentKey,
@@ -78,17 +85,18 @@ export function sealBody(
   return { n: sodium.to_base64(nonce), c: sodium.to_base64(ciphertext), contentKey };
 }
 
-export function openBody(
+export function decryptBody(
   sodium: Sodium,
   envelope: MessageEnvelope,
-  context: string,
+  data: Uint8Array,
   contentKey: Uint8Array,
 ): string {
+  if (contentKey.length !== KEY_LEN) throw new DecryptionError('Malformed content key');
   try {
     const body = sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(
       null,
       sodium.from_base64(envelope.c),
-      context,
+      data,
       sodium.from_base64(envelope.n),
       contentKey,
     );
@@ -97,3 +105,6 @@ export function openBody(
     throw new DecryptionError();
   }
 }
+
+const nameMessage = (label: string, context: MessageContext): Uint8Array =>
+  utf8([label, context.conversationId, context.messageId, context.senderDeviceId].join('|'));

@@ -1,9 +1,17 @@
 import { RATCHET_TABLE } from '@/core/storage/sealedSessionStore';
 import { getSodium, type Sodium } from '@/platform/sodium';
 import { type BenchRow, compare } from '../../../test/bench';
+import { fromUtf8 } from './bytes';
 import { parseSlot, serializeSlot } from './keySlot';
-import { ENVELOPE_V3, parseAnyEnvelope, serializeEnvelope } from './messageEnvelope';
-import { decryptBody, encryptBody, slotBinding } from './ratchetEnvelope';
+import {
+  associatedDataV3,
+  decryptBody,
+  ENVELOPE_V3,
+  encryptBody,
+  parseAnyEnvelope,
+  serializeEnvelope,
+  slotBinding,
+} from './messageEnvelope';
 import { decryptSlot, emptyRecord, encryptSlot, type SessionRecord } from './sessionRecord';
 import { type TestDevice, testDevice } from './testDevice.fixture';
 
@@ -24,15 +32,15 @@ export async function bench(): Promise<BenchRow[]> {
 
 async function withoutStorage(asha: TestDevice, others: TestDevice[]): Promise<BenchRow[]> {
   const sodium = await getSodium();
-  const bare = bareCalls(sodium);
   const context = { conversationId: 'chat', messageId: 'message', senderDeviceId: asha.deviceId };
   const records = await Promise.all(
     others.map(({ deviceId }) => asha.store.get<SessionRecord>('session', deviceId)),
   );
 
   const encrypt = () => {
-    const { n, c, contentKey } = encryptBody(sodium, TEXT, context);
-    const binding = slotBinding(sodium, context);
+    const data = associatedDataV3(context);
+    const { n, c, contentKey } = encryptBody(sodium, TEXT, data);
+    const binding = slotBinding(sodium, data);
     const slots = records.map((record, i) => {
       const { slot } = encryptSlot(sodium, record ?? emptyRecord(), contentKey, binding);
       return [others[i]?.deviceId, serializeSlot(sodium, slot)];
@@ -43,18 +51,20 @@ async function withoutStorage(asha: TestDevice, others: TestDevice[]): Promise<B
   const [reader] = others;
   if (!reader) return [];
   const text = encrypt();
+  const bare = bareCalls(sodium, text);
   const record = await reader.store.get<SessionRecord>('session', asha.deviceId);
   const decrypt = async () => {
     const envelope = parseAnyEnvelope(text);
     const slot = parseSlot(sodium, envelope.k[reader.deviceId]);
-    const { payload } = await decryptSlot(sodium, record, slot, slotBinding(sodium, context), {
+    const data = associatedDataV3(context);
+    const { payload } = await decryptSlot(sodium, record, slot, slotBinding(sodium, data), {
       local: reader,
       remoteDeviceId: asha.deviceId,
       remoteIdentityKey: asha.identity.pub,
       loadSignedPreKey: async () => null,
       loadOneTimePreKey: async () => null,
     });
-    return decryptBody(sodium, envelope, context, payload);
+    return decryptBody(sodium, envelope, data, payload);
   };
 
   return [
@@ -94,8 +104,9 @@ async function withStorage(asha: TestDevice, others: TestDevice[]): Promise<Benc
   ];
 }
 
-/** What libsodium has to do in any case, with everything at hand. */
-function bareCalls(sodium: Sodium) {
+/** What has to be done in any case, with everything at hand: libsodium's part, and the text. */
+function bareCalls(sodium: Sodium, envelopeText: string) {
+  const envelope = parseAnyEnvelope(envelopeText);
   const key = sodium.randombytes_buf(32);
   const nonce = sodium.randombytes_buf(24);
   const data = new Uint8Array(230);
@@ -129,14 +140,16 @@ function bareCalls(sodium: Sodium) {
         seal(key);
         sodium.to_base64(slot);
       }
+      JSON.stringify(envelope);
     },
     decrypt() {
+      JSON.parse(envelopeText);
       sodium.from_base64(slotText);
       sodium.crypto_generichash(32, 'context', null);
       takeStep();
       open(sealedKey);
       sodium.from_base64(nonceText);
-      open(sodium.from_base64(bodyText));
+      fromUtf8(open(sodium.from_base64(bodyText)));
     },
   };
 }

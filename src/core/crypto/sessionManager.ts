@@ -13,16 +13,19 @@ import type { KeyPair } from './identityKeys';
 import { KeyedMutex } from './keyedMutex';
 import { parseSlot, serializeSlot } from './keySlot';
 import {
+  associatedDataV3,
+  decryptBody,
   ENVELOPE_V3,
+  encryptBody,
   isEnvelopeV3,
   type MessageContext,
   type MessageEnvelope,
   parseAnyEnvelope,
   type RecipientDevice,
   serializeEnvelope,
+  slotBinding,
 } from './messageEnvelope';
 import type { OneTimePreKeyRecord, PreKeyBundle, SignedPreKeyRecord } from './preKeys';
-import { decryptBody, encryptBody, slotBinding } from './ratchetEnvelope';
 import {
   archiveActive,
   decryptSlot,
@@ -220,11 +223,12 @@ export class SessionManager {
     const { sodium, store } = this.#options;
     // Read again: while the bundles came, a message may have opened a session.
     const records = await this.#records(targets);
-    const { n, c, contentKey } = encryptBody(sodium, plaintext, context);
+    const data = associatedDataV3(context);
+    const { n, c, contentKey } = encryptBody(sodium, plaintext, data);
     const k: Record<string, string> = {};
     const writes: StoreWrite[] = [];
     try {
-      const binding = slotBinding(sodium, context);
+      const binding = slotBinding(sodium, data);
       for (const target of targets) {
         const { deviceId } = target;
         let record = records.get(deviceId);
@@ -306,7 +310,8 @@ export class SessionManager {
     const { senderDeviceId } = context;
     const slot = parseSlot(sodium, envelope.k[this.deviceId]);
     const record = await this.#record(senderDeviceId);
-    const opened = await decryptSlot(sodium, record, slot, slotBinding(sodium, context), {
+    const data = associatedDataV3(context);
+    const opened = await decryptSlot(sodium, record, slot, slotBinding(sodium, data), {
       local,
       remoteDeviceId: senderDeviceId,
       remoteIdentityKey: senderIdentityKey,
@@ -320,7 +325,7 @@ export class SessionManager {
 
     let plaintext: string;
     try {
-      plaintext = decryptBody(sodium, envelope, context, opened.payload);
+      plaintext = decryptBody(sodium, envelope, data, opened.payload);
     } finally {
       wipe(opened.payload);
     }

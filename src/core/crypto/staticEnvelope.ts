@@ -1,16 +1,15 @@
 import type { Sodium } from '@/platform/sodium';
 import { concat, KEY_LEN, unb64, wipe } from './bytes';
 import { DecryptionError, NotAddressedToDeviceError } from './decryptionErrors';
-import { ENVELOPE_V2_LABEL } from './labels';
 import {
-  bindingOf,
-  contextText,
+  associatedData,
+  decryptBody,
   ENVELOPE_VERSION,
+  encryptBody,
   type MessageContext,
   type MessageEnvelope,
-  openBody,
   type RecipientDevice,
-  sealBody,
+  slotBinding,
 } from './messageEnvelope';
 
 /** A slot holds the content key and the binding to its message. */
@@ -20,9 +19,6 @@ const SLOT_LEN = KEY_LEN + 32;
  * The envelope without sessions: the content key is sealed from identity key to identity key.
  * Stories and sync between a person's own devices are written in it.
  */
-export const associatedData = (context: MessageContext): string =>
-  contextText(ENVELOPE_V2_LABEL, context);
-
 export function encryptEnvelope(
   sodium: Sodium,
   plaintext: string,
@@ -32,10 +28,10 @@ export function encryptEnvelope(
 ): MessageEnvelope {
   if (recipients.length === 0) throw new Error('No recipient devices to encrypt for');
 
-  const text = associatedData(context);
+  const data = associatedData(context);
   const secretKey = sodium.from_base64(senderSecretKey);
-  const { n, c, contentKey } = sealBody(sodium, plaintext, text);
-  const slot = concat(contentKey, bindingOf(sodium, text));
+  const { n, c, contentKey } = encryptBody(sodium, plaintext, data);
+  const slot = concat(contentKey, slotBinding(sodium, data));
   try {
     const k: Record<string, string> = {};
     for (const { deviceId, publicKey } of recipients) {
@@ -58,13 +54,13 @@ export function decryptEnvelope(
   const sealed = envelope.k[deviceId];
   if (sealed === undefined) throw new NotAddressedToDeviceError();
 
-  const text = associatedData(context);
+  const data = associatedData(context);
   const slot = openSlot(sodium, sealed, senderPublicKey, secretKey);
   try {
     if (slot.length !== SLOT_LEN) throw new DecryptionError();
-    if (!sodium.memcmp(slot.subarray(KEY_LEN), bindingOf(sodium, text)))
+    if (!sodium.memcmp(slot.subarray(KEY_LEN), slotBinding(sodium, data)))
       throw new DecryptionError('Key slot is bound to a different message');
-    return openBody(sodium, envelope, text, slot.subarray(0, KEY_LEN));
+    return decryptBody(sodium, envelope, data, slot.subarray(0, KEY_LEN));
   } finally {
     wipe(slot);
   }
