@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useRef } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
+import { currentSession } from '@/core/auth/session';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { useVoicePlayback } from '@/media/voice/voicePlayback';
 import { useChatsStore } from '@/messages/chatsStore';
@@ -15,7 +16,11 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
     if (!conversationId || !userId) return;
     useChatPrefsStore.getState().setMarkedUnread(conversationId, false);
     const { open, close } = useMessagesStore.getState();
-    void orTell('thread.openFailed', open(conversationId));
+    const opening = open(conversationId).catch((error) => {
+      // Who has been signed out meanwhile is elsewhere.
+      if (currentSession()) throw error;
+    });
+    void orTell('thread.openFailed', opening);
     return () => {
       close(conversationId);
       useVoicePlayback.getState().reset();

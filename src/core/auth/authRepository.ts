@@ -4,7 +4,6 @@ import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { deviceModel, systemName } from '@/platform/device';
 import { returnLink } from '@/platform/signInWindow';
 import { clientStorage, SESSION_KEY } from './clientStorage';
-import { within } from './within';
 
 /** The signed-in person. */
 export interface AuthUser {
@@ -62,8 +61,6 @@ type Outcome = { success: boolean; error?: string };
 
 const ACCOUNT_KEY = 'halu.account';
 const MAX_LABEL = 64;
-/** A server that does not answer keeps nobody signed in. */
-const SIGN_OUT_LIMIT_MS = 5000;
 
 export class AuthRepository {
   /** The backend refuses a taken name at sign-up too, so a question that fails stops nobody. */
@@ -152,7 +149,8 @@ export class AuthRepository {
 
   /** A device is known by its identity key: a lost id is found again, a logged-out device is not. */
   async ensureDeviceRegistered(userId: string): Promise<string> {
-    const { publicKey } = await cryptoManager.getOrCreateIdentity(userId);
+    const { publicKey, created } = await cryptoManager.getOrCreateIdentity(userId);
+    if (created) return this.#addDevice(userId, publicKey);
     const deviceId = await cryptoManager.getDeviceId(userId);
     if (deviceId) {
       const { data: device, error } = await supabase
@@ -175,25 +173,24 @@ export class AuthRepository {
       .eq('identity_public_key', publicKey)
       .maybeSingle();
     if (same?.revoked_at) return this.#registerAnew(userId);
-    const registeredId = same?.id ?? (await this.#addDevice(publicKey));
-    await cryptoManager.setDeviceId(userId, registeredId);
-    return registeredId;
+    if (!same) return this.#addDevice(userId, publicKey);
+    await cryptoManager.setDeviceId(userId, same.id);
+    return same.id;
+  }
+
+  /** No push reaches a device on which nobody is signed in. */
+  async removePushToken(deviceId: string): Promise<void> {
+    await supabase.from('push_tokens').delete().eq('device_id', deviceId);
   }
 
   /** Ends the sign-in of this device, and of no other. */
-  async logout(_userId: string | null, deviceId: string | null): Promise<void> {
-    if (deviceId)
-      await within(
-        SIGN_OUT_LIMIT_MS,
-        supabase.from('push_tokens').delete().eq('device_id', deviceId),
-      );
+  async logout(): Promise<void> {
     const session = await storedSession();
     // First here, then on the server: it may not answer, or so late that somebody else is signed in.
     await clientStorage.removeItem(ACCOUNT_KEY);
     await clientStorage.removeItem(SESSION_KEY);
     await supabase.auth.signOut({ scope: 'local' });
-    if (session)
-      await within(SIGN_OUT_LIMIT_MS, supabase.auth.admin.signOut(session.access_token, 'local'));
+    if (session) void supabase.auth.admin.signOut(session.access_token, 'local');
   }
 
   async listDevices(): Promise<AccountDevice[]> {
@@ -240,16 +237,19 @@ export class AuthRepository {
     return this.ensureDeviceRegistered(userId);
   }
 
-  async #addDevice(publicKey: string): Promise<string> {
+  async #addDevice(userId: string, publicKey: string): Promise<string> {
     const { data, error } = await supabase
       .from('devices')
       .insert({ identity_public_key: publicKey, device_label: deviceLabel() })
       .select('id')
       .single();
-    if (!error) return data.id;
-    // Refused to a sign-in that another device has ended: the client finds out by asking.
-    await supabase.auth.getUser();
-    throw error;
+    if (error) {
+      // Refused to a sign-in that another device has ended: the client finds out by asking.
+      await supabase.auth.getUser();
+      throw error;
+    }
+    await cryptoManager.setDeviceId(userId, data.id);
+    return data.id;
   }
 }
 

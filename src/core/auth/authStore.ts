@@ -14,7 +14,7 @@ import {
   type SignUpDetails,
 } from './authRepository';
 import { completeOAuthFromUrl, signInWithGoogle } from './googleSignIn';
-import { clearAccountData, sayGoodbye } from './signOutSteps';
+import { clearAccountData, onSignOut, sayGoodbye } from './signOutSteps';
 import { within } from './within';
 
 export const DEMO_USER_ID = 'demo-user';
@@ -223,21 +223,28 @@ async function followAccountTheme(userId: string): Promise<void> {
 
 /** Whoever has begun it: the person or the backend. */
 async function signOut(): Promise<void> {
-  const { user, deviceId, isDemo } = useAuthStore.getState();
+  const { isDemo } = useAuthStore.getState();
   await sayGoodbye();
   // The client would keep the topics of this account open under the next one.
   userChannel.stop();
   await supabase.removeAllChannels();
   if (!isDemo)
     await authRepository
-      .logout(user?.id ?? null, deviceId)
+      .logout()
       .catch((error) => console.warn('[AuthStore] sign-out failed:', error));
   sessionService.stop();
+  // What still runs for the account asks for it after each pause, and ends.
+  useAuthStore.setState({ deviceId: null });
   void databaseService.close();
   await clearAccountData();
   setThemeSync(null);
   useAuthStore.setState(SIGNED_OUT);
 }
+
+onSignOut(async () => {
+  const { deviceId, isDemo } = useAuthStore.getState();
+  if (deviceId && !isDemo) await authRepository.removePushToken(deviceId);
+});
 
 function withChanges(user: AuthUser, { displayName, about }: ProfileChanges): AuthUser {
   return {
