@@ -1,7 +1,7 @@
 import { createHmac, hkdfSync } from 'node:crypto';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { getSodium } from '@/platform/sodium';
-import { utf8 } from './bytes';
+import { concat, utf8 } from './bytes';
 import {
   DecryptionError,
   DuplicateMessageError,
@@ -118,6 +118,20 @@ test('1000 messages may be missing, but not one more', () => {
   expect(bela.state.skipped).toHaveLength(1000);
   expect(bela.reads(messages[1001])).toBe('text 1001');
   expect(bela.reads(messages[0])).toBe('text 0');
+});
+
+test('a forged message that claims to be far ahead costs little time', () => {
+  const [asha, bela] = conversation();
+  bela.reads(asha.writes()[0]);
+  const [message] = asha.writes();
+  if (!message) throw new Error('a message was written');
+  const numbers = Uint8Array.of(0, 0, 3, 0, 0, 0, 3, 0);
+  const header = concat(sodium.crypto_box_keypair().publicKey, numbers);
+  const hash = vi.spyOn(sodium, 'crypto_hash');
+  onTestFinished(() => hash.mockRestore());
+  expect(() => bela.reads({ ...message, header })).toThrow(new DecryptionError());
+  // Two for each of the 768 messages between, and a few more.
+  expect(hash.mock.calls.length).toBeLessThan(1600);
 });
 
 test('a late message can be read for 30 days', () => {

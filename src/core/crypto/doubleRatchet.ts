@@ -148,17 +148,29 @@ export function ratchetDecrypt(
   }
   if (dh === state.dhr ? n < state.nr : state.old?.includes(dh)) throw new DuplicateMessageError();
 
+  const turn = dh === state.dhr ? null : stepRoot(sodium, state.rk, state.dhs, dh);
+  const nr = turn ? 0 : state.nr;
+  if (turn) demandNear(state.nr, pn);
+  demandNear(nr, n);
+  let chainKey = unb64(sodium, turn ? turn.chainKey : state.ckr, KEY_LEN);
+  for (let at = nr; at < n; at++) chainKey = nextChainKey(sodium, chainKey);
+  const step = stepChain(sodium, chainKey);
+  const ckr = toText(sodium, step.chainKey);
+  const plaintext = open(sodium, step.messageKey, ciphertext, data);
+
+  // It is genuine. For a forged one, working out the keys of thousands before it would take long.
   let next: RatchetState = { ...state, skipped };
-  if (dh !== state.dhr) next = turnRatchet(sodium, skipMessageKeys(sodium, next, pn, now), dh);
-  next = skipMessageKeys(sodium, next, n, now);
-  const { messageKey, chainKey } = stepChain(sodium, unb64(sodium, next.ckr, KEY_LEN));
-  next = { ...next, ckr: toText(sodium, chainKey), nr: n + 1 };
-  return { state: next, plaintext: open(sodium, messageKey, ciphertext, data) };
+  if (turn) next = turnRatchet(sodium, skipMessageKeys(sodium, next, pn, now), dh, turn);
+  return { state: { ...skipMessageKeys(sodium, next, n, now), ckr, nr: n + 1 }, plaintext };
 }
 
 /** The other device has a new ratchet key: both chains begin anew from the root. */
-function turnRatchet(sodium: Sodium, state: RatchetState, dhr: string): RatchetState {
-  const receiving = stepRoot(sodium, state.rk, state.dhs, dhr);
+function turnRatchet(
+  sodium: Sodium,
+  state: RatchetState,
+  dhr: string,
+  receiving: RootStep,
+): RatchetState {
   const dhs = generateX25519KeyPair(sodium);
   const sending = stepRoot(sodium, receiving.rk, dhs, dhr);
   const old = [...(state.old ?? []), ...(state.dhr === null ? [] : [state.dhr])];
@@ -184,7 +196,6 @@ function skipMessageKeys(
   now: number,
 ): RatchetState {
   const { dhr, ckr, nr } = state;
-  if (nr + MAX_SKIP < until) throw new TooManySkippedMessagesError();
   if (dhr === null || ckr === null || nr >= until) return state;
 
   const skipped = [...state.skipped];
@@ -202,15 +213,19 @@ function skipMessageKeys(
   };
 }
 
+function demandNear(nr: number, n: number): void {
+  if (nr + MAX_SKIP < n) throw new TooManySkippedMessagesError();
+}
+
 const pruneSkipped = (skipped: SkippedKey[], now: number): SkippedKey[] =>
   skipped.filter((key) => now - key.t <= SKIPPED_KEY_MAX_AGE_MS).slice(-MAX_STORED_SKIPPED_KEYS);
 
-function stepRoot(
-  sodium: Sodium,
-  rk: string,
-  own: KeyPair,
-  remoteKey: string,
-): { rk: string; chainKey: string } {
+interface RootStep {
+  rk: string;
+  chainKey: string;
+}
+
+function stepRoot(sodium: Sodium, rk: string, own: KeyPair, remoteKey: string): RootStep {
   const shared = exchange(sodium, own, remoteKey);
   const rootKey = unb64(sodium, rk, KEY_LEN);
   const keys = hkdfSha512(sodium, rootKey, shared, RATCHET, 2 * KEY_LEN);
@@ -240,9 +255,13 @@ function stepChain(
   chainKey: Uint8Array,
 ): { messageKey: Uint8Array; chainKey: Uint8Array } {
   const messageKey = firstKey(hmacSha512(sodium, chainKey, FOR_MESSAGE));
+  return { messageKey, chainKey: nextChainKey(sodium, chainKey) };
+}
+
+function nextChainKey(sodium: Sodium, chainKey: Uint8Array): Uint8Array {
   const next = firstKey(hmacSha512(sodium, chainKey, FOR_CHAIN));
   wipe(chainKey);
-  return { messageKey, chainKey: next };
+  return next;
 }
 
 function seal(
