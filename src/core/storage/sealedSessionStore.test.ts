@@ -61,13 +61,13 @@ test('values are found until they expire or are deleted, and then leave the file
 
 test('a write is kept whole or not at all, however long', async () => {
   const { store, service } = newStore();
-  const entries = Array.from({ length: 400 }, (_, i) => ({ ns: 'opk', key: `${i}`, value: i }));
+  const entries = Array.from({ length: 6000 }, (_, i) => ({ ns: 'opk', key: `${i}`, value: i }));
   await store.write(entries);
-  expect(await store.keys('opk')).toHaveLength(400);
+  expect(await store.keys('opk')).toHaveLength(6000);
 
   await service.withConnection((database) =>
     database.execute(`CREATE TRIGGER full BEFORE INSERT ON ${RATCHET_TABLE}
-      WHEN new.k = '399' BEGIN SELECT raise(ABORT, 'disk full'); END`),
+      WHEN new.k = '5999' BEGIN SELECT raise(ABORT, 'disk full'); END`),
   );
   await expect(store.write(entries.map((entry) => ({ ...entry, value: 'new' })))).rejects.toThrow(
     'disk full',

@@ -96,17 +96,16 @@ export class SqliteRatchetStore {
    */
   async write(entries: StoreWrite[]): Promise<void> {
     if (entries.length === 0) return;
-    const created = this.#clock();
-    const values = entries.flatMap(({ ns, key, value, ref = null, expiresAt = null }) =>
+    const rows = entries.map(({ ns, key, value, ref = null, expiresAt = null }) =>
       value === null
-        ? [ns, key, '', ref, null, created]
-        : [ns, key, sealRow(this.#sodium, this.#storeKey, ns, key, value), ref, expiresAt, created],
+        ? [ns, key, '', ref, null]
+        : [ns, key, sealRow(this.#sodium, this.#storeKey, ns, key, value), ref, expiresAt],
     );
     const database = await this.#connect();
     await database.run(
       `REPLACE INTO ${RATCHET_TABLE} (ns, k, v, ref, exp, created)
-      VALUES ${entries.map(() => '(?, ?, ?, ?, ?, ?)').join()}`,
-      values,
+      SELECT value ->> 0, value ->> 1, value ->> 2, value ->> 3, value ->> 4, ? FROM json_each(?)`,
+      [this.#clock(), JSON.stringify(rows)],
     );
   }
 
