@@ -20,6 +20,7 @@ const EVENTS = [
   'self.sync',
   'prefs.changed',
   'chats.changed',
+  'device.revoked',
 ];
 
 /** A topic for which the backend checks who may listen and speak. The caller subscribes. */
@@ -50,8 +51,11 @@ export class UserChannel {
     open.channel = channel.subscribe((status, error) => {
       if (this.#open !== open) return;
       if (status === 'SUBSCRIBED') for (const tell of this.#joinListeners) tell();
-      if (status === 'CHANNEL_ERROR')
+      if (status === 'CHANNEL_ERROR') {
         console.warn('[Realtime] user channel error', error?.message ?? '');
+        // Refused to a sign-in that another device has ended: the client finds out by asking.
+        if (error?.message.includes('Unauthorized')) void supabase.auth.getUser();
+      }
       if (status === 'CLOSED') {
         // By the server, after which the client does not come back by itself.
         this.#open = null;

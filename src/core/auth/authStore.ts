@@ -168,9 +168,10 @@ function followSession(): void {
       });
   });
   // The client finds out by asking.
-  onForegroundChange((isInForeground) => {
-    if (isInForeground && isReal()) void supabase.auth.getUser();
-  });
+  const ask = () => void (isReal() && supabase.auth.getUser());
+  userChannel.on('device.revoked', ask);
+  userChannel.onJoin(ask);
+  onForegroundChange((isInForeground) => isInForeground && ask());
 }
 
 /** Runs one way to sign in, and takes over the account to which it leads. */

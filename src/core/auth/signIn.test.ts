@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { askService } from '../../../test/askService';
 import { Device } from '../../../test/device';
 import { offline, online } from '../../../test/network';
+import { people } from '../../../test/person';
 
 const authOf = (device: Device) => device.app.useAuthStore.getState();
 
@@ -77,6 +78,21 @@ test('a device that was logged out loses its session, and comes back only as a n
   expect(devices.find(({ id }) => id === oldId)?.revokedAt).not.toBeNull();
   expect(devices.find(({ id }) => id === deviceId)?.revokedAt).toBeNull();
 });
+
+test.each(['while it listens', 'while it joins'])(
+  'a device that is logged out %s is signed out at once',
+  async (moment) => {
+    const [asha] = await people('asha');
+    const tablet = await asha.takesTablet();
+    await tablet.restarts();
+    const listens = new Promise<void>((resolve) => tablet.phone.app.userChannel.onJoin(resolve));
+    tablet.startsApp();
+    if (moment === 'while it listens') await listens;
+    await asha.phone.app.authRepository.revokeDevice(String(tablet.account.deviceId));
+    await expect.poll(() => tablet.account.user).toBeNull();
+    expect(asha.account.user).not.toBeNull();
+  },
+);
 
 test('signing out without a line ends this sign-in and no other', async () => {
   const { account, phone } = await signedUp('asha');
