@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { fingerOn } from './finger.ts';
 import { desktop, visitor } from './visitor.ts';
 
 type Visitor = Awaited<ReturnType<typeof visitor>>;
@@ -41,7 +42,7 @@ test('a recording is held, locked and thrown away by finger, mouse and keyboard'
   const [asha, bela] = await twoInAChat();
   await allowsMicrophone(asha);
 
-  const finger = await fingerOn(asha, 'Record voice message');
+  const finger = await fingerOn(asha.page.getByLabel('Record voice message'));
   await finger.presses();
   await asha.sees('Slide to cancel');
   // So long a press opens menus elsewhere.
@@ -116,29 +117,4 @@ async function speaks(somebody: Visitor, ms: number) {
   await somebody.sees('Slide to cancel');
   await sleep(ms);
   await somebody.page.mouse.up();
-}
-
-async function fingerOn({ page }: Visitor, label: string) {
-  const session = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number, y = 0) =>
-    session.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: x === undefined ? [] : [{ x, y }],
-    });
-  const middle = async () => {
-    const box = await page.getByLabel(label).boundingBox();
-    if (!box) throw new Error(`There is no ${label}`);
-    return [box.x + box.width / 2, box.y + box.height / 2] as const;
-  };
-  let [x, y] = await middle();
-  return {
-    async presses() {
-      [x, y] = await middle();
-      await touch('touchStart', x, y);
-    },
-    async slides(dx: number, dy: number) {
-      for (const share of [0.3, 0.6, 1]) await touch('touchMove', x + dx * share, y + dy * share);
-      await touch('touchEnd');
-    },
-  };
 }

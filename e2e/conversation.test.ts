@@ -1,6 +1,7 @@
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { people } from '../test/person.ts';
+import { fingerOn } from './finger.ts';
 import { desktop, visitor } from './visitor.ts';
 
 test('two people find each other, talk and take things back', async () => {
@@ -32,6 +33,18 @@ test('two people find each other, talk and take things back', async () => {
   await asha.presses('Delete');
   await bela.sees('This message was deleted');
   await asha.sees('You deleted this message');
+});
+
+test('a finger that lets go after a long press chooses nothing yet', async () => {
+  const asha = await visitor('asha');
+  await asha.presses('Try the demo');
+  await asha.opensChat('Meera Iyer');
+  const finger = await fingerOn(asha.page.getByRole('article').last());
+  await finger.presses();
+  await asha.sees('Select');
+  await finger.letsGo();
+  await asha.presses('Select');
+  await asha.sees('selected');
 });
 
 test('with a keyboard, nobody needs a mouse', async () => {

@@ -64,6 +64,7 @@ const useStyles = makeStyles((c, type, f) => ({
     backgroundColor: c.raised,
   },
   emberTile: { backgroundColor: c.dangerTint },
-  label: { ...type.body, flex: 1, fontFamily: f.medium },
+  // The finger that has opened the sheet may still be down, and would mark a word.
+  label: { ...type.body, flex: 1, fontFamily: f.medium, userSelect: 'none' },
   detail: type.caption,
 }));

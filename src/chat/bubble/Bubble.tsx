@@ -2,8 +2,8 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
-import { contextMenu } from '@/ui/contextMenu';
 import { Icon } from '@/ui/icons/Icon';
+import { longPress } from '@/ui/longPress';
 import { riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
 import { BubbleBody } from './BubbleBody';
@@ -109,9 +109,8 @@ function Message(props: BubbleProps) {
         // The Enter key, which has no long press.
         else if ('key' in event) showOptions();
       }}
-      onLongPress={showOptions}
       delayLongPress={280}
-      {...contextMenu(showOptions)}
+      {...longPress(showOptions)}
       style={[
         styles.bubble,
         isOwn ? styles.own : styles.theirs,

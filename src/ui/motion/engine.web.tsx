@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useSyncExternalStore } from 'react';
 import { Pressable, type PressableProps, View, type ViewStyle } from 'react-native';
-import { contextMenu } from '../contextMenu';
+import { longPress } from '../longPress';
 import type { Keyframes } from './engine';
 
 /** The browser runs the motions itself: reanimated would make the start half as heavy again. */
@@ -8,7 +8,7 @@ export const EngineView = View;
 
 /**
  * Adds what React Native's pressable lacks here: the space key on switches, deafness to held keys,
- * and the menu key and the right mouse button in place of a long press.
+ * and what belongs to a long press.
  */
 export function EnginePressable(props: PressableProps) {
   const isSwitch = props.role === 'switch' || props.role === 'radio';
@@ -25,7 +25,7 @@ export function EnginePressable(props: PressableProps) {
   };
 
   return (
-    <Pressable {...props} {...contextMenu(props.onLongPress)} onKeyDownCapture={onKeyDownCapture} />
+    <Pressable {...props} {...longPress(props.onLongPress)} onKeyDownCapture={onKeyDownCapture} />
   );
 }
 
