@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Button, View } from 'react-native';
-import { ConversationScreen } from '@/chat/conversation/ConversationScreen';
+import { ChatThread } from '@/chat/conversation/ChatThread';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
@@ -26,7 +26,7 @@ export default function LongChat() {
         <Button title="close" onPress={() => setShown(null)} />
         <Button title="load all" onPress={() => shown && loadAll(shown)} />
       </View>
-      {shown && <ConversationScreen conversationId={shown} />}
+      {shown && <ChatThread conversationId={shown} />}
     </View>
   );
 }

@@ -8,7 +8,7 @@ import { t as translate, useT } from '@/i18n/translate';
 import type { PickedMedia } from '@/media/mediaRepository';
 import { voiceRecordingToMedia } from '@/media/mediaSender';
 import { ChatComposerExtras } from '@/media/pickers/ChatComposerExtras';
-import { withoutLastCharacter } from '@/media/pickers/emoji/lastCharacter';
+import { dropLastGrapheme } from '@/media/pickers/emoji/dropLastGrapheme';
 import { useVoiceRecorder } from '@/media/voice/useVoiceRecorder';
 import { VoiceRecordButton } from '@/media/voice/VoiceRecordButton';
 import { VoiceRecordingBar } from '@/media/voice/VoiceRecordingBar';
@@ -169,7 +169,7 @@ function ChatComposer({
             disabled={isAttaching}
             onEmoji={(emoji) => type(text + emoji)}
             draft={text}
-            onBackspace={() => type(withoutLastCharacter(text))}
+            onBackspace={() => type(dropLastGrapheme(text))}
             onOpen={() => canHover() && inputRef.current?.focus()}
           />
           <MessageInput

@@ -1,7 +1,7 @@
 import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useCallback } from 'react';
 import { useLayout } from '@/ui/useLayout';
-import { ConversationScreen } from './ConversationScreen';
+import { ChatThread } from './ChatThread';
 
 interface ChatParams {
   id: string;
@@ -18,7 +18,7 @@ export function ChatScreen() {
   } = useLocalSearchParams<Partial<Record<keyof ChatParams, string>>>();
   const { isWide } = useLayout();
   if (isWide && id) return <BesideList id={id} messageId={messageId} q={q} />;
-  return <ConversationScreen conversationId={id} jumpMessageId={messageId} jumpQuery={q} />;
+  return <ChatThread conversationId={id} jumpMessageId={messageId} jumpQuery={q} />;
 }
 
 /** Leaves no address behind that would lead here again. */

@@ -7,7 +7,7 @@ import { splitArchived } from '@/messages/conversationRules';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Screen } from '@/ui/Screen';
 import { useLayout } from '@/ui/useLayout';
-import { ConversationScreen } from '../conversation/ConversationScreen';
+import { ChatThread } from '../conversation/ChatThread';
 import { ChatsPane } from './ChatsPane';
 import { NoChatSelected } from './NoChatSelected';
 import { openMessage } from './openMessage';
@@ -54,7 +54,7 @@ export function ChatsScreen() {
       {isWide && (
         <View style={styles.chat}>
           {openChat ? (
-            <ConversationScreen
+            <ChatThread
               key={openChat.visit}
               conversationId={openChat.conversationId}
               jumpMessageId={openChat.messageId}

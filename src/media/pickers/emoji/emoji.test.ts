@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { keyValueStore } from '@/platform/keyValueStore';
+import { dropLastGrapheme } from './dropLastGrapheme';
 import { findEmoji, loadEmojiGroups } from './emojiGroups';
-import { withoutLastCharacter } from './lastCharacter';
 
 const KEY = 'halu.emoji.recents';
 
@@ -63,5 +63,5 @@ test.each([
   ['ab', 'a'],
   ['', ''],
 ])('the delete key makes "%s" to "%s"', (text, rest) => {
-  expect(withoutLastCharacter(text)).toBe(rest);
+  expect(dropLastGrapheme(text)).toBe(rest);
 });

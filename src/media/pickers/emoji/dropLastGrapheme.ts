@@ -2,7 +2,7 @@
  * The text without its last character as people see it: an emoji goes as a whole, however many
  * parts it has; of an Indian letter with its signs goes one sign, as on the keyboard.
  */
-export const withoutLastCharacter = (text: string): string =>
+export const dropLastGrapheme = (text: string): string =>
   text.replace(PICTURE.test(text) ? PICTURE : LAST, '');
 
 /** With skin colour, flag letters and whatever is joined to it. */

@@ -29,7 +29,7 @@ import { useConversation, useShownMessage } from './useConversation';
 import { useOpenConversation } from './useOpenConversation';
 import { useTypists } from './useTypists';
 
-interface ConversationScreenProps {
+interface ChatThreadProps {
   conversationId: string;
   /** Beside the list of chats. */
   embedded?: boolean;
@@ -40,12 +40,12 @@ interface ConversationScreenProps {
 }
 
 /** One conversation. What is answered, edited or selected belongs to it and goes with it. */
-export function ConversationScreen(props: ConversationScreenProps) {
+export function ChatThread(props: ChatThreadProps) {
   const { conversationId, jumpMessageId } = props;
   return <Conversation key={`${conversationId} ${jumpMessageId}`} {...props} />;
 }
 
-function Conversation(props: ConversationScreenProps) {
+function Conversation(props: ChatThreadProps) {
   const { conversationId, embedded = false, jumpMessageId, jumpQuery } = props;
   const insets = useSafeAreaInsets();
   const isDemo = useAuthStore((state) => state.isDemo);
