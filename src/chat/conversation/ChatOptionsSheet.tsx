@@ -28,7 +28,7 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
   const { visible, conversation, embedded, onClose, onSearch } = props;
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);
-  const { id, conversationType, otherUser } = conversation;
+  const { id, conversationType } = conversation;
   const listed = useChatsStore(({ conversations }) => conversations.find((chat) => chat.id === id));
   const { setPinned, setArchived } = useChatsStore.getState();
   const isGroup = conversationType === 'group';
@@ -48,14 +48,6 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
     >
       <TimerChoice conversationId={id} />
       {!isDemo && <ScreenProtectionSwitch conversationId={id} />}
-      {isGroup && !isDemo && (
-        <SheetRow
-          icon="info"
-          label={t('thread.groupSettings')}
-          tone="brass"
-          onPress={closing(() => router.push(`/group/${id}`))}
-        />
-      )}
       {isGroup && <GroupMembers members={conversation.members} />}
       <View>
         <SheetRow icon="search" label={t('thread.searchChat')} onPress={closing(onSearch)} />
@@ -85,23 +77,6 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
       </View>
       <MuteChoice conversationId={id} />
       <View>
-        {otherUser && (
-          <>
-            <SheetRow
-              icon="shield"
-              label={t('thread.verify')}
-              onPress={closing(() => {
-                const { id: userId, displayName } = otherUser;
-                router.push({ pathname: '/verify-safety-number', params: { userId, displayName } });
-              })}
-            />
-            <SheetRow
-              icon="user"
-              label={t('thread.viewProfile')}
-              onPress={closing(() => router.push(`/profile/${otherUser.id}`))}
-            />
-          </>
-        )}
         <SheetRow
           icon="trash"
           label={t('thread.clear')}

@@ -1,6 +1,4 @@
-import { router } from 'expo-router';
 import { Text, View } from 'react-native';
-import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { usePresence } from '@/messages/usePresence';
@@ -35,15 +33,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
-  const isDemo = useAuthStore((state) => state.isDemo);
   const { conversation, name, isGroup } = useConversation(conversationId);
-
-  function openProfile() {
-    const otherUser = conversation?.otherUser;
-    if (otherUser) router.push(`/profile/${otherUser.id}`);
-    else if (isGroup && isDemo) onOpenOptions();
-    else if (isGroup) router.push(`/group/${conversationId}`);
-  }
 
   return (
     <View style={[styles.row, embedded && styles.embeddedRow]}>
@@ -55,7 +45,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
         />
       )}
       <Pressy
-        onPress={openProfile}
+        onPress={onOpenOptions}
         aria-label={t('thread.openProfile', { name })}
         scaleTo={0.98}
         hoverStyle={styles.hovered}

@@ -1,11 +1,10 @@
 import { router } from 'expo-router';
-import { ScrollView, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
-import { type TextKey, useT } from '@/i18n/translate';
+import { useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/chatsStore';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { HaluMark } from '@/ui/brand/HaluMark';
-import { Chip } from '@/ui/Chip';
 import { IconButton } from '@/ui/IconButton';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
@@ -13,6 +12,7 @@ import { Pill } from '@/ui/Pill';
 import { SearchField } from '@/ui/SearchField';
 import { useLayout } from '@/ui/useLayout';
 import type { ChatFilter } from './chatFilters';
+import { FilterChips } from './FilterChips';
 
 interface ChatsHeaderProps {
   query: string;
@@ -22,14 +22,6 @@ interface ChatsHeaderProps {
   /** How many chats have something unread. */
   unreadChats: number;
 }
-
-const FILTERS: Record<ChatFilter, TextKey> = {
-  all: 'chats.all',
-  unread: 'chats.unread',
-  favorites: 'chats.favorites',
-  groups: 'chats.groups',
-  direct: 'chats.direct',
-};
 
 /** What stands above the list of chats and scrolls with it. */
 export function ChatsHeader(props: ChatsHeaderProps) {
@@ -67,25 +59,7 @@ export function ChatsHeader(props: ChatsHeaderProps) {
         placeholder={t('chats.search')}
         style={styles.search}
       />
-      <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        keyboardShouldPersistTaps="handled"
-        contentContainerStyle={styles.chips}
-      >
-        {(Object.keys(FILTERS) as ChatFilter[]).map((name) => (
-          <Chip
-            key={name}
-            label={
-              name === 'unread' && unreadChats > 0
-                ? t('chats.unreadCount', { count: unreadChats })
-                : t(FILTERS[name])
-            }
-            active={name === filter}
-            onPress={() => onChangeFilter(name)}
-          />
-        ))}
-      </ScrollView>
+      <FilterChips filter={filter} onChange={onChangeFilter} unreadChats={unreadChats} />
     </View>
   );
 }
@@ -114,5 +88,4 @@ const useStyles = makeStyles((_c, type) => ({
   title: { ...type.title, flex: 1 },
   notice: { paddingHorizontal: 20 },
   search: { marginHorizontal: 20 },
-  chips: { gap: 8, paddingHorizontal: 20, paddingVertical: 4 },
 }));

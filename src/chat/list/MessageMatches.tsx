@@ -56,7 +56,8 @@ function Match({ message, query, conversation, onPress }: MatchProps) {
   const { c } = useTheme();
   const styles = useStyles();
   const sender = message.isOwn ? t('common.you') : message.senderName;
-  const showsSender = conversation?.conversationType === 'group' && sender;
+  const showsSender =
+    conversation?.conversationType === 'group' && message.messageType !== 'system' && sender;
   const snippet = makeSnippet(message.content ?? '', query);
   const title = conversation ? conversationTitle(conversation) : t('chats.title');
   const time = listTime(t, message.createdAt, useNow());

@@ -89,11 +89,12 @@ export function MessageList({
   const [revealedRuns, setRevealedRuns] = useState<ReadonlySet<string>>(new Set());
 
   const unreadAnchorId = findUnreadAnchor(messages, opened.unreadCount, opened.at);
-  const items = threadItems(
+  const rows = threadItems(
     t,
     { messages, unreadAnchorId, unreadCount: opened.unreadCount, revealedRuns },
     now,
   );
+  const items: Row[] = hasMore ? rows : [NOTICE, ...rows];
 
   const newest = messages.at(-1);
   const arrived = newest && timeOf(newest) > opened.at ? newest : null;
@@ -107,8 +108,10 @@ export function MessageList({
     return quoted.isOwn ? t('common.you') : quoted.senderName || chatName;
   }
 
-  const renderItem = ({ item, index }: { item: ThreadItem; index: number }) => {
+  const renderItem = ({ item, index }: { item: Row; index: number }) => {
     switch (item.kind) {
+      case 'notice':
+        return notice;
       case 'day':
         return <DayRow label={item.label} />;
       case 'unread':
@@ -176,7 +179,6 @@ export function MessageList({
           ListHeaderComponent={
             <View style={[styles.end, isWide && styles.wideEnd]}>
               {isLoadingOlder && <ActivityIndicator color={c.accent} style={styles.older} />}
-              {!isLoadingOlder && !hasMore && notice}
             </View>
           }
           ListFooterComponent={
@@ -189,6 +191,10 @@ export function MessageList({
     </View>
   );
 }
+
+/** A row, so that it moves down with the first messages while there are only few. */
+const NOTICE = { kind: 'notice', id: 'notice' } as const;
+type Row = ThreadItem | typeof NOTICE;
 
 const useStyles = makeStyles((_c, type) => ({
   area: { flex: 1 },

@@ -1,7 +1,6 @@
 import type { LegendListRef } from '@legendapp/list/react-native';
 import { type RefObject, useEffect, useRef } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
-import type { ThreadItem } from './threadItems';
 
 /**
  * Takes the list where the person wants it. By itself it only follows its end while that shows, and
@@ -9,7 +8,7 @@ import type { ThreadItem } from './threadItems';
  */
 export function useListPosition(
   list: RefObject<LegendListRef | null>,
-  items: ThreadItem[],
+  items: { id: string }[],
   focusMessageId: string | null | undefined,
   /** The last message that the person has sent since the chat was opened. */
   sentId: string | null,
