@@ -30,9 +30,11 @@ export function ContactsHeader(props: ContactsHeaderProps) {
   return (
     <View style={[styles.header, isWide && styles.wideHeader]}>
       <View>
-        <Text role="heading" style={styles.title}>
-          {t('contacts.title')}
-        </Text>
+        <View style={styles.titleLine}>
+          <Text role="heading" style={styles.title}>
+            {t('contacts.title')}
+          </Text>
+        </View>
         <View aria-live="polite" style={styles.caption}>
           {caption && (
             <MotionView key={caption} style={fadeIn}>
@@ -78,6 +80,7 @@ const useStyles = makeStyles((_c, type) => ({
   header: { gap: 16, paddingHorizontal: 20, paddingTop: 14, paddingBottom: 8 },
   /** In line with the cards. */
   wideHeader: { paddingHorizontal: 7 },
+  titleLine: { minHeight: 44, justifyContent: 'center' },
   title: type.title,
   caption: { minHeight: type.caption.lineHeight },
   captionText: type.caption,

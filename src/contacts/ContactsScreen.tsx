@@ -103,7 +103,8 @@ const useStyles = makeStyles((c, type) => ({
     maxWidth: 940,
     marginLeft: 'auto',
     marginRight: 'auto',
-    padding: 20,
+    paddingHorizontal: 20,
+    paddingBottom: 20,
   },
   initial: {
     ...type.label,

@@ -24,7 +24,7 @@ export function BottomItem({ name, focused, onPress, badge = 0 }: TabItemProps) 
   const styles = useStyles();
   const { labelKey, icon } = TAB_META[name];
   // The longest label, in Tamil, is seven times as wide as high.
-  const fontSize = Math.min(11, useLayout().width / TAB_NAMES.length / 7);
+  const fontSize = Math.min(11, (useLayout().width / TAB_NAMES.length - 6) / 7);
   return (
     <Pressy
       role="tab"

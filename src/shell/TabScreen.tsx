@@ -36,7 +36,8 @@ export function TabScreen({ tab, children }: { tab: TabName; children: ReactNode
 
 const useStyles = makeStyles((_c, type) => ({
   header: {
-    minHeight: 76,
+    minHeight: 58,
+    paddingTop: 14,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 8,

@@ -16,7 +16,7 @@ import { onForegroundChange } from '@/platform/appState';
 export function startAccountServices(userId: string, deviceId: string): () => void {
   let hasEnded = false;
   const endInbox = startInbox();
-  void userChannel.start(userId);
+  userChannel.start(userId);
   // Presence begins with what was chosen on other devices.
   void loadPrivacySettings().finally(() => {
     if (!hasEnded) presenceService.start(userId, deviceId);

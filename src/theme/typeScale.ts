@@ -61,10 +61,13 @@ export function buildType(palette: ThemePalette, fonts: FontSet) {
   // Indian scripts have marks above and below: they need taller lines and never wider letters.
   const lineHeight = (size: number, factor: number) =>
     Math.round(size * (isLatin ? factor : Math.max(factor, 1.45)));
+  // Their fonts draw letters above the middle of the line, and icons beside them would hang.
+  const top = (size: number) => (isLatin ? 0 : Math.round(size * 0.09));
   const heading = (fontSize: number, factor: number, letterSpacing: number) => ({
     fontFamily: fonts.display,
     fontSize,
     lineHeight: lineHeight(fontSize, factor),
+    top: top(fontSize),
     letterSpacing: isLatin ? letterSpacing : 0,
     color: text,
   });
@@ -72,6 +75,7 @@ export function buildType(palette: ThemePalette, fonts: FontSet) {
     fontFamily,
     fontSize,
     lineHeight: lineHeight(fontSize, factor),
+    top: top(fontSize),
   });
 
   return {

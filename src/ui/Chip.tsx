@@ -15,7 +15,7 @@ export function Chip({ label, active, onPress }: ChipProps) {
       onPress={onPress}
       aria-selected={active}
       scaleTo={0.94}
-      hitSlop={6}
+      hitSlop={7}
       hoverStyle={!active && styles.hovered}
       style={[styles.chip, active && styles.active]}
     >

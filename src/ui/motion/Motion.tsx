@@ -67,8 +67,8 @@ export function MotionView({ style, ...props }: ComponentProps<typeof View>) {
   return <EngineView {...props} style={isStill ? [style, STILL] : style} />;
 }
 
-type MotionPressableProps = Omit<ComponentProps<typeof Pressable>, 'style'> &
-  Pick<ComponentProps<typeof View>, 'style'>;
+type MotionPressableProps = Omit<ComponentProps<typeof Pressable>, 'style' | 'children'> &
+  Pick<ComponentProps<typeof View>, 'style' | 'children'>;
 
 export function MotionPressable({ style, ...props }: MotionPressableProps) {
   const isStill = useReducedMotion();

@@ -1,16 +1,25 @@
 import { type KeyboardEvent, useSyncExternalStore } from 'react';
-import { Pressable, type PressableProps, View, type ViewStyle } from 'react-native';
+import {
+  Pressable,
+  type PressableProps,
+  StyleSheet,
+  View,
+  type ViewProps,
+  type ViewStyle,
+} from 'react-native';
 import { longPress } from '../longPress';
 import type { Keyframes } from './engine';
 
 /** The browser runs the motions itself: reanimated would make the start half as heavy again. */
 export const EngineView = View;
 
+type EnginePressableProps = Omit<PressableProps, 'children'> & Pick<ViewProps, 'children'>;
+
 /**
  * Adds what React Native's pressable lacks here: the space key on switches, deafness to held keys,
- * and what belongs to a long press.
+ * what belongs to a long press, and room around small buttons.
  */
-export function EnginePressable(props: PressableProps) {
+export function EnginePressable({ hitSlop, children, ...props }: EnginePressableProps) {
   const isSwitch = props.role === 'switch' || props.role === 'radio';
 
   const onKeyDownCapture: PressableProps['onKeyDownCapture'] = (event) => {
@@ -25,7 +34,12 @@ export function EnginePressable(props: PressableProps) {
   };
 
   return (
-    <Pressable {...props} {...longPress(props.onLongPress)} onKeyDownCapture={onKeyDownCapture} />
+    <Pressable {...props} {...longPress(props.onLongPress)} onKeyDownCapture={onKeyDownCapture}>
+      {Number(hitSlop) > 0 && (
+        <View style={[StyleSheet.absoluteFill, { margin: -Number(hitSlop) }]} />
+      )}
+      {children}
+    </Pressable>
   );
 }
 
