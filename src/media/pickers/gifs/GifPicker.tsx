@@ -23,10 +23,13 @@ interface GifPickerProps {
   onSend: (item: GifItem, query: string) => Promise<void>;
   kind?: GifKind;
   columns?: number;
+  /** The server does not offer it. */
+  onMissing?: () => void;
 }
 
 /** What people send at the moment, or a search finds. A press sends it. */
-export function GifPicker({ isDemo, onSend, kind = 'gifs', columns = 2 }: GifPickerProps) {
+export function GifPicker(props: GifPickerProps) {
+  const { isDemo, onSend, kind = 'gifs', columns = 2, onMissing } = props;
   const t = useT();
   const { c, language } = useTheme();
   const styles = useStyles();
@@ -45,6 +48,11 @@ export function GifPicker({ isDemo, onSend, kind = 'gifs', columns = 2 }: GifPic
   useEffect(() => {
     if (width > 0) store.getState().setPlace(width, language);
   }, [store, width, language]);
+
+  const isMissing = search.status === 'not-configured';
+  useEffect(() => {
+    if (isMissing) onMissing?.();
+  }, [isMissing, onMissing]);
 
   async function send(item: GifItem) {
     if (sendingId) return;

@@ -30,6 +30,7 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
   const styles = useStyles();
   const { recents, favourites, custom } = useStickerStore((state) => state.forUser(userId));
   const [tab, setTab] = useState(onSendKlipy && recents.length === 0 ? 'klipy' : 'recent');
+  const [hasChosen, setChosen] = useState(false);
   const [isBusy, setBusy] = useState(false);
 
   async function send(item: StickerItem) {
@@ -90,7 +91,10 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
       <PickerTabs
         tabSize={42}
         selected={tab}
-        onSelect={setTab}
+        onSelect={(id) => {
+          setChosen(true);
+          setTab(id);
+        }}
         tabs={[
           ...(onSendKlipy ? [iconTab('klipy', 'search', t('stickers.klipy'))] : []),
           iconTab('recent', 'clock', t('stickers.recent')),
@@ -100,7 +104,14 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
         ]}
       />
       {tab === 'klipy' && onSendKlipy ? (
-        <GifPicker kind="stickers" columns={4} isDemo={isDemo} onSend={onSendKlipy} />
+        <GifPicker
+          kind="stickers"
+          columns={4}
+          isDemo={isDemo}
+          onSend={onSendKlipy}
+          // Nobody who wants stickers begins with the news that there is no search.
+          onMissing={() => !hasChosen && setTab(STICKER_PACKS[0]?.id ?? tab)}
+        />
       ) : (
         <StickerGrid
           key={tab}
