@@ -19,6 +19,7 @@ export {
 export { useSettingsStore } from '@/core/settings/settingsStore';
 export { databaseService } from '@/core/storage/databaseService';
 export { userChannel } from '@/core/userChannel';
+export { postPollResultOnce } from '@/extensions/postPollResult';
 export { groupRepository } from '@/groups/groupRepository';
 export { followGroup } from '@/groups/groupSync';
 export { cleanUpAccountFiles } from '@/media/accountFiles';

@@ -7,7 +7,7 @@ export const MAX_PAYMENT_NOTE = 80;
 /** A UPI address, like name@bank. */
 export const VPA_RE = /^[a-z\d][\w.-]{1,255}@[a-z][a-z\d.-]{1,63}$/i;
 
-const REFERENCE = /^[a-z\d]{8,35}$/i;
+export const PAYMENT_REFERENCE = /^[a-z\d]{8,35}$/i;
 const LINK = /^https:\/\/([a-z\d.-]+)(\/[\w/.-]*)?$/;
 
 /** The payment provider's host for short links, and the domain of its own pages. */
@@ -18,7 +18,7 @@ export function parsePaymentCard(value: unknown): PaymentCard | null {
   if (!isObject(value)) return null;
   const { ref, kind, method, amountPaise, currency, to, payeeVpa, linkUrl } = value;
   if (
-    !matches(ref, REFERENCE) ||
+    !matches(ref, PAYMENT_REFERENCE) ||
     !isOneOf(kind, ['request', 'pay'] as const) ||
     !isValidAmountPaise(amountPaise) ||
     currency !== 'INR' ||

@@ -1,0 +1,88 @@
+import type { PaymentCard } from '@/core/storage/messageExt';
+import {
+  isValidAmountPaise,
+  isValidVpa,
+  MAX_PAYMENT_NOTE,
+  MAX_PAYMENT_PAISE,
+  MIN_PAYMENT_PAISE,
+  PAYMENT_REFERENCE,
+} from '@/messages/extensions/paymentCard';
+
+export type TypedAmount = { ok: true; paise: number } | { ok: false; error: string };
+
+export interface UpiPayment {
+  vpa: string;
+  name?: string;
+  amountPaise: number;
+  note?: string;
+  ref?: string;
+}
+
+const MAX_NAME = 64;
+/** Without I, O, 0 and 1, which people mistake for each other. */
+const REFERENCE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
+/** Apps for UPI refuse links with these, or read them as their own. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
+const FORBIDDEN = /[\0-\x1f\x7f&?=#%+<>"`{}|^~[\]\\;:*$!]/g;
+/** Halves of characters: no address can be made of them. */
+const HALVES = /[\ud800-\udfff]/gu;
+
+/** What a person has typed, in paise. */
+export function parseAmount(text: string): TypedAmount {
+  const typed = text.replace(/[₹,\s]/g, '').replace(/^INR/i, '');
+  const [, rupees, fraction = ''] = /^(\d{1,7})(?:\.(\d{1,2}))?$/.exec(typed) ?? [];
+  if (!rupees) return { ok: false, error: 'Enter an amount like 250 or 99.50' };
+  const paise = Number(rupees) * 100 + Number(fraction.padEnd(2, '0'));
+  if (paise < MIN_PAYMENT_PAISE) return { ok: false, error: 'The minimum amount is ₹1' };
+  if (paise > MAX_PAYMENT_PAISE) return { ok: false, error: 'The maximum amount is ₹1,00,000' };
+  return { ok: true, paise };
+}
+
+/** "99.00" */
+export const upiAmount = (paise: number): string => (paise / 100).toFixed(2);
+
+/** Null when it is no address. Only the bank's part is the same in small letters. */
+export function normalizeVpa(text: string): string | null {
+  const vpa = text.trim().replace(/@[^@]*$/, (bank) => bank.toLowerCase());
+  return isValidVpa(vpa) ? vpa : null;
+}
+
+export const sanitizeUpiText = (text: string, maxLength: number): string =>
+  text.replace(FORBIDDEN, ' ').replace(/\s+/g, ' ').trim().slice(0, maxLength).replace(HALVES, '');
+
+/** By which the payer's bank names the payment. */
+export function generatePaymentRef(randomBytes: (length: number) => Uint8Array): string {
+  const bytes = randomBytes(16);
+  // The first is used twice.
+  const letters = [...bytes, ...bytes.slice(0, 1)].map((byte) => REFERENCE_LETTERS[byte % 32]);
+  return `HLU${letters.join('')}`;
+}
+
+/** The address that opens an app for UPI, and that its QR codes hold. */
+export function buildUpiUrl({ vpa, name = '', amountPaise, note = '', ref }: UpiPayment): string {
+  if (!isValidVpa(vpa)) throw new Error('Invalid UPI id');
+  if (!isValidAmountPaise(amountPaise)) throw new Error('Amount must be between ₹1 and ₹1,00,000');
+  if (ref && !PAYMENT_REFERENCE.test(ref)) throw new Error('Invalid reference');
+  const payee = encode(sanitizeUpiText(name, MAX_NAME));
+  const about = encode(sanitizeUpiText(note, MAX_PAYMENT_NOTE));
+  const parameters = [
+    `pa=${vpa}`,
+    payee && `pn=${payee}`,
+    `am=${upiAmount(amountPaise)}`,
+    'cu=INR',
+    about && `tn=${about}`,
+    ref && `tr=${ref}`,
+  ];
+  return `upi://pay?${parameters.filter(Boolean).join('&')}`;
+}
+
+/** Null for a card that is paid by link. */
+export function upiUrlForCard(card: PaymentCard): string | null {
+  if (card.method !== 'upi') return null;
+  const { payeeVpa: vpa, payeeName: name, amountPaise, note, ref } = card;
+  return buildUpiUrl({ vpa, name, amountPaise, note, ref });
+}
+
+/** Some of these apps stumble over what addresses may hold as it is. */
+const encode = (text: string) =>
+  encodeURIComponent(text).replace(/[!'()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
