@@ -17,6 +17,7 @@ import { readRows } from './readRows';
 import { oweReceipt, type ReceiptKind, sendOwedReceipt } from './receipts';
 import {
   type ApplyResult,
+  isSameMessage,
   type MemberNames,
   receive,
   revokeMessage,
@@ -334,10 +335,11 @@ function storeDeletions(
 ): Promise<[conversationId: string, ApplyResult][]> {
   return receive(session, database, new Map(), async (receiving) => {
     const results: [string, ApplyResult][] = [];
-    for (const { id, deleted_at: at } of rows) {
-      const message = await readMessage(receiving.connection, id);
-      if (!message || message.revokedAt) continue;
-      results.push([message.conversationId, await revokeMessage(receiving, message, at)]);
+    for (const row of rows) {
+      const message = await readMessage(receiving.connection, row.id);
+      if (!message || message.revokedAt || !isSameMessage(message, row)) continue;
+      const result = await revokeMessage(receiving, message, row.deleted_at);
+      results.push([message.conversationId, result]);
     }
     const latest = rows.at(-1)?.deleted_at;
     if (latest)

@@ -21,7 +21,13 @@ async function writes(person: Person, chat: string, ...texts: string[]) {
 }
 
 /** Many at once, which nobody can read. */
-async function insertRows({ phone, id }: Person, chat: string, count: number, type: string) {
+async function insertRows(
+  { phone, id }: Person,
+  chat: string,
+  count: number,
+  type: string,
+  messageId?: string,
+) {
   const row = {
     conversation_id: chat,
     sender_device_id: phone.app.requireSession().deviceId,
@@ -29,7 +35,10 @@ async function insertRows({ phone, id }: Person, chat: string, count: number, ty
     ciphertext: '{}',
     message_type: type,
   };
-  const rows = Array.from({ length: count }, () => ({ ...row, id: crypto.randomUUID() }));
+  const rows = Array.from({ length: count }, () => ({
+    ...row,
+    id: messageId ?? crypto.randomUUID(),
+  }));
   await phone.app.supabase.from('messages').insert(rows).throwOnError();
 }
 
@@ -242,6 +251,23 @@ test('more deletions than fit in a page reach a phone that was away', async () =
   const { messages } = await loads(bela, chat);
   expect(messages.filter(({ revokedAt }) => revokedAt)).toHaveLength(50);
   expect(await bela.phone.app.databaseService.getUnavailableMessages(chat)).toEqual([]);
+});
+
+test('who takes over the id of a message that the server has lost cannot delete it', async () => {
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const chat = await bela.startsGroup('Trip', asha, chitra);
+  await asha.opens(chat);
+  const { id } = await bela.sends(chat, 'the address');
+  await asha.sees(chat, 'the address');
+  const database = new Database((await askService('backend')).databaseUrl);
+  await database.asOwner((query) => query('delete from public.messages where id = $1', [id]));
+  await database.close();
+
+  await insertRows(chitra, chat, 1, 'text', id);
+  await chitra.phone.app.supabase.rpc('delete_message', { p_message_id: id }).throwOnError();
+  await repositoryOf(asha).syncDeletions(sessionOf(asha));
+  await chitra.sends(chat, 'end');
+  await asha.sees(chat, 'the address', 'end');
 });
 
 test('a deletion that could not be read is read soon', async () => {

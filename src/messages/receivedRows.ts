@@ -86,6 +86,7 @@ async function storeRow(
 ): Promise<ApplyResult> {
   const { connection } = receiving;
   const stored = await readMessage(connection, row.id);
+  if (stored && !isSameMessage(stored, row)) return IGNORED;
   if (row.deleted_at)
     return stored
       ? revokeMessage(receiving, stored, row.deleted_at)
@@ -114,6 +115,13 @@ async function storeRow(
   }
   return { kind: 'message', message: await storeContent(receiving, row, payload) };
 }
+
+/** When an account ends, the ids of its messages are free again: somebody could take them on purpose. */
+export const isSameMessage = (
+  stored: MessageRecord,
+  row: Pick<ServerMessageRow, 'conversation_id' | 'sender_user_id'>,
+): boolean =>
+  stored.conversationId === row.conversation_id && stored.senderUserId === row.sender_user_id;
 
 /** Deletes a stored message for everyone; its tombstone keeps its place in the chat. */
 export async function revokeMessage(

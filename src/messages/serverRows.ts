@@ -4,10 +4,9 @@ import type { ServerMessageRow } from '@/core/storage/messageRecord';
 
 export type Direction = 'newer' | 'older';
 
-export interface Deletion {
-  id: string;
+export type Deletion = Pick<ServerMessageRow, 'id' | 'conversation_id' | 'sender_user_id'> & {
   deleted_at: string;
-}
+};
 
 export const PAGE_SIZE = 50;
 export const DELETIONS_AT_ONCE = 200;
@@ -38,7 +37,10 @@ export async function fetchRowsById(ids: string[]): Promise<ServerMessageRow[]> 
 
 /** What was deleted for everyone after a time, in all conversations. */
 export async function fetchDeletions(after: string | null): Promise<Deletion[]> {
-  const deleted = supabase.from('messages').select('id, deleted_at').not('deleted_at', 'is', null);
+  const deleted = supabase
+    .from('messages')
+    .select('id, conversation_id, sender_user_id, deleted_at')
+    .not('deleted_at', 'is', null);
   const { data } = await (after ? deleted.gt('deleted_at', after) : deleted)
     .order('deleted_at')
     .limit(DELETIONS_AT_ONCE)
