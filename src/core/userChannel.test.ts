@@ -22,7 +22,7 @@ test('handlers hear what the backend says, also after a restart of the topic and
   const stopOther = userChannel.on('inbox.message', () => heard.push('other'));
   userChannel.on('unknown', () => heard.push('unknown'));
 
-  await userChannel.start(asha.id);
+  userChannel.start(asha.id);
   await expect.poll(() => joins).toBe(1);
   await tell(asha.id, 'unknown', 0);
   await tell(asha.id, 'inbox.message', 1);
@@ -30,7 +30,7 @@ test('handlers hear what the backend says, also after a restart of the topic and
   stopOther();
 
   userChannel.stop();
-  await userChannel.start(asha.id);
+  userChannel.start(asha.id);
   await expect.poll(() => joins).toBe(2);
   await tell(asha.id, 'inbox.message', 2);
   await expect.poll(() => heard).toEqual([1, 'other', 2]);
@@ -46,14 +46,14 @@ test('handlers hear what the backend says, also after a restart of the topic and
   await expect.poll(() => joins).toBe(4);
 }, 15_000);
 
-test('a start that is overtaken opens nothing', async () => {
+test('one topic at a time is open, of whoever was the last', async () => {
   const asha = await person('asha');
   const { supabase, userChannel } = asha.phone.app;
-  const first = userChannel.start(asha.id);
-  userChannel.stop();
-  await first;
-  expect(supabase.getChannels()).toEqual([]);
-
-  await Promise.all([userChannel.start(crypto.randomUUID()), userChannel.start(asha.id)]);
+  let joins = 0;
+  userChannel.onJoin(() => joins++);
+  userChannel.start(crypto.randomUUID());
+  userChannel.start(asha.id);
+  userChannel.start(asha.id);
+  await expect.poll(() => joins).toBe(1);
   expect(supabase.getChannels().map(({ topic }) => topic)).toEqual([`realtime:user:${asha.id}`]);
 });
