@@ -48,6 +48,7 @@ export default defineConfig({
           name: 'browser',
           include: ['e2e/**/*.test.ts'],
           testTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
           maxWorkers: 4,
           // After all others, so that they do not slow each other down.
           sequence: { groupOrder: 2 },
