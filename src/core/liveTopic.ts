@@ -45,6 +45,14 @@ export class LiveTopic {
     if (this.#isJoined) void this.#channel?.send({ type: 'broadcast', event, payload });
   }
 
+  /** When there is reason to hope that the backend no longer refuses. */
+  tryAgain(): void {
+    if (!this.#retry) return;
+    clearTimeout(this.#retry);
+    this.#retry = undefined;
+    void this.#join();
+  }
+
   leave(): void {
     this.#isLeft = true;
     topics.delete(this);
@@ -80,7 +88,7 @@ export class LiveTopic {
       } else if (reason.includes('Unauthorized')) {
         // The client would ask again every few seconds, for ever.
         this.#drop();
-        this.#retry = setTimeout(() => this.#join(), RETRY_REFUSED_MS);
+        this.#retry = setTimeout(() => this.tryAgain(), RETRY_REFUSED_MS);
       }
     });
   }

@@ -48,6 +48,17 @@ test('people see each other come and go, on whichever device', async () => {
   await expect.poll(() => changes).toEqual([true, false, true, false, true]);
 });
 
+test('whoever answers a stranger is seen from then on', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { isOnline } = watch(asha, bela);
+  await asha.sends(chat, 'Hello!');
+  await bela.seesInList(chat, { unreadCount: 1 });
+  expect(isOnline()).toBe(false);
+  await bela.sends(chat, 'Who are you?');
+  await expect.poll(isOnline).toBe(true);
+});
+
 test('nobody is shown who does not want to be', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   await asha.startsChat(bela);

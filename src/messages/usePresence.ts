@@ -3,7 +3,9 @@ import { create } from 'zustand';
 import { currentSession } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import { LiveTopic } from '@/core/liveTopic';
+import { messageRepository } from './messageRepository';
 import { presenceTopic } from './presenceService';
+import type { ApplyResult } from './receivedRows';
 
 export interface PresenceInfo {
   online: boolean;
@@ -74,6 +76,12 @@ function startWatch(userId: string): Watch {
     onLost: () => show({ online: false }),
   });
   const refresh = setInterval(() => !current().online && readLastSeen(), REFRESH_MS);
+  // Only contacts are seen, and whoever answers becomes one.
+  const endReceiving = messageRepository.onReceived((_, results) => {
+    const isFromThem = (result: ApplyResult) =>
+      result.kind === 'message' && result.message.senderUserId === userId;
+    if (results.some(isFromThem)) topic.tryAgain();
+  });
   void readLastSeen();
 
   return {
@@ -83,6 +91,7 @@ function startWatch(userId: string): Watch {
       hasEnded = true;
       watches.delete(userId);
       topic.leave();
+      endReceiving();
       clearInterval(refresh);
       clearTimeout(afterLeaving);
       usePresenceStore.setState(({ [userId]: _, ...others }) => others, true);
