@@ -60,6 +60,7 @@ export interface Account {
 type Outcome = { success: boolean; error?: string };
 
 const ACCOUNT_KEY = 'halu.account';
+const RECOVERY_KEY = 'halu.recovery';
 const MAX_LABEL = 64;
 
 export class AuthRepository {
@@ -103,8 +104,9 @@ export class AuthRepository {
     return user ? this.completeSession(user.id, user.email ?? '') : null;
   }
 
-  rememberAccount(account: Account): Promise<void> {
-    return clientStorage.setItem(ACCOUNT_KEY, JSON.stringify(account));
+  async rememberAccount(account: Account): Promise<void> {
+    await clientStorage.setItem(ACCOUNT_KEY, JSON.stringify(account));
+    await clientStorage.removeItem(RECOVERY_KEY);
   }
 
   /** The signed-in account as it was when the app ended, without asking the backend. */
@@ -120,9 +122,19 @@ export class AuthRepository {
     return outcomeOf(error);
   }
 
-  /** After the link of a reset mail was opened. */
+  /** The link of a reset mail was opened, which opens a session before there is a new password. */
+  rememberRecovery(): Promise<void> {
+    return clientStorage.setItem(RECOVERY_KEY, 'true');
+  }
+
+  /** Whether the app has ended since, without a new password. */
+  async isRecovering(): Promise<boolean> {
+    return (await clientStorage.getItem(RECOVERY_KEY)) !== null && (await storedSession()) !== null;
+  }
+
   async setPassword(password: string): Promise<Outcome> {
     const { error } = await supabase.auth.updateUser({ password });
+    if (!error) await clientStorage.removeItem(RECOVERY_KEY);
     return outcomeOf(error);
   }
 

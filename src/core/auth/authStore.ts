@@ -141,6 +141,8 @@ async function restoreAccount(): Promise<void> {
   if (!isSupabaseConfigured) return;
   followSession();
   try {
+    if (await authRepository.isRecovering())
+      return useAuthStore.setState({ needsNewPassword: true });
     const remembered = await authRepository.rememberedAccount();
     if (remembered) {
       await enter(remembered, null);
@@ -161,7 +163,10 @@ function followSession(): void {
     return isAuthenticated && !isDemo;
   };
   supabase.auth.onAuthStateChange((event) => {
-    if (event === 'PASSWORD_RECOVERY') useAuthStore.setState({ needsNewPassword: true });
+    if (event === 'PASSWORD_RECOVERY') {
+      useAuthStore.setState({ needsNewPassword: true });
+      void authRepository.rememberRecovery();
+    }
     if (event === 'SIGNED_OUT')
       setTimeout(() => {
         if (isReal()) void useAuthStore.getState().logout();
@@ -208,7 +213,7 @@ async function enter(
   const keysPublished = sessionService.start(user.id, deviceId);
   if (keysLimitMs) await within(keysLimitMs, keysPublished);
   if (hasChanged()) return;
-  useAuthStore.setState({ user, deviceId, isAuthenticated: true, isDemo: false });
+  useAuthStore.setState({ ...SIGNED_OUT, user, deviceId, isAuthenticated: true });
   if (user.id !== before?.id) void followAccountTheme(user.id);
   // The next start then needs no answer from the backend.
   await authRepository.rememberAccount({ user, deviceId });

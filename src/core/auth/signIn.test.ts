@@ -174,6 +174,9 @@ test('the link of a reset mail leads to a new password', async () => {
   await authOf(phone).loginWithGoogle();
   const back = await openMailedLink(account.email);
   expect(await authOf(phone).completeOAuth(back)).toBeNull();
+  // Nobody gets in without one by starting the app again, or by opening the link a second time.
+  await restarted(phone);
+  expect(await authOf(phone).completeOAuth(back)).toMatchObject({ success: false });
   expect(authOf(phone)).toMatchObject({ needsNewPassword: true, user: null });
   expect(await authOf(phone).setNewPassword('short')).toMatchObject({ success: false });
   expect(await authOf(phone).setNewPassword('battery staple')).toMatchObject({ success: true });
