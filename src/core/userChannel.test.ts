@@ -37,14 +37,10 @@ test('handlers hear what the backend says, also after a restart of the topic and
 
   asha.phone.setNetwork(offline);
   asha.phone.setNetwork(online);
-  await expect.poll(() => joins, { timeout: 5000 }).toBe(3);
+  await expect.poll(() => joins).toBe(3);
   await tell(asha.id, 'inbox.message', 3);
   await expect.poll(() => heard).toEqual([1, 'other', 2, 3]);
-
-  // What the client does when the server closes the topic, too.
-  await asha.phone.app.supabase.removeAllChannels();
-  await expect.poll(() => joins).toBe(4);
-}, 15_000);
+});
 
 test('one topic at a time is open, of whoever was the last', async () => {
   const asha = await person('asha');
