@@ -73,10 +73,13 @@ export class AuthRepository {
   signUp(details: SignUpDetails): Promise<AuthResult> {
     return reported(async () => {
       const username = details.username.trim().toLowerCase();
-      if (!(await this.isUsernameAvailable(username)))
-        throw new Error('That username is already taken.');
-
       const email = details.email.trim();
+      if (!(await this.isUsernameAvailable(username))) {
+        // By this very person, when an earlier try has succeeded and its answer was lost.
+        const own = await this.login(email, details.password);
+        if (own.success) return own;
+        throw new Error('That username is already taken.');
+      }
       const { data, error } = await supabase.auth.signUp({
         email,
         password: details.password,
