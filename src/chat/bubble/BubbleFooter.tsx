@@ -63,7 +63,8 @@ function sharesLastLine(message: MessageRecord, status: string) {
   return !RIGHT_TO_LEFT.test(content.slice(content.lastIndexOf('\n') + 1));
 }
 
-const RIGHT_TO_LEFT = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u;
+/** By its letters, or by a sign that turns all that follows. */
+const RIGHT_TO_LEFT = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]|[\u202b\u202e\u2067]/u;
 
 const BREAK = '\u200b';
 const UNBROKEN = '\u00a0';
