@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Person, people } from '../test/person.ts';
-import { desktop, type Visitor, visitor } from './visitor.ts';
+import { desktop, idOf, type Visitor, visitor } from './visitor.ts';
 
 test('the list of chats shows what is new, and keeps the order that the person gives it', async () => {
   const asha = await visitor('asha');
@@ -94,11 +94,6 @@ async function writes(friend: Person, reader: Visitor, ...texts: string[]) {
   // Newcomers can be written to once their browser has published its keys.
   const send = async (text: string) => (await friend.sends(chat, text)).status;
   for (const text of texts) await expect.poll(() => send(text)).toBe('sent');
-}
-
-async function idOf(person: Visitor, friend: Person): Promise<string> {
-  const [found] = await friend.phone.app.conversationRepository.searchUsers(person.username);
-  return found?.id ?? '';
 }
 
 /** The tab says nothing of unread messages any more. */

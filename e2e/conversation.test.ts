@@ -2,7 +2,7 @@ import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { people } from '../test/person.ts';
 import { fingerOn } from './finger.ts';
-import { desktop, visitor } from './visitor.ts';
+import { desktop, idOf, visitor } from './visitor.ts';
 
 test('two people find each other, talk and take things back', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
@@ -123,8 +123,7 @@ test('in a group people are called by name, and told when only admins may write'
   const [bela, chandra] = await people('bela', 'chandra');
   await asha.signsUp();
   const { conversationRepository, groupRepository } = bela.phone.app;
-  const found = await conversationRepository.searchUsers(asha.username);
-  const members = [chandra.id, ...found.map(({ id }) => id)];
+  const members = [chandra.id, await idOf(asha, bela)];
   const hills = await conversationRepository.createGroupConversation('Hills', members);
 
   await asha.opensChat('Hills');

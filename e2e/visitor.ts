@@ -7,8 +7,9 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core';
-import { onTestFinished } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import { askService } from '../test/askService.ts';
+import type { Person } from '../test/person.ts';
 
 /** Without motion, which is quicker; the large screen shows it. */
 export const phone: BrowserContextOptions = {
@@ -149,6 +150,14 @@ export class Visitor {
     await this.page.screenshot({ path: path.join(SCREENSHOTS, `${file}.png`) });
   }
 }
+
+/** Newcomers are found once their browser has published its keys, which a busy machine puts off. */
+export const idOf = (person: Visitor, friend: Person): Promise<string> =>
+  vi.waitFor(async () => {
+    const [found] = await friend.phone.app.conversationRepository.searchUsers(person.username);
+    if (!found) throw new Error(`${friend.name} does not find ${person.name}`);
+    return found.id;
+  }, 10_000);
 
 /** The screens below the one on top are still part of the page. */
 const visible = (things: Locator) => things.filter({ visible: true });
