@@ -26,7 +26,7 @@ function ignoreLettingGo(): void {
   const letGo = new AbortController();
   const { signal } = letGo;
   const end = (event: Event) => {
-    event.preventDefault();
+    if (event.cancelable) event.preventDefault();
     letGo.abort();
   };
   addEventListener('touchend', end, { signal });
