@@ -14,6 +14,10 @@ test('people read what went wrong, not what the program calls it', () => {
   ])
     expect(friendlyError({ message })).toBe(noConnection);
   expect(friendlyError(new Error('Upload failed'))).toBe('Upload failed');
-  for (const silent of [null, 'text', {}, { message: '' }, { message: '{}' }])
+  expect(friendlyError({ message: 'Error code 13: database or disk is full' })).toBe(
+    'This device is full. Free up some space and try again.',
+  );
+  const broken = { message: 'SQLite3Error: SQLITE_IOERR: disk I/O error' };
+  for (const silent of [null, 'text', {}, { message: '' }, { message: '{}' }, broken])
     expect(friendlyError(silent, 'Try again')).toBe('Try again');
 });

@@ -47,18 +47,19 @@ onForegroundChange((inForeground) =>
 const NO_CONNECTION =
   /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request|loading module .* failed/i;
 
+/** The database says so, wherever it runs. */
+const DEVICE_FULL = /disk is full/i;
+/** To a person. "{}" is all that the client makes of a server that has failed. */
+const SAYS_NOTHING = /^(\{\})?$|sqlite/i;
+
 /**
  * What to tell the person about a failure. Sentences come in English, from the backend too; those
  * among the phrases are said in the person's language.
  */
 export function friendlyError(error: unknown, fallback = 'Something went wrong'): string {
   const message = (error as { message?: unknown } | null | undefined)?.message;
-  // The second is all that the client makes of a server that has failed.
-  const isSilent = typeof message !== 'string' || message === '' || message === '{}';
-  const text = isSilent ? fallback : message;
-  return tx(
-    NO_CONNECTION.test(text)
-      ? 'No connection. Check your internet and try again.'
-      : (text as Phrase),
-  );
+  const text = typeof message === 'string' ? message : '';
+  if (NO_CONNECTION.test(text)) return tx('No connection. Check your internet and try again.');
+  if (DEVICE_FULL.test(text)) return tx('This device is full. Free up some space and try again.');
+  return tx((SAYS_NOTHING.test(text) ? fallback : text) as Phrase);
 }
