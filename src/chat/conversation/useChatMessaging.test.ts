@@ -40,7 +40,7 @@ test('messages are copied as they stand in the chat, whatever was picked first',
 
 test('when a message cannot be deleted, the person hears of it, and it stays selected', async () => {
   const deleteMessage = vi.fn(async ({ id }: MessageRecord) => {
-    if (id === 'second') throw new Error('The disk is full');
+    if (id === 'second') throw new Error('The message is locked');
     show(second, photo);
   });
   useMessagesStore.setState({ deleteMessage });
@@ -52,7 +52,7 @@ test('when a message cannot be deleted, the person hears of it, and it stays sel
   expect(chat.current.selectedMessages).toEqual([second, photo]);
   expect(showDialog).toHaveBeenCalledExactlyOnceWith({
     title: 'Couldn’t delete',
-    message: 'The disk is full',
+    message: 'The message is locked',
   });
 });
 
