@@ -37,7 +37,7 @@ export function SettingsScreen() {
 
 const useStyles = makeStyles((_c, type) => ({
   account: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 20, padding: 32 },
-  names: { alignItems: 'center', gap: 4 },
+  names: { alignSelf: 'stretch', gap: 4 },
   name: { ...type.h3, textAlign: 'center' },
   handle: { ...type.bodyMuted, textAlign: 'center' },
 }));

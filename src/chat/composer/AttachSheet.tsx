@@ -46,7 +46,7 @@ export function AttachSheet({ visible, onClose, onChoose }: AttachSheetProps) {
               <View style={[styles.disc, { backgroundColor: colour }]}>
                 <Icon name={icon} size={24} color={ON_COLOUR} />
               </View>
-              <Text numberOfLines={2} style={styles.label}>
+              <Text numberOfLines={2} maxFontSizeMultiplier={1.4} style={styles.label}>
                 {t(label)}
               </Text>
             </Pressy>

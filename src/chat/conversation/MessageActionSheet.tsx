@@ -131,7 +131,9 @@ function Reactions({ onPress }: { onPress: (emoji: string) => void }) {
             hoverStyle={styles.hovered}
             style={styles.reaction}
           >
-            <Text style={styles.emoji}>{emoji}</Text>
+            <Text allowFontScaling={false} style={styles.emoji}>
+              {emoji}
+            </Text>
           </Pressy>
         </MotionView>
       ))}

@@ -74,7 +74,11 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
             ...groups.map(({ key, icon }) => ({
               id: key,
               label: key,
-              content: <Text style={styles.groupIcon}>{icon}</Text>,
+              content: (
+                <Text allowFontScaling={false} style={styles.groupIcon}>
+                  {icon}
+                </Text>
+              ),
             })),
           ]}
         />
