@@ -24,7 +24,7 @@ const NO_CONVERSATION = /^(story|self):/;
 interface Engine {
   userId: string;
   deviceId: string;
-  /** The first of its keys; does not fail. */
+  /** For a device without published keys; does not fail. */
   publishing?: Promise<void>;
   /** Settles when others can write to this device, or when that has to be tried again. */
   ready: Promise<void>;
@@ -117,7 +117,8 @@ export class SessionService {
     });
     if (this.#engine !== engine) throw new Error('superseded by another sign-in');
 
-    engine.publishing = refresh();
+    const publishing = refresh();
+    if (isNew) engine.publishing = publishing;
     this.#refreshTimer = setInterval(refresh, REFRESH_INTERVAL_MS);
     return manager;
   }
