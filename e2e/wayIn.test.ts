@@ -30,26 +30,49 @@ test('addresses, back and forward keep to who is signed in', async () => {
   await bela.sees('Welcome back');
 });
 
+type Key = keyof typeof hindi;
+
 test('in Hindi nobody reads English, nor the names of texts', async () => {
   const asha = await visitor('asha', { ...desktop, locale: 'hi-IN' });
-  const way: (keyof typeof hindi)[] = [
+  const reads = async (key: Key) => {
+    await asha.sees(hindi[key]);
+    expect(await findEnglish(asha.page), `where "${key}" stands`).toEqual([]);
+  };
+  const presses = async (...keys: Key[]) => {
+    for (const key of keys) {
+      await reads(key);
+      await asha.presses(hindi[key]);
+    }
+  };
+  const opensMenuOf = (role: 'article' | 'button', name: RegExp) =>
+    asha.page.getByRole(role, { name }).first().click({ button: 'right' });
+
+  await presses(
     'auth.signIn', // with nothing entered
     'auth.createAccount',
     'auth.create',
     'auth.signIn',
     'auth.tryDemo',
-    'tabs.spaces',
-    'tabs.calls',
-    'tabs.contacts',
-    'tabs.settings',
-    'settings.leaveDemo',
-    'settings.leave',
+  );
+  const sheets: [button: Key, inside: Key][] = [
+    ['thread.options', 'thread.clear'],
+    ['thread.attach', 'attach.audio'],
+    ['stickers.extras', 'stickers.searchEmoji'],
   ];
-  for (const key of way) {
-    await asha.sees(hindi[key]);
-    expect(await findEnglish(asha.page), `before "${key}"`).toEqual([]);
-    await asha.presses(hindi[key]);
+  for (const [button, inside] of sheets) {
+    await presses(button);
+    await reads(inside);
+    await asha.page.keyboard.press('Escape');
   }
+  await opensMenuOf('article', /photos/);
+  await presses('thread.forward');
+  await reads('forward.search');
+  await asha.page.keyboard.press('Escape');
+  await opensMenuOf('button', /^Kabir Khan/);
+  await presses('chats.archive', 'chats.archived', 'common.back', 'thread.starred', 'common.back');
+  await presses('tabs.spaces', 'tabs.calls', 'tabs.contacts', 'tabs.settings');
+  await presses('settings.leaveDemo', 'settings.leave');
+  await reads('auth.welcome');
 });
 
 /** The people of the demo speak English everywhere. */
