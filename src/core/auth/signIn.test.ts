@@ -52,6 +52,21 @@ test('a sign-up whose answer was lost is completed by the next try', async () =>
   expect(await signUp()).toMatchObject({ success: true, user: { username } });
 });
 
+test.each([3, -3])(
+  'a session lasts its hour on a phone whose clock is %i hours off',
+  async (hours) => {
+    const phone = new Device();
+    phone.clockAheadMs = hours * 3_600_000;
+    const username = `asha_${crypto.randomUUID().slice(0, 8)}`;
+    const account = { email: `${username}@test.invalid`, password: 'correct horse' };
+    await authOf(phone).signUp({ ...account, username, displayName: 'Asha' });
+    const { session } = (await phone.app.supabase.auth.getSession()).data;
+    const left = (session?.expires_at ?? 0) - (Date.now() + phone.clockAheadMs) / 1000;
+    expect(left).toBeGreaterThan(3500);
+    expect(left).toBeLessThan(3700);
+  },
+);
+
 test('a start without a line shows the account at once, however old the session is', async () => {
   const { phone } = await signedUp('asha');
   phone.setNetwork(offline);
