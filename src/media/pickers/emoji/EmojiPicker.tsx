@@ -73,7 +73,7 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
             },
             ...groups.map(({ key, icon }) => ({
               id: key,
-              label: key,
+              label: t(`stickers.group_${key}`, { defaultValue: key }),
               content: (
                 <Text allowFontScaling={false} style={styles.groupIcon}>
                   {icon}
