@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
-import { after } from './message.fixture';
+import { after, messageWith } from './message.fixture';
 import { readEdits } from './messageEdits';
-import { readMessage } from './messageTable';
+import { readMessage, saveMessage } from './messageTable';
 import type { MessagePayload } from './payload';
 import { SAMPLES } from './payload.fixture';
 import { type ReceivedRow, receive, storeRows } from './receivedRows';
@@ -114,4 +114,18 @@ test('of a deleted message no edit is kept, whichever comes first', async () => 
     expect(message).toMatchObject({ revokedAt: after(9000), content: undefined });
     expect(edits).toEqual([]);
   }
+});
+
+test('an own message that was deleted before it was confirmed stands where the others see it', async () => {
+  const database = await openAccountDatabase('deleted early');
+  await saveMessage(database, messageWith({ id: target, status: 'sending', createdAt: after(0) }));
+  const { row } = from('asha', 5, { t: 'text', body: '' }, target);
+  await receive(session, database, new Map(), (receiving) =>
+    storeRows(receiving, 'chat', [{ row: { ...row, deleted_at: after(9000) } }]),
+  );
+  expect(await readMessage(database, target)).toMatchObject({
+    status: 'sent',
+    createdAt: after(5000),
+    revokedAt: after(9000),
+  });
 });

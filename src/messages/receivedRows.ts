@@ -87,10 +87,11 @@ async function storeRow(
   const { connection } = receiving;
   const stored = await readMessage(connection, row.id);
   if (stored && !isSameMessage(stored, row)) return IGNORED;
-  if (row.deleted_at)
-    return stored
-      ? revokeMessage(receiving, stored, row.deleted_at)
-      : storeTombstone(receiving, row, row.deleted_at);
+  if (row.deleted_at) {
+    if (!stored) return storeTombstone(receiving, row, row.deleted_at);
+    await confirmSent(connection, row.id, row);
+    return revokeMessage(receiving, stored, row.deleted_at);
+  }
   if (stored && (stored.messageType !== 'unavailable' || isDeleted(stored)))
     return confirm(receiving, row, stored, payload);
 
