@@ -198,6 +198,12 @@ test('Drive is connected to the account that is signed in, whatever Google accou
 test('the link of a reset mail leads to a new password', async () => {
   const { account, phone } = await signedUp('asha');
   await authOf(phone).logout();
+  phone.setNetwork(offline);
+  expect(await phone.app.authRepository.sendPasswordReset(account.email)).toEqual({
+    success: false,
+    error: 'No connection. Check your internet and try again.',
+  });
+  phone.setNetwork(online);
   await phone.app.authRepository.sendPasswordReset(` ${account.email} `);
 
   // Looks whether Google knows the way in, but closes the page again.

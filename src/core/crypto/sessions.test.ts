@@ -113,6 +113,38 @@ test('a phone that has lost its session store gets the next message again', asyn
   expect((await read(bela.phone, chat)).at(-1)).toBe('four');
 });
 
+test('a story that cannot be read asks for no new session: there is no chat to ask in', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  await isReachable(asha.phone);
+  await isReachable(bela.phone);
+  await send(asha.phone, await chatBetween(asha, bela), 'one');
+  const { userId, deviceId } = sessionOf(bela.phone);
+  const { cryptoManager, keyDirectory } = asha.phone.app;
+  const context = {
+    conversationId: `story:${asha.id}`,
+    messageId: crypto.randomUUID(),
+    senderDeviceId: sessionOf(asha.phone).deviceId,
+  };
+  const recipients = [...(await keyDirectory.getKeys([deviceId])).values()];
+  const story = await cryptoManager.encryptMessage(asha.id, 'story', context, recipients);
+
+  bela.phone.secrets.delete(`halu.${bela.id}.ratchet_store_key`);
+  await bela.restarts();
+  await isReachable(bela.phone);
+  const senderKey = String(await cryptoManager.getIdentityPublicKey(asha.id));
+  const reading = bela.phone.app.cryptoManager.decryptMessage(
+    userId,
+    deviceId,
+    story,
+    context,
+    senderKey,
+  );
+  await expect(reading).rejects.toThrow('Prekey not available');
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  // Whoever opens a session takes one.
+  expect(await published(asha.phone)).toMatchObject({ one_time_count: 100 });
+});
+
 test('what comes back from a backup uses no key a second time', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   await isReachable(asha.phone);
