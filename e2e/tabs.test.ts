@@ -18,3 +18,34 @@ test('Halu runs in one tab, and goes on in another when asked there or when the 
   await second.close();
   await asha.sees('No chats yet');
 });
+
+test('after a quick reload, Halu waits until the page before it has let go of the database', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const icon = new URL('/favicon.ico', asha.page.url()).href;
+  await asha.page.goto(icon);
+  const earlier = await asha.page.context().newPage();
+  await earlier.goto(icon);
+  await earlier.evaluate(startWorker, HOLD_DATABASE);
+
+  await asha.opensHalu();
+  await asha.sees('Chats');
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  await earlier.close();
+  await asha.sees('No chats yet');
+});
+
+/** Only workers can open these files. */
+const HOLD_DATABASE = `(async () => {
+  const root = await navigator.storage.getDirectory();
+  for await (const database of root.values())
+    for await (const file of (await database.getDirectoryHandle('.opaque')).values())
+      await file.createSyncAccessHandle();
+  postMessage('holds it');
+})()`;
+
+const startWorker = (script: string) =>
+  new Promise<void>((resolve) => {
+    const worker = new Worker(URL.createObjectURL(new Blob([script])));
+    worker.onmessage = () => resolve();
+  });
