@@ -107,7 +107,7 @@ test('what was written without a line arrives when there is one again', async ()
   await line.setOffline(true);
   await asha.writes('in a tunnel');
   await asha.sees('Message not sent');
-  await asha.presses('OK');
+  await asha.presses('Got it');
   await bela.writes('Are you there?');
   await line.setOffline(false);
   await asha.sees('Are you there?');

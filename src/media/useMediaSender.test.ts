@@ -40,7 +40,7 @@ test('what could not be uploaded can be sent again; what is too large cannot', a
     .mockRejectedValueOnce(new Error('Upload failed'))
     .mockResolvedValueOnce({ status: 'sent' } as never)
     .mockRejectedValueOnce(new MediaTooLargeError(60_000_000));
-  vi.mocked(showDialog).mockImplementation(async ({ buttons }) => buttons?.at(-1) ?? null);
+  vi.mocked(showDialog).mockImplementation(async ({ buttons }) => buttons.at(-1) ?? null);
   const { result } = renderHook(() => useMediaSender('chat'));
   await act(async () => expect(await result.current.send(photo)).toBe(true));
   expect(sendMediaMessage).toHaveBeenCalledTimes(2);

@@ -8,16 +8,12 @@ export interface DialogButton {
 export interface Dialog {
   title: string;
   message?: string;
-  /** At most three. Without any there is one to acknowledge the message. */
-  buttons?: DialogButton[];
+  /** At most three. */
+  buttons: DialogButton[];
 }
 
 /** Gives the button that was pressed, or null when the person left the dialog in another way. */
-export const showDialog = ({
-  title,
-  message,
-  buttons = [{ label: 'OK' }],
-}: Dialog): Promise<DialogButton | null> =>
+export const showDialog = ({ title, message, buttons }: Dialog): Promise<DialogButton | null> =>
   new Promise((resolve) =>
     Alert.alert(
       title,

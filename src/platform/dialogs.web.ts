@@ -10,7 +10,7 @@ export const showDialog: typeof phone.showDialog = async (dialog) => {
 };
 
 /** The browser's own dialogs know only one question and one remark. */
-function askBrowser({ title, message, buttons = [] }: phone.Dialog) {
+function askBrowser({ title, message, buttons }: phone.Dialog) {
   const text = message ? `${title}\n\n${message}` : title;
   const confirming = buttons.find(({ style }) => style !== 'cancel') ?? null;
   if (buttons.length > 1) return globalThis.confirm?.(text) ? confirming : null;

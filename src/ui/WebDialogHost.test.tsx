@@ -60,7 +60,7 @@ test('notices wait for each other, and a key that is still down answers none', a
     notify('First');
     notify('Second', 'With a reason.');
   });
-  await waitFor(() => expect(document.activeElement).toBe(button('OK')));
+  await waitFor(() => expect(document.activeElement).toBe(button('Got it')));
   press('Enter', { repeat: true });
   expect(screen.getByRole('dialog', { name: 'First' })).toBeTruthy();
 

@@ -19,7 +19,7 @@ export function WebDialogHost() {
   return dialog ? <WebDialog key={dialog.id} {...dialog} /> : null;
 }
 
-function WebDialog({ id, title, message, buttons = [{ label: 'OK' }] }: WebDialogRequest) {
+function WebDialog({ id, title, message, buttons }: WebDialogRequest) {
   const styles = useStyles();
   const settle = useWebDialog((state) => state.settle);
   return (

@@ -1,9 +1,10 @@
+import { t } from '@/i18n/translate';
 import { showDialog } from '@/platform/dialogs';
 import { confirmAction as ask } from './confirmAction';
 
 /** Tells the person something; nothing follows. */
 export function notify(title: string, message?: string): void {
-  showDialog({ title, message });
+  showDialog({ title, message, buttons: [{ label: t('common.gotIt') }] });
 }
 
 export interface ConfirmOptions {

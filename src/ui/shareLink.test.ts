@@ -18,10 +18,9 @@ test('a link that cannot be shared is copied, and the person is told', async () 
     title: 'Join us',
   });
   expect(copyText).toHaveBeenCalledWith('https://halu.app/g/1');
-  expect(showDialog).toHaveBeenCalledWith({
-    title: 'Link copied',
-    message: 'https://halu.app/g/1',
-  });
+  expect(showDialog).toHaveBeenCalledWith(
+    expect.objectContaining({ title: 'Link copied', message: 'https://halu.app/g/1' }),
+  );
 });
 
 test('who closes the sheet wants no copy', async () => {

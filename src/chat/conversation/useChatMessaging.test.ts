@@ -50,10 +50,9 @@ test('when a message cannot be deleted, the person hears of it, and it stays sel
   act(() => chat.current.toggleSelect(first));
   await act(() => chat.current.deleteSelectionForMe());
   expect(chat.current.selectedMessages).toEqual([second, photo]);
-  expect(showDialog).toHaveBeenCalledExactlyOnceWith({
-    title: 'Couldn’t delete',
-    message: 'The message is locked',
-  });
+  expect(showDialog).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ title: 'Couldn’t delete', message: 'The message is locked' }),
+  );
 });
 
 test('messages get a star unless all of them have one', async () => {
