@@ -1,4 +1,5 @@
 import { test } from 'vitest';
+import { people } from '../test/person.ts';
 import { visitor } from './visitor.ts';
 
 test('Halu runs in one tab, and goes on in another when asked there or when the first is closed', async () => {
@@ -21,7 +22,10 @@ test('Halu runs in one tab, and goes on in another when asked there or when the 
 
 test('after a quick reload, Halu waits until the page before it has let go of the database', async () => {
   const asha = await visitor('asha');
+  const [bela] = await people('bela');
   await asha.signsUp();
+  await asha.findsAndOpens(bela);
+  await asha.writes('Only I can read this again');
   const icon = new URL('/favicon.ico', asha.page.url()).href;
   await asha.page.goto(icon);
   const earlier = await asha.page.context().newPage();
@@ -32,7 +36,7 @@ test('after a quick reload, Halu waits until the page before it has let go of th
   await asha.sees('Chats');
   await new Promise((resolve) => setTimeout(resolve, 500));
   await earlier.close();
-  await asha.sees('No chats yet');
+  await asha.sees('You: Only I can read this again');
 });
 
 /** Only workers can open these files. */
