@@ -8,7 +8,7 @@ test('emoji and stickers are picked by finger and by keyboard', async () => {
   await asha.findsAndOpens(bela);
   await asha.presses('Emoji, stickers and more');
   await asha.presses('😃');
-  await asha.presses('people');
+  await asha.presses('People');
   await asha.presses('👋');
   await asha.page.keyboard.press('Escape');
   await asha.presses('Send');
