@@ -43,6 +43,16 @@ onForegroundChange((inForeground) =>
   inForeground ? supabase.auth.startAutoRefresh() : supabase.auth.stopAutoRefresh(),
 );
 
+/**
+ * For whoever was refused. Another device may have ended this sign-in, which the client finds out by
+ * asking. Or the line was away for so long that the client went on without its token: by itself, it
+ * would ask for a new one only after a minute.
+ */
+export async function renewSession(): Promise<void> {
+  Object.assign(supabase.auth, { lastRefreshFailure: null });
+  await supabase.auth.getUser();
+}
+
 /** Each runtime has its own words for it. */
 const NO_CONNECTION =
   /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request|loading module .* failed/i;

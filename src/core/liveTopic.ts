@@ -53,6 +53,14 @@ export class LiveTopic {
     void this.#join();
   }
 
+  /** Where it was refused, perhaps for an old token. */
+  retry(): void {
+    if (!this.#retry) return;
+    clearTimeout(this.#retry);
+    this.#retry = undefined;
+    void this.#join();
+  }
+
   leave(): void {
     this.#isLeft = true;
     topics.delete(this);
@@ -102,6 +110,10 @@ export class LiveTopic {
     leaving.set(this.#name, gone);
   }
 }
+
+supabase.auth.onAuthStateChange((event) => {
+  if (event === 'TOKEN_REFRESHED') for (const topic of topics) topic.retry();
+});
 
 // The backend client would keep them open under the next account.
 onSignOut(() => {

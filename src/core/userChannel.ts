@@ -1,4 +1,4 @@
-import { supabase } from './backend';
+import { renewSession } from './backend';
 import { LiveTopic } from './liveTopic';
 
 type Handler = (payload: Record<string, unknown>) => void;
@@ -39,8 +39,7 @@ export class UserChannel {
       },
       onLost(reason) {
         console.warn('[Realtime] user channel error', reason);
-        // Refused to a sign-in that another device has ended: the client finds out by asking.
-        if (reason.includes('Unauthorized')) void supabase.auth.getUser();
+        if (reason.includes('Unauthorized')) void renewSession();
       },
     });
     this.#open = { userId, topic };

@@ -33,6 +33,26 @@ test('after a long absence, scrolling up meets every message; a cleared chat sta
   expect(shown()?.hasMore).toBe(false);
 });
 
+test('after a night without a line, messages come as soon as there is one', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  bela.phone.kill();
+  await asha.sends(chat, 'good morning');
+
+  bela.phone.setNetwork(offline);
+  bela.phone.clockAheadMs = 9 * 3_600_000;
+  bela.phone.start();
+  void bela.account.initialize();
+  await expect.poll(() => bela.account.user).not.toBeNull();
+  bela.startsApp();
+  // Now the client gives the old token up.
+  bela.phone.clockAheadMs += 30_000;
+  const { data } = await bela.phone.app.supabase.auth.getSession();
+  expect(data.session).toBeNull();
+  bela.phone.setNetwork(online);
+  await bela.seesInList(chat, { lastMessage: { content: 'good morning' } });
+});
+
 test('what members claim on the topic of a conversation changes nothing that is stored', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

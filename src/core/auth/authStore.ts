@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { friendlyError, isSupabaseConfigured, supabase } from '@/core/backend';
+import { friendlyError, isSupabaseConfigured, renewSession, supabase } from '@/core/backend';
 import { sessionService } from '@/core/crypto/sessionService';
 import { databaseService } from '@/core/storage/databaseService';
 import { onlyTab } from '@/core/tabStore';
@@ -172,8 +172,7 @@ function followSession(): void {
         if (isReal()) void useAuthStore.getState().logout();
       });
   });
-  // The client finds out by asking.
-  const ask = () => void (isReal() && supabase.auth.getUser());
+  const ask = () => void (isReal() && renewSession());
   userChannel.on('device.revoked', ask);
   userChannel.onJoin(ask);
   onForegroundChange((isInForeground) => isInForeground && ask());
