@@ -1,4 +1,5 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { t } from '@/i18n/translate';
 import { GROUP_EVENT } from '@/messages/messageState';
 import type { MemberNames } from '@/messages/receivedRows';
 import { type Fields, isObject, isOneOf } from '@/messages/untrusted';
@@ -88,58 +89,73 @@ export function describeGroupEvent(
   names: MemberNames,
   userId: string | null,
 ): string {
-  const nameOf = (id: string | null, known: string | null) => (id && names.get(id)) || known;
+  const someone = t('common.someone');
   const isActor = actorId !== null && actorId === userId;
   const isTarget = targetId !== null && targetId === userId;
-  const actor = isActor ? 'You' : nameOf(actorId, actorName) || 'Someone';
-  const target = isTarget ? 'you' : nameOf(targetId, targetName) || 'someone';
-  const Target = target.charAt(0).toUpperCase() + target.slice(1);
+  const actor = (actorId && names.get(actorId)) || actorName || someone;
+  const target = (targetId && names.get(targetId)) || targetName || someone.toLowerCase();
+
+  const did = (deed: Deed) =>
+    t(`groups.event.${deed}.${isActor ? 'you' : 'other'}`, {
+      actor,
+      name: textOrNull(details.name),
+    });
+  const didTo = (deed: DeedToSomebody) =>
+    t(`groups.event.${deed}.${isActor ? 'you' : isTarget ? 'toYou' : 'other'}`, { actor, target });
+  const became = (change: Change) =>
+    t(`groups.event.${change}.${isTarget ? 'you' : 'other'}`, {
+      target: target.charAt(0).toUpperCase() + target.slice(1),
+    });
 
   switch (eventType) {
     case 'created':
-      return `${actor} created the group`;
+      return did('created');
     case 'added':
-      if (details.via === 'request')
-        return `${actor} approved ${isTarget ? 'your' : `${target}'s`} request to join`;
-      if (details.via === 'community') return `${Target} joined from the community`;
-      return `${actor} added ${target}`;
+      if (details.via === 'request') return didTo('approved');
+      return details.via === 'community' ? became('cameByCommunity') : didTo('added');
     case 'joined':
-      if (details.via === 'invite') return `${Target} joined using an invite link`;
-      if (details.via === 'community') return `${Target} joined from the community`;
-      return `${Target} joined`;
+      if (details.via === 'invite') return became('cameByLink');
+      return became(details.via === 'community' ? 'cameByCommunity' : 'joined');
     case 'left':
-      return `${Target} left`;
+      return became('left');
     case 'removed':
-      return `${actor} removed ${target}`;
+      return didTo('removed');
     case 'promoted':
-      return `${actor} made ${target} an admin`;
+      return didTo('promoted');
     case 'demoted':
-      if (actorId && actorId === targetId)
-        return `${actor} ${isActor ? 'are' : 'is'} no longer an admin`;
-      return `${actor} dismissed ${target} as admin`;
+      return actorId && actorId === targetId ? became('resigned') : didTo('dismissed');
     case 'owner_changed':
-      return `${Target} ${isTarget ? 'are' : 'is'} now the group owner`;
+      return became('owner');
     case 'renamed':
-      return typeof details.name === 'string' && details.name
-        ? `${actor} renamed the group to "${details.name}"`
-        : `${actor} renamed the group`;
+      return did(textOrNull(details.name) ? 'renamedTo' : 'renamed');
     case 'description_changed':
-      return `${actor} changed the group description`;
+      return did('described');
     case 'avatar_changed':
-      return `${actor} ${details.removed === true ? 'removed' : 'changed'} the group photo`;
+      return did(details.removed === true ? 'photoRemoved' : 'photoChanged');
     case 'settings_changed':
-      return describeSettings(actor, details);
+      return did(changedSetting(details));
   }
 }
 
-function describeSettings(
-  actor: string,
-  { deleted, only_admins_send: onlyAdmins }: Fields,
-): string {
-  if (deleted === true) return `${actor} deleted the group`;
-  if (typeof onlyAdmins !== 'boolean') return `${actor} changed group settings`;
-  const senders = onlyAdmins ? 'only admins' : 'all members';
-  return `${actor} changed group settings: ${senders} can send messages`;
+/** What one person does, what is done to somebody, and what somebody becomes. */
+type Deed =
+  | 'created'
+  | 'renamedTo'
+  | 'renamed'
+  | 'described'
+  | 'photoChanged'
+  | 'photoRemoved'
+  | 'deleted'
+  | 'settings'
+  | 'onlyAdmins'
+  | 'allMembers';
+type DeedToSomebody = 'added' | 'approved' | 'removed' | 'promoted' | 'dismissed';
+type Change = 'cameByCommunity' | 'cameByLink' | 'joined' | 'left' | 'resigned' | 'owner';
+
+function changedSetting({ deleted, only_admins_send: onlyAdmins }: Fields): Deed {
+  if (deleted === true) return 'deleted';
+  if (typeof onlyAdmins !== 'boolean') return 'settings';
+  return onlyAdmins ? 'onlyAdmins' : 'allMembers';
 }
 
 const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);

@@ -142,7 +142,12 @@ function Reactions({ onPress }: { onPress: (emoji: string) => void }) {
 }
 
 const useStyles = makeStyles((c) => ({
-  reactions: { flexDirection: 'row', justifyContent: 'space-between', marginBottom: 10 },
+  reactions: {
+    maxWidth: 420,
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    marginBottom: 10,
+  },
   reaction: {
     width: 48,
     height: 48,
