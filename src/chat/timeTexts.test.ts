@@ -1,7 +1,8 @@
 import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
+import { timerText } from '@/core/settings/disappearingTimer';
 import { t } from '@/i18n/translate';
-import { dayLabel, lastSeenText, listTime, timerText } from './timeTexts';
+import { dayLabel, lastSeenText, listTime } from './timeTexts';
 
 /** A Thursday, by the clock of this device. */
 const NOW = dayjs('2026-03-05T10:00:30').valueOf();

@@ -1,23 +1,8 @@
 import dayjs from 'dayjs';
-import type { TextKey, Translate } from '@/i18n/translate';
+import type { Translate } from '@/i18n/translate';
 import { toMillis } from '@/messages/times';
 
 /** What is said about times. Weekdays and months speak the interface language. */
-
-const TIMER_TEXTS = new Map<number, TextKey>([
-  [0, 'timer.off'],
-  [300, 'timer.5m'],
-  [3600, 'timer.1h'],
-  [86_400, 'timer.24h'],
-  [604_800, 'timer.7d'],
-  [7_776_000, 'timer.90d'],
-]);
-
-/** How long messages stay before they disappear. */
-export function timerText(t: Translate, seconds: number): string {
-  const key = TIMER_TEXTS.get(seconds);
-  return key ? t(key) : t('timer.hours', { count: Math.round(seconds / 3600) });
-}
 
 /** Stands between the days of a conversation. */
 export function dayLabel(t: Translate, time: string, now = Date.now()): string {

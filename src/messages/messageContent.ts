@@ -1,5 +1,6 @@
-import { timerLabel } from '@/core/settings/disappearingTimer';
+import { timerText } from '@/core/settings/disappearingTimer';
 import type { MessageMedia, MessageRecord, Reaction } from '@/core/storage/messageRecord';
+import { t } from '@/i18n/translate';
 import {
   type ExtensionContent,
   extensionContent,
@@ -45,22 +46,32 @@ export function contentFor(payload: VisiblePayload): MessageContent {
       return { type: kind, content, media };
     }
     case 'timer':
-      return { type: 'system', content: `Disappearing messages: ${timerLabel(payload.seconds)}` };
+      return {
+        type: 'system',
+        content: t('messages.timer.own', { time: timerText(t, payload.seconds) }),
+      };
     case 'screen':
       return {
         type: 'system',
-        content: `turned ${payload.on ? 'on' : 'off'} screenshot protection`,
+        content: t(payload.on ? 'messages.protected.own' : 'messages.unprotected.own'),
       };
     default:
       return extensionContent(payload);
   }
 }
 
-/** What the others read when somebody changes a setting of the chat. */
-export function noticeText(payload: VisiblePayload, senderName: string): string | undefined {
-  const { content = '' } = contentFor(payload);
-  if (payload.t === 'timer') return `${senderName} set ${content.toLowerCase()}`;
-  if (payload.t === 'screen') return `${senderName} ${content}`;
+/** What all other devices read when somebody changes a setting of the chat. */
+export function noticeText(
+  payload: VisiblePayload,
+  { isOwn, senderName: name }: Pick<MessageRecord, 'isOwn' | 'senderName'>,
+): string | undefined {
+  const who = isOwn ? 'you' : 'other';
+  if (payload.t === 'timer') {
+    const time = timerText(t, payload.seconds).toLowerCase();
+    return t(`messages.timer.${who}`, { name, time });
+  }
+  if (payload.t === 'screen')
+    return t(`messages.${payload.on ? 'protected' : 'unprotected'}.${who}`, { name });
   return undefined;
 }
 

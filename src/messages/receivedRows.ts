@@ -229,7 +229,7 @@ async function storeContent(
   const message = await withEarlierUpdates(connection, {
     ...base,
     messageType: type,
-    content: noticeText(payload, base.senderName) ?? content,
+    content: noticeText(payload, base) ?? content,
     media,
     ext,
     replyPreview: await readReplyPreview(connection, row),

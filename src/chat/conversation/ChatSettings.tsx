@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
-import { DISAPPEARING_OPTIONS } from '@/core/settings/disappearingTimer';
+import { DISAPPEARING_OPTIONS, timerText } from '@/core/settings/disappearingTimer';
 import { useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
@@ -15,7 +15,6 @@ import { Toggle } from '@/ui/Toggle';
 import { type MuteChoice as Choice, MUTE_OPTIONS, muteText } from '../muteRules';
 import { useConversationMute } from '../muteStore';
 import { orTell } from '../orTell';
-import { timerText } from '../timeTexts';
 
 /** The settings among the options of a chat. They act while the sheet stays open. */
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Text } from 'react-native';
 import { friendlyError } from '@/core/backend';
+import { timerText } from '@/core/settings/disappearingTimer';
 import { t as translate, useT } from '@/i18n/translate';
 import { requestResends } from '@/messages/resendRequests';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -9,7 +10,6 @@ import { Icon, type IconName } from '@/ui/icons/Icon';
 import { cubicOut } from '@/ui/motion/curves';
 import { animation, MotionView } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
-import { timerText } from '../timeTexts';
 
 /** New messages do not stay for ever. */
 export function TimerBanner({ seconds }: { seconds: number }) {

@@ -1,14 +1,17 @@
+import type { TextKey, Translate } from '@/i18n/translate';
+
 /** How long messages of a chat stay, as offered to the person. */
-export const DISAPPEARING_OPTIONS = [
-  { label: 'Off', seconds: 0 },
-  { label: '5 minutes', seconds: 300 },
-  { label: '1 hour', seconds: 3600 },
-  { label: '24 hours', seconds: 86_400 },
-  { label: '7 days', seconds: 604_800 },
-  { label: '90 days', seconds: 7_776_000 },
+export const DISAPPEARING_OPTIONS: { seconds: number; text: TextKey }[] = [
+  { seconds: 0, text: 'timer.off' },
+  { seconds: 300, text: 'timer.5m' },
+  { seconds: 3600, text: 'timer.1h' },
+  { seconds: 86_400, text: 'timer.24h' },
+  { seconds: 604_800, text: 'timer.7d' },
+  { seconds: 7_776_000, text: 'timer.90d' },
 ];
 
 /** Also for times that are no longer offered, or come from a newer version. */
-export const timerLabel = (seconds: number): string =>
-  DISAPPEARING_OPTIONS.find((option) => option.seconds === seconds)?.label ??
-  `${Math.round(seconds / 3600)} h`;
+export function timerText(t: Translate, seconds: number): string {
+  const option = DISAPPEARING_OPTIONS.find((offered) => offered.seconds === seconds);
+  return option ? t(option.text) : t('timer.hours', { count: Math.round(seconds / 3600) });
+}
