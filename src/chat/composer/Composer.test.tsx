@@ -5,7 +5,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { messageWith } from '@/messages/message.fixture';
+import { notify } from '@/ui/dialogs';
 import { Composer } from './Composer';
+
+vi.mock('@/ui/dialogs');
 
 const onSend = vi.fn(async () => true);
 const drafts = () => useChatPrefsStore.getState().drafts;
@@ -58,6 +61,16 @@ test('what is typed stays with its chat, however quickly the person leaves', () 
   expect(onSend).toHaveBeenCalledWith('for Bela');
   expect(field().value).toBe('');
   expect(drafts()).toEqual({ asha: 'for Asha' });
+});
+
+test('who pastes more than fits in a message is told', () => {
+  render(composer());
+  type('x'.repeat(4999));
+  type('x'.repeat(5000));
+  expect(notify).not.toHaveBeenCalled();
+  type('');
+  type('x'.repeat(5000));
+  expect(notify).toHaveBeenCalledOnce();
 });
 
 test('an edit leaves the draft alone, and one that fails comes back', async () => {

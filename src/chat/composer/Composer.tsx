@@ -128,6 +128,9 @@ function ChatComposer({
   }
 
   function type(next: string) {
+    // The field drops the end of a long paste without a word.
+    if (next.length === MAX_TEXT_LENGTH && next.length > text.length + 1)
+      notify(translate('thread.textCut'), translate('thread.textCutBody', { count: next.length }));
     change(next);
     typing.changed(next);
   }

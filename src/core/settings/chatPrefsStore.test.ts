@@ -4,9 +4,9 @@ import { useScreenProtectionStore } from './screenProtection';
 
 const prefs = () => useChatPrefsStore.getState();
 
-test('a draft keeps its blanks and its first 4000 characters, and goes when nothing is left', () => {
-  prefs().setDraft('a', ` ${'x'.repeat(4500)}`);
-  expect(prefs().drafts).toEqual({ a: ` ${'x'.repeat(3999)}` });
+test('a draft keeps its blanks and its first 5000 characters, and goes when nothing is left', () => {
+  prefs().setDraft('a', ` ${'x'.repeat(5500)}`);
+  expect(prefs().drafts).toEqual({ a: ` ${'x'.repeat(4999)}` });
   prefs().setDraft('a', ' \n ');
   expect(prefs().drafts).toEqual({});
 });

@@ -24,7 +24,8 @@ interface ChatPrefsState extends ChatPrefs {
   setDraft(conversationId: string, text: string): void;
 }
 
-const MAX_DRAFT = 4000;
+/** As long as a message. */
+const MAX_DRAFT = 5000;
 
 /** Belongs to the device, whoever is signed in; only drafts do not. */
 export const useChatPrefsStore = create<ChatPrefsState>()(
