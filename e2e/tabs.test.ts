@@ -26,6 +26,8 @@ test('after a quick reload, Halu waits until the page before it has let go of th
   await asha.signsUp();
   await asha.findsAndOpens(bela);
   await asha.writes('Only I can read this again');
+  // What is shown has been stored.
+  await asha.sees('Only I can read this again');
   const icon = new URL('/favicon.ico', asha.page.url()).href;
   await asha.page.goto(icon);
   const earlier = await asha.page.context().newPage();
