@@ -47,7 +47,7 @@ const useStyles = makeStyles((c, type) => ({
   text: { ...type.body, flex: 1 },
   // Browsers cut a line at the end of its direction.
   endInSight: { writingDirection: 'rtl', textAlign: 'left' },
-  placeholder: { color: c.placeholder },
+  placeholder: { color: c.faint },
   key: { padding: 4, borderRadius: 8 },
   keySign: { fontSize: 20, color: c.muted },
 }));
