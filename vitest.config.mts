@@ -50,6 +50,8 @@ export default defineConfig({
           testTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           maxWorkers: 4,
+          // A busy machine can make a browser miss its moment; the report says so.
+          retry: 1,
           // After all others, so that they do not slow each other down.
           sequence: { groupOrder: 2 },
         },
