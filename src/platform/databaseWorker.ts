@@ -5,6 +5,7 @@ import type { Value } from './databaseQueue';
 /** Enough for a database and what SQLite keeps beside it. */
 const FILES = 6;
 const HANDOVER_MS = 10_000;
+const ASK_FOR_FILES_MS = 4 * 60_000;
 
 /** One worker holds one database; its files have a folder of their own in private storage. */
 let files: SAHPoolUtil;
@@ -19,6 +20,9 @@ const tasks = {
     database = new files.OpfsSAHPoolDb(`/${name}`);
     // Has to come first, or a file in WAL mode does not open: there is no memory to share.
     database.exec('PRAGMA locking_mode = exclusive');
+    // Chromium forgets the files of a private window, even open ones, after ten minutes in which
+    // nobody has asked what there is.
+    setInterval(listFiles, ASK_FOR_FILES_MS);
   },
 
   execute(script: string) {
@@ -80,6 +84,11 @@ async function takeFiles(sqlite: Sqlite, name: string): Promise<SAHPoolUtil> {
       await new Promise((resolve) => setTimeout(resolve, 50));
     }
   }
+}
+
+async function listFiles() {
+  const folder = await navigator.storage.getDirectory();
+  await folder.keys().next();
 }
 
 /** An empty list for a statement without parameters is refused. */
