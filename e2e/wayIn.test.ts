@@ -80,7 +80,7 @@ const samples = [
   'you@example.com',
   'You (Demo)',
   ...Array.from(
-    readFileSync('src/messages/demoContent.ts', 'utf8').matchAll(/'([^'\n]+)'/g),
+    readFileSync('src/messages/list/demoContent.ts', 'utf8').matchAll(/'([^'\n]+)'/g),
     ([, text]) => text ?? '',
   ),
 ];

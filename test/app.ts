@@ -1,6 +1,6 @@
 /** What tests use of the app on a device. */
 export { openDraft } from '@/chat/composer/draft';
-export { exportChat } from '@/chat/conversation/exportChat';
+export { exportChat } from '@/chat/openChat/exportChat';
 export { authRepository } from '@/core/auth/authRepository';
 export { useAuthStore } from '@/core/auth/authStore';
 export { connectGoogleDrive } from '@/core/auth/googleSignIn';
@@ -29,18 +29,18 @@ export { markVoicePlayed, sendMediaMessage, voiceRecordingToMedia } from '@/medi
 export { gifService } from '@/media/pickers/gifs/gifService';
 export { stickerService } from '@/media/pickers/stickers/stickerService';
 export { useStickerStore } from '@/media/pickers/stickers/stickerStore';
-export { useChatsStore } from '@/messages/chatsStore';
-export { conversationRepository } from '@/messages/conversationRepository';
+export { useChatsStore } from '@/messages/list/chatsStore';
+export { conversationRepository } from '@/messages/list/conversationRepository';
 export * as messageActions from '@/messages/messageActions';
 export { messageRepository } from '@/messages/messageRepository';
-export { messagingStore } from '@/messages/messagingStore';
-export { useMessagesStore } from '@/messages/openChatStore';
-export { presenceService } from '@/messages/presenceService';
+export { useMessagesStore } from '@/messages/openChat/openChatStore';
+export { selfSync } from '@/messages/ownDevices/selfSync';
+export { presenceService } from '@/messages/presence/presenceService';
+export { usePresenceStore, watchPresence } from '@/messages/presence/usePresence';
 export { requestResends } from '@/messages/resendRequests';
-export { selfSync } from '@/messages/selfSync';
-export { usePresenceStore, watchPresence } from '@/messages/usePresence';
-export { openDatabase } from '@/platform/database';
-export { cacheFolder, documentFolder, fileAt } from '@/platform/files';
-export { keyValueStore } from '@/platform/keyValueStore';
-export { getSodium } from '@/platform/sodium';
+export { messagingStore } from '@/messages/stored/messagingStore';
+export { getSodium } from '@/platform/crypto/sodium';
+export { openDatabase } from '@/platform/storage/database';
+export { cacheFolder, documentFolder, fileAt } from '@/platform/storage/files';
+export { keyValueStore } from '@/platform/storage/keyValueStore';
 export { startAccountServices } from '@/shell/accountServices';

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { toMillis } from '@/messages/times';
+import { toMillis } from '@/messages/format/times';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Eyebrow } from '@/ui/Eyebrow';
 import { Icon } from '@/ui/icons/Icon';

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/translate';
-import { useMessagesStore } from '@/messages/openChatStore';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { confirmAction } from '@/ui/dialogs';
 
 /** Removes the messages of a chat from this device, if the person means it. */

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import type { ConversationRecord, LastMessage } from '@/core/storage/conversationRecord';
 import type { MessageType } from '@/core/storage/messageRecord';
 import { t } from '@/i18n/translate';
+import { previewBody } from '@/messages/format/messagePreview';
 import { after, messageWith } from '@/messages/message.fixture';
-import { previewBody } from '@/messages/messagePreview';
 import { conversationPreview, typeLabel } from './messageLabels';
 
 test.each<[MessageType, string | undefined, string | undefined, string]>([

@@ -1,8 +1,8 @@
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
 import type { TextKey, Translate } from '@/i18n/translate';
-import { isRevokedBody } from '@/messages/messagePreview';
-import { withoutSymbol } from '@/messages/previewSymbols';
+import { isRevokedBody } from '@/messages/format/messagePreview';
+import { withoutSymbol } from '@/messages/format/previewSymbols';
 import type { IconName } from '@/ui/icons/Icon';
 
 /** One line that tells of a message. */

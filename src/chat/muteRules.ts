@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import type { Translate } from '@/i18n/translate';
-import { isMuted } from '@/messages/conversationRules';
-import { toMillis } from '@/messages/times';
+import { toMillis } from '@/messages/format/times';
+import { isMuted } from '@/messages/list/conversationRules';
 
 export type MuteChoice = '8h' | '1w' | 'always' | 'off';
 

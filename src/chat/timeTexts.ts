@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import type { Translate } from '@/i18n/translate';
-import { toMillis } from '@/messages/times';
+import { toMillis } from '@/messages/format/times';
 
 /** What is said about times. Weekdays and months speak the interface language. */
 

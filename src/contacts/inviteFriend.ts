@@ -1,6 +1,6 @@
 import { WEB_URL } from '@/core/webUrl';
 import { t } from '@/i18n/translate';
-import { copyText } from '@/platform/clipboard';
+import { copyText } from '@/platform/system/clipboard';
 import { notify } from '@/ui/dialogs';
 import { shareText } from '@/ui/shareLink';
 

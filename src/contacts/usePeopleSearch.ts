@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { UserSummary } from '@/core/storage/conversationRecord';
-import { conversationRepository } from '@/messages/conversationRepository';
-import { DEMO_CONTACTS } from '@/messages/demoContent';
+import { conversationRepository } from '@/messages/list/conversationRepository';
+import { DEMO_CONTACTS } from '@/messages/list/demoContent';
 
 interface Found {
   query: string;

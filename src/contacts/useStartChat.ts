@@ -4,8 +4,8 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { t } from '@/i18n/translate';
-import { useChatsStore } from '@/messages/chatsStore';
-import { conversationRepository } from '@/messages/conversationRepository';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { conversationRepository } from '@/messages/list/conversationRepository';
 import { notify } from '@/ui/dialogs';
 
 /** Opens the chat with somebody, which may have to be created. */

@@ -1,11 +1,11 @@
 import { createClient } from '@supabase/supabase-js';
 import { type Phrase, tx } from '@/i18n/phrases';
-import { onForegroundChange } from '@/platform/appState';
+import { onForegroundChange } from '@/platform/system/appState';
 import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 import { backendFetch } from './backendFetch';
 
 /** The id of everything that this device names itself: messages, calls, stories. */
-export { randomUUID as generateUUID } from '@/platform/random';
+export { randomUUID as generateUUID } from '@/platform/crypto/random';
 
 const address = process.env.EXPO_PUBLIC_SUPABASE_URL ?? '';
 const anonymousKey = process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY ?? '';

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { becomeOnlyTab, sendOthersAway } from '@/platform/singleTab';
+import { becomeOnlyTab, sendOthersAway } from '@/platform/system/singleTab';
 
 interface TabState {
   /** Another tab of the browser runs the app: nothing but a page that says so may be shown. */

@@ -1,4 +1,4 @@
-import { pageAddress } from '@/platform/page';
+import { pageAddress } from '@/platform/system/page';
 
 /**
  * Where people find Halu on the web, without a slash at the end. The browser build knows it from

@@ -1,11 +1,11 @@
 import type { PollCard } from '@/core/storage/messageExt';
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import type { PollTally } from '@/messages/extensions/poll';
-import { pollResultText } from '@/messages/extensions/pollResultText';
-import { useMessagesStore } from '@/messages/openChatStore';
-import { readJson } from '@/messages/untrusted';
-import { keyValueStore } from '@/platform/keyValueStore';
+import type { PollTally } from '@/messages/cards/poll';
+import { pollResultText } from '@/messages/cards/pollResultText';
+import { readJson } from '@/messages/format/untrusted';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { loadOnce } from '@/platform/loadOnce';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
 
 const POSTED = 'halu-poll-results-posted';
 const MAX_POSTED = 500;

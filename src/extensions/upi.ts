@@ -6,7 +6,7 @@ import {
   MAX_PAYMENT_PAISE,
   MIN_PAYMENT_PAISE,
   PAYMENT_REFERENCE,
-} from '@/messages/extensions/paymentCard';
+} from '@/messages/cards/paymentCard';
 
 export type TypedAmount = { ok: true; paise: number } | { ok: false; error: string };
 

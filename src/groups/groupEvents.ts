@@ -1,8 +1,8 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { t } from '@/i18n/translate';
-import { GROUP_EVENT } from '@/messages/messageState';
-import type { MemberNames } from '@/messages/receivedRows';
-import { type Fields, isObject, isOneOf } from '@/messages/untrusted';
+import { GROUP_EVENT } from '@/messages/format/messageFlags';
+import { type Fields, isObject, isOneOf } from '@/messages/format/untrusted';
+import type { MemberNames } from '@/messages/receiving/storeRows';
 
 const EVENT_TYPES = [
   'created',

@@ -1,10 +1,10 @@
 import { currentSession } from '@/core/auth/session';
 import { LiveTopic } from '@/core/liveTopic';
-import { databaseOf } from '@/messages/accountStorage';
-import { memberNames, useChatsStore } from '@/messages/chatsStore';
-import { coalesced } from '@/messages/coalesced';
+import { memberNames, useChatsStore } from '@/messages/list/chatsStore';
+import { coalesced } from '@/messages/list/coalesced';
 import { messageRepository } from '@/messages/messageRepository';
-import { isLatest } from '@/messages/messageTable';
+import { databaseOf } from '@/messages/stored/databaseOf';
+import { isLatest } from '@/messages/stored/messageTable';
 import { type GroupEvent, type GroupEventType, groupEventToMessage } from './groupEvents';
 import { groupRepository } from './groupRepository';
 import type { GroupSettings } from './groupSettings';

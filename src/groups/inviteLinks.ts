@@ -1,5 +1,5 @@
 import en from '@/i18n/texts/en.json';
-import { toMillis } from '@/messages/times';
+import { toMillis } from '@/messages/format/times';
 
 /** An invite link of a group. */
 export interface GroupInvite {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { GroupRole } from '@/core/storage/conversationRecord';
-import { useMessagesStore } from '@/messages/openChatStore';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { canSendMessages } from './groupRules';
 import type { GroupSettings } from './groupSettings';
 import { followGroup } from './groupSync';

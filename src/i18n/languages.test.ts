@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { deviceLanguages } from '@/platform/locale';
+import { deviceLanguages } from '@/platform/system/locale';
 import { resolveLanguage, scriptFor } from './languages';
 
-vi.mock('@/platform/locale', () => ({ deviceLanguages: vi.fn() }));
+vi.mock('@/platform/system/locale', () => ({ deviceLanguages: vi.fn() }));
 
 test.each([
   [['fr', 'hi'], 'hi'],

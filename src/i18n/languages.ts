@@ -1,5 +1,5 @@
-import type { FontScript } from '@/platform/fonts';
-import { deviceLanguages } from '@/platform/locale';
+import type { FontScript } from '@/platform/system/fonts';
+import { deviceLanguages } from '@/platform/system/locale';
 
 export interface LanguageInfo {
   code: string;

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { loadFonts } from '@/platform/fonts';
+import { loadFonts } from '@/platform/system/fonts';
 import { loadScriptFonts, scriptFontsLoaded } from './scriptFonts';
 
-vi.mock('@/platform/fonts', () => ({ loadFonts: vi.fn(async () => {}) }));
+vi.mock('@/platform/system/fonts', () => ({ loadFonts: vi.fn(async () => {}) }));
 
 test('fonts are loaded once, and again after a failure', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});

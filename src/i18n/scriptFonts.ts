@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { type FontScript, loadFonts } from '@/platform/fonts';
+import { type FontScript, loadFonts } from '@/platform/system/fonts';
 
 /** Latin fonts are loaded before the first screen. */
 const useScriptFonts = create<{ loaded: readonly FontScript[] }>()(() => ({ loaded: ['latin'] }));

@@ -2,7 +2,7 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { requireSession } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import { within } from '@/core/auth/within';
-import { prepareFiles } from '@/platform/files';
+import { prepareFiles } from '@/platform/storage/files';
 import { mediaCache } from './mediaCache';
 
 /** Only requests that cannot be broken off take longer, and they leave no file behind. */

@@ -1,5 +1,10 @@
-import { cacheFolder, type LocalFile, type PieceReader, type PieceWriter } from '@/platform/files';
-import { getSodium, type Sodium } from '@/platform/sodium';
+import { getSodium, type Sodium } from '@/platform/crypto/sodium';
+import {
+  cacheFolder,
+  type LocalFile,
+  type PieceReader,
+  type PieceWriter,
+} from '@/platform/storage/files';
 import { type BenchRow, compare } from '../../test/bench';
 import { DEFAULT_CHUNK_SIZE, decryptStream, encryptStream } from './attachmentFormat';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { PieceWriter } from '@/platform/files';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
+import type { PieceWriter } from '@/platform/storage/files';
 import written from './attachment.fixture.json';
 import {
   type AttachmentKeys,

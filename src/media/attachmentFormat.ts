@@ -1,7 +1,7 @@
 import { concat, isB64Key, KEY_LEN, wipe } from '@/core/crypto/bytes';
 import { DecryptionError } from '@/core/crypto/decryptionErrors';
-import type { PieceReader, PieceWriter } from '@/platform/files';
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
+import type { PieceReader, PieceWriter } from '@/platform/storage/files';
 
 export const ATTACHMENT_FORMAT_V2 = 2;
 export const DEFAULT_CHUNK_SIZE = 65_536;

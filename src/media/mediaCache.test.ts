@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cacheFolder } from '@/platform/files';
+import { cacheFolder } from '@/platform/storage/files';
 import { extensionFor, mediaCache } from './mediaCache';
 
 const photo = { mediaId: 'photo', mimeType: 'image/jpeg' };

@@ -1,6 +1,6 @@
 import type { MessageMedia } from '@/core/storage/messageRecord';
-import { cacheFolder, type LocalFile } from '@/platform/files';
-import { randomUUID } from '@/platform/random';
+import { randomUUID } from '@/platform/crypto/random';
+import { cacheFolder, type LocalFile } from '@/platform/storage/files';
 
 type CachedMedia = Pick<MessageMedia, 'mediaId' | 'mimeType' | 'fileName'>;
 

@@ -1,15 +1,15 @@
 import { currentSession, requireSession } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
-import { fileAt } from '@/platform/files';
 import {
   mayPickFrom,
   type PickedFile,
   type PickSource,
   pickDocument,
   pickPhotoOrVideo,
-} from '@/platform/mediaPicker';
-import { shareFile } from '@/platform/shareFile';
+} from '@/platform/media/mediaPicker';
+import { fileAt } from '@/platform/storage/files';
+import { shareFile } from '@/platform/system/shareFile';
 import { forAccount } from './accountFiles';
 import { sanitizeFileName, storableName } from './fileName';
 import { mediaCache } from './mediaCache';

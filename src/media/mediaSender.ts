@@ -1,6 +1,6 @@
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import { useMessagesStore } from '@/messages/openChatStore';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { mediaRepository, type PickedMedia } from './mediaRepository';
 import type { OnMediaProgress } from './mediaTransfer';
 import type { VoiceRecording } from './voice/voiceRecorder';

@@ -1,10 +1,15 @@
 import { decryptBlob } from '@/core/crypto/blob';
 import type { MessageMedia } from '@/core/storage/messageRecord';
 import { tx } from '@/i18n/phrases';
-import { fileAt, type LocalFile, type PieceReader, type PieceWriter } from '@/platform/files';
-import { HttpError } from '@/platform/httpError';
-import { getSodium } from '@/platform/sodium';
-import { download, upload } from '@/platform/transfers';
+import { getSodium } from '@/platform/crypto/sodium';
+import { HttpError } from '@/platform/network/httpError';
+import { download, upload } from '@/platform/network/transfers';
+import {
+  fileAt,
+  type LocalFile,
+  type PieceReader,
+  type PieceWriter,
+} from '@/platform/storage/files';
 import type { ActiveAccount } from './accountFiles';
 import {
   ATTACHMENT_FORMAT_V2,

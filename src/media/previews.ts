@@ -1,7 +1,7 @@
-import { MAX_THUMB_LENGTH } from '@/messages/payload';
-import { fileAt } from '@/platform/files';
-import { imageSize, scaledJpeg } from '@/platform/images';
-import { firstVideoFrame } from '@/platform/videoFrame';
+import { MAX_THUMB_LENGTH } from '@/messages/format/payload';
+import { imageSize, scaledJpeg } from '@/platform/media/images';
+import { firstVideoFrame } from '@/platform/media/videoFrame';
+import { fileAt } from '@/platform/storage/files';
 
 /** In pixels, of the longer side. */
 const THUMB_SIDE = 48;

@@ -1,5 +1,5 @@
-import { fileAt, type PieceReader } from '@/platform/files';
-import { HttpError } from '@/platform/httpError';
+import { HttpError } from '@/platform/network/httpError';
+import { fileAt, type PieceReader } from '@/platform/storage/files';
 
 /** The whole content of a file of this device or of an address. */
 export async function readUriBytes(uri: string): Promise<Uint8Array> {

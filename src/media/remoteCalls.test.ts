@@ -1,6 +1,6 @@
 import { FunctionsHttpError } from '@supabase/supabase-js';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { documentFolder } from '@/platform/files';
+import { documentFolder } from '@/platform/storage/files';
 import { functionError } from './functionError';
 import { readUriBytes } from './readUriBytes';
 

@@ -1,14 +1,14 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { showDialog } from '@/platform/dialogs';
+import { showDialog } from '@/platform/system/dialogs';
 import type { PickedMedia } from './mediaRepository';
 import { sendMediaMessage } from './mediaSender';
 import { MediaTooLargeError } from './uploadLimit';
 import { useMediaSender } from './useMediaSender';
 
 vi.mock('./mediaSender');
-vi.mock('@/platform/dialogs');
+vi.mock('@/platform/system/dialogs');
 
 const photo = { kind: 'image', uri: 'photo' } as PickedMedia;
 const titles = () => vi.mocked(showDialog).mock.calls.map(([{ title }]) => title);

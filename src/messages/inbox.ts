@@ -1,8 +1,14 @@
 import { currentSession, type SessionSnapshot } from '@/core/auth/session';
 import { userChannel } from '@/core/userChannel';
-import { loadSoon, memberNames, showMarks, unarchiveWhereDue, useChatsStore } from './chatsStore';
+import {
+  loadSoon,
+  memberNames,
+  showMarks,
+  unarchiveWhereDue,
+  useChatsStore,
+} from './list/chatsStore';
 import { messageRepository } from './messageRepository';
-import { selfSync } from './selfSync';
+import { selfSync } from './ownDevices/selfSync';
 
 /**
  * Keeps all chats up to date. What the backend tells at once only says that there is something new;

@@ -3,17 +3,17 @@ import { supabase } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { mediaRepository } from '@/media/mediaRepository';
-import { databaseOf } from './accountStorage';
-import { canDeleteForEveryone } from './deleteRules';
-import { canEditMessage, normalizeEditText } from './editRules';
-import { buildForwardPayload, checkForwardSelection } from './forwardRules';
-import { readEdits } from './messageEdits';
+import type { MediaPayload, TextPayload } from './format/payload';
+import { compareDesc } from './format/times';
 import { messageRepository } from './messageRepository';
-import type { MediaPayload, TextPayload } from './payload';
-import { receive, revokeMessage } from './receivedRows';
-import { saveStars, selfSync } from './selfSync';
-import { compareDesc } from './times';
-import type { Verdict } from './verdict';
+import { saveStars, selfSync } from './ownDevices/selfSync';
+import { receive, revokeMessage } from './receiving/storeRows';
+import { canDeleteForEveryone } from './rules/deleteRules';
+import { canEditMessage, normalizeEditText } from './rules/editRules';
+import { buildForwardPayload, checkForwardSelection } from './rules/forwardRules';
+import type { Verdict } from './rules/verdict';
+import { readEdits } from './stored/applyEdits';
+import { databaseOf } from './stored/databaseOf';
 
 /** An action that the rules refuse; the person reads the message. */
 export class MessageActionError extends Error {

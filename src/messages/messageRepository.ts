@@ -14,22 +14,28 @@ import type {
   ServerMessageRow,
 } from '@/core/storage/messageRecord';
 import { mediaCache } from '@/media/mediaCache';
-import type { Connection } from '@/platform/database';
-import { databaseOf } from './accountStorage';
-import { computeStatus } from './deliveryStatus';
+import type { Connection } from '@/platform/storage/database';
 import {
   contentFor,
   type HiddenPayload,
   isVisiblePayload,
   payloadFromMessage,
   type VisiblePayload,
-} from './messageContent';
-import { messagePreview } from './messagePreview';
-import { MessageReceiver } from './messageReceiver';
-import { confirmSent, readMessage, readSending, saveMessage, setStatus } from './messageTable';
-import type { MessagePayload } from './payload';
-import { postMessage } from './postMessage';
-import { applySetting, receive, storeRows } from './receivedRows';
+} from './format/messageContent';
+import { messagePreview } from './format/messagePreview';
+import type { MessagePayload } from './format/payload';
+import { MessageReceiver } from './receiving/messageReceiver';
+import { applySetting, receive, storeRows } from './receiving/storeRows';
+import { computeStatus } from './rules/deliveryStatus';
+import { postMessage } from './sending/postMessage';
+import { databaseOf } from './stored/databaseOf';
+import {
+  confirmSent,
+  readMessage,
+  readSending,
+  saveMessage,
+  setStatus,
+} from './stored/messageTable';
 
 type OnLocal = (message: MessageRecord) => void;
 

@@ -1,7 +1,7 @@
 import { requireSession } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
+import { MAX_RESEND_IDS } from './format/payload';
 import { messageRepository } from './messageRepository';
-import { MAX_RESEND_IDS } from './payload';
 
 /**
  * Asks the senders for messages that could not be read here, of one conversation or of all. Gives

@@ -2,8 +2,8 @@ import { router } from 'expo-router';
 import { useEffect } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
-import { useChatsStore } from '@/messages/chatsStore';
-import { onShortcut, setShortcuts } from '@/platform/shortcuts';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { onShortcut, setShortcuts } from '@/platform/system/shortcuts';
 import { chatOfShortcut, shortcutsFor } from './shortcutRules';
 
 /** Keeps the menu of the app's icon in step with favourite and pinned chats. Draws nothing. */

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
-import { useTotalUnread } from '@/messages/chatsStore';
+import { useTotalUnread } from '@/messages/list/chatsStore';
 import { ThemeGradient } from '@/theme/ThemeGradient';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';

@@ -1,6 +1,6 @@
 import type { BottomTabBarProps } from 'expo-router/js-tabs';
 import { View } from 'react-native';
-import { useTotalUnread } from '@/messages/chatsStore';
+import { useTotalUnread } from '@/messages/list/chatsStore';
 import { ThemeGradient } from '@/theme/ThemeGradient';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Rail } from './Rail';

@@ -1,6 +1,6 @@
 import { Tabs } from 'expo-router/js-tabs';
 import { useT } from '@/i18n/translate';
-import { walksHistory } from '@/platform/page';
+import { walksHistory } from '@/platform/system/page';
 import { useLayout } from '@/ui/useLayout';
 import { HaluTabBar } from './TabBar';
 import { TAB_META, TAB_NAMES } from './tabs';

@@ -2,12 +2,12 @@ import { useMuteStore } from '@/chat/muteStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { userChannel } from '@/core/userChannel';
-import { useChatsStore } from '@/messages/chatsStore';
 import { startInbox } from '@/messages/inbox';
-import { closeAllConversationChannels } from '@/messages/openChatStore';
-import { presenceService } from '@/messages/presenceService';
-import { stopAllPresenceWatches } from '@/messages/usePresence';
-import { onForegroundChange } from '@/platform/appState';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { closeAllConversationChannels } from '@/messages/openChat/openChatStore';
+import { presenceService } from '@/messages/presence/presenceService';
+import { stopAllPresenceWatches } from '@/messages/presence/usePresence';
+import { onForegroundChange } from '@/platform/system/appState';
 
 /**
  * What runs while somebody is signed in with a real account. It ends when they sign out, as long as

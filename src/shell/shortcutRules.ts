@@ -1,7 +1,7 @@
 import type { Flags } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
-import { conversationTitle, splitArchived } from '@/messages/conversationRules';
-import type { Shortcut } from '@/platform/shortcuts';
+import { conversationTitle, splitArchived } from '@/messages/list/conversationRules';
+import type { Shortcut } from '@/platform/system/shortcuts';
 
 const MAX_SHORTCUTS = 4;
 

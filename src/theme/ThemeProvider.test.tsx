@@ -3,12 +3,12 @@ import { act, cleanup, renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { Appearance } from 'react-native';
 import { afterEach, expect, test, vi } from 'vitest';
-import { loadFonts } from '@/platform/fonts';
+import { loadFonts } from '@/platform/system/fonts';
 import { useAppearance } from './appearanceStore';
 import { makeStyles, SpacesThemeScope, ThemeProvider, useTheme } from './ThemeProvider';
 import { RETRO_FONT } from './themes';
 
-vi.mock('@/platform/fonts', () => ({ loadFonts: vi.fn(async () => {}) }));
+vi.mock('@/platform/system/fonts', () => ({ loadFonts: vi.fn(async () => {}) }));
 
 const { setTheme, setCustom, resetCustom, setLanguage } = useAppearance.getState();
 const choose = (choice: () => void) => act(async () => choice());

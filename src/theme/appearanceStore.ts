@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
-import { keyValueStore } from '@/platform/keyValueStore';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { type AppearanceCustom, DEFAULT_CUSTOM } from './customColours';
 import { RETIRED_THEMES, THEME_BY_ID } from './themes';
 

@@ -1,6 +1,10 @@
 import { useEffect } from 'react';
 import { Modal, StyleSheet, Text, View } from 'react-native';
-import { markWebDialogHost, useWebDialog, type WebDialogRequest } from '@/platform/webDialog';
+import {
+  markWebDialogHost,
+  useWebDialog,
+  type WebDialogRequest,
+} from '@/platform/system/webDialog';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from './Button';
 import { modalAnimation } from './motion/engine';

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/translate';
-import { type DialogButton, showDialog } from '@/platform/dialogs';
+import { type DialogButton, showDialog } from '@/platform/system/dialogs';
 
 /** Whether the person pressed the confirming button. Never fails. */
 export async function confirmAction(

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/translate';
-import { showDialog } from '@/platform/dialogs';
+import { showDialog } from '@/platform/system/dialogs';
 import { confirmAction as ask } from './confirmAction';
 
 /** Tells the person something; nothing follows. */

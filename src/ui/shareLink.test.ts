@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { Share } from 'react-native';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { copyText } from '@/platform/clipboard';
-import { showDialog } from '@/platform/dialogs';
+import { copyText } from '@/platform/system/clipboard';
+import { showDialog } from '@/platform/system/dialogs';
 import { shareLink } from './shareLink';
 
-vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
-vi.mock('@/platform/dialogs', () => ({ showDialog: vi.fn() }));
+vi.mock('@/platform/system/clipboard', () => ({ copyText: vi.fn() }));
+vi.mock('@/platform/system/dialogs', () => ({ showDialog: vi.fn() }));
 
 beforeEach(() => vi.clearAllMocks());
 

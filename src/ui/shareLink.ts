@@ -1,6 +1,6 @@
 import { Share, type ShareContent } from 'react-native';
 import { t } from '@/i18n/translate';
-import { copyText } from '@/platform/clipboard';
+import { copyText } from '@/platform/system/clipboard';
 import { notify } from './dialogs';
 
 /** Hands a text to another app; false where there is no sheet for that. */

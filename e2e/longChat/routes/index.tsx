@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { Button, View } from 'react-native';
-import { ChatThread } from '@/chat/conversation/ChatThread';
+import { ChatThread } from '@/chat/openChat/ChatThread';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
-import { useChatsStore } from '@/messages/chatsStore';
+import { useChatsStore } from '@/messages/list/chatsStore';
 import { after, messageWith } from '@/messages/message.fixture';
-import { useMessagesStore } from '@/messages/openChatStore';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
 
 const CHATS = { few: 20, many: 10_000 };
 

@@ -6,7 +6,7 @@ import { GifContent } from '@/media/pickers/gifs/GifContent';
 import { StickerContent } from '@/media/pickers/stickers/StickerContent';
 import { MediaAttachmentView } from '@/media/views/MediaAttachmentView';
 import { VoiceNotePlayer } from '@/media/voice/VoiceNotePlayer';
-import { isMediaKind } from '@/messages/payload';
+import { isMediaKind } from '@/messages/format/payload';
 import { fullTime } from '../timeTexts';
 
 interface AttachmentProps {

@@ -1,6 +1,6 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
-import { HighlightedText } from '@/messages/HighlightedText';
+import { HighlightedText } from '@/messages/search/HighlightedText';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { captionOf, typeLabel } from '../messageLabels';
 import { Attachment, hasAttachment } from './Attachment';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { isFrequentlyForwarded } from '@/messages/forwardRules';
+import { isFrequentlyForwarded } from '@/messages/rules/forwardRules';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 

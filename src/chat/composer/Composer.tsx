@@ -12,8 +12,12 @@ import { dropLastGrapheme } from '@/media/pickers/emoji/dropLastGrapheme';
 import { useVoiceRecorder } from '@/media/voice/useVoiceRecorder';
 import { VoiceRecordButton } from '@/media/voice/VoiceRecordButton';
 import { VoiceRecordingBar } from '@/media/voice/VoiceRecordingBar';
-import { activeMentionQuery, filterMentionCandidates, insertMention } from '@/messages/mentions';
-import { MAX_TEXT_LENGTH } from '@/messages/payload';
+import {
+  activeMentionQuery,
+  filterMentionCandidates,
+  insertMention,
+} from '@/messages/format/mentions';
+import { MAX_TEXT_LENGTH } from '@/messages/format/payload';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { notify } from '@/ui/dialogs';
 import { IconButton } from '@/ui/IconButton';

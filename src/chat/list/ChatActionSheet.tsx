@@ -1,7 +1,7 @@
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
-import { conversationTitle } from '@/messages/conversationRules';
+import { conversationTitle } from '@/messages/list/conversationRules';
 import { ActionSheet } from '@/ui/ActionSheet';
 import { chatActionOptions } from './chatActions';
 

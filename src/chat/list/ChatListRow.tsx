@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
-import { conversationTitle } from '@/messages/conversationRules';
+import { conversationTitle } from '@/messages/list/conversationRules';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
 import { Badge } from '@/ui/Badge';

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
-import { useChatsStore } from '@/messages/chatsStore';
+import { useChatsStore } from '@/messages/list/chatsStore';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { HaluMark } from '@/ui/brand/HaluMark';
 import { IconButton } from '@/ui/IconButton';

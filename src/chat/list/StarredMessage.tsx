@@ -1,8 +1,8 @@
 import { Text, View } from 'react-native';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
-import { useChatsStore } from '@/messages/chatsStore';
-import { conversationTitle } from '@/messages/conversationRules';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { conversationTitle } from '@/messages/list/conversationRules';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { IconButton } from '@/ui/IconButton';
 import { Icon } from '@/ui/icons/Icon';

@@ -1,8 +1,8 @@
 import { useLocalSearchParams } from 'expo-router';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
-import { useChatsStore } from '@/messages/chatsStore';
-import { conversationTitle } from '@/messages/conversationRules';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { conversationTitle } from '@/messages/list/conversationRules';
 import { DotWall } from '@/ui/brand/DotWall';
 import { goBackOr } from '@/ui/goBackOr';
 import { Screen } from '@/ui/Screen';

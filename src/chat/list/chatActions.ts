@@ -1,14 +1,14 @@
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { Translate } from '@/i18n/translate';
-import { useChatsStore } from '@/messages/chatsStore';
-import { conversationTitle } from '@/messages/conversationRules';
-import { useMessagesStore } from '@/messages/openChatStore';
-import { hasShortcuts } from '@/platform/shortcuts';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { conversationTitle } from '@/messages/list/conversationRules';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { hasShortcuts } from '@/platform/system/shortcuts';
 import type { ActionSheetOption } from '@/ui/ActionSheet';
 import { confirmAction, notify } from '@/ui/dialogs';
 import { askToClear } from '../askToClear';
-import { exportChat } from '../conversation/exportChat';
+import { exportChat } from '../openChat/exportChat';
 import { orTell } from '../orTell';
 import { isUnread, type OwnMarks } from './chatFilters';
 

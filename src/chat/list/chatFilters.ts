@@ -1,6 +1,6 @@
 import type { Flags } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
-import { conversationTitle, splitArchived } from '@/messages/conversationRules';
+import { conversationTitle, splitArchived } from '@/messages/list/conversationRules';
 
 export type ChatFilter = 'all' | 'unread' | 'favorites' | 'groups' | 'direct';
 

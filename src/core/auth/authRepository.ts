@@ -1,8 +1,8 @@
 import type { Session } from '@supabase/supabase-js';
 import { friendlyError, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
-import { deviceModel, systemName } from '@/platform/device';
-import { returnLink } from '@/platform/signInWindow';
+import { returnLink } from '@/platform/network/signInWindow';
+import { deviceModel, systemName } from '@/platform/system/device';
 import { clientStorage, SESSION_KEY } from './clientStorage';
 
 /** The signed-in person. */

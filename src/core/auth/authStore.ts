@@ -4,7 +4,7 @@ import { sessionService } from '@/core/crypto/sessionService';
 import { databaseService } from '@/core/storage/databaseService';
 import { onlyTab } from '@/core/tabStore';
 import { userChannel } from '@/core/userChannel';
-import { onForegroundChange } from '@/platform/appState';
+import { onForegroundChange } from '@/platform/system/appState';
 import { applyAccountTheme, setThemeSync } from '@/theme/appearanceStore';
 import {
   type AuthResult,

@@ -2,10 +2,10 @@ import { KEY_LEN } from '@/core/crypto/bytes';
 import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import { openRow, sealRow } from '@/core/storage/sealedSessionStore';
 import { onlyTab } from '@/core/tabStore';
-import { keyValueStore } from '@/platform/keyValueStore';
+import { getSodium } from '@/platform/crypto/sodium';
 import { loadOnce } from '@/platform/loadOnce';
-import { secureStorage } from '@/platform/secureStorage';
-import { getSodium } from '@/platform/sodium';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
+import { secureStorage } from '@/platform/storage/secureStorage';
 
 /** The name under which the backend client keeps its session. */
 export const SESSION_KEY = 'halu.session';

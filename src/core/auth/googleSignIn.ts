@@ -1,6 +1,6 @@
 import type { AuthError } from '@supabase/supabase-js';
 import { supabase } from '@/core/backend';
-import { openSignInWindow, returnLink } from '@/platform/signInWindow';
+import { openSignInWindow, returnLink } from '@/platform/network/signInWindow';
 import { clientStorage, SESSION_KEY } from './clientStorage';
 import { saveGoogleTokens } from './googleTokens';
 

@@ -1,4 +1,4 @@
-import { secureStorage } from '@/platform/secureStorage';
+import { secureStorage } from '@/platform/storage/secureStorage';
 
 /** What opens the person's Google Drive to this app. */
 export interface GoogleTokens {

@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { wipe } from './bytes';
 import { DecryptionError } from './decryptionErrors';
 

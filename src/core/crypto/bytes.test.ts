@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import { isB64Key, lp, readU32, u32, unb64, utf8 } from './bytes';
 import { DecryptionError } from './decryptionErrors';
 

@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { DecryptionError } from './decryptionErrors';
 
 /** Length of every X25519, root, chain, message and content key. */

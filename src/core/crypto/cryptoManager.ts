@@ -1,5 +1,5 @@
-import { secureStorage } from '@/platform/secureStorage';
-import { getSodium, type Sodium } from '@/platform/sodium';
+import { getSodium, type Sodium } from '@/platform/crypto/sodium';
+import { secureStorage } from '@/platform/storage/secureStorage';
 import { decryptBlob, type EncryptedBlob, encryptBlob } from './blob';
 import { KEY_LEN } from './bytes';
 import { ControlMessageHandled } from './decryptionErrors';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openRow, sealRow } from '@/core/storage/sealedSessionStore';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import { random, SEED } from '../../../test/random';
 import { DecryptionError, NotAddressedToDeviceError } from './decryptionErrors';
 import { testDevice } from './testDevice.fixture';

@@ -1,6 +1,6 @@
 import { createHmac, hkdfSync } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import { concat, utf8 } from './bytes';
 import {
   DecryptionError,

@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, concatShared, KEY_LEN, readU32, u32, unb64, utf8, wipe } from './bytes';
 import {
   DecryptionError,

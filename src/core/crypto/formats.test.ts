@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { RATCHET_TABLE, SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
-import { openDatabase } from '@/platform/database';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
+import { openDatabase } from '@/platform/storage/database';
 import written from './formats.fixture.json';
 import { generateSigningKeyPair } from './identityKeys';
 import { SessionManager } from './sessionManager';

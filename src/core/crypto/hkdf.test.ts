@@ -1,6 +1,6 @@
 import { createHmac, hkdfSync } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import { hkdfSha512, hmacSha512 } from './hkdf';
 
 const sodium = await getSodium();

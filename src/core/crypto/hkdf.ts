@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, wipe } from './bytes';
 
 /** SHA-512: length of its result and of the blocks it works on. */

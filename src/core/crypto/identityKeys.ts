@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, isB64Key, KEY_LEN, unb64, utf8, wipe } from './bytes';
 import { IDENTITY_BINDING_CONTEXT } from './labels';
 

@@ -1,8 +1,8 @@
 import { supabase } from '@/core/backend';
 import { databaseService } from '@/core/storage/databaseService';
 import { type DeviceKey, getDeviceKeys, saveDeviceKeys } from '@/core/storage/deviceKey';
-import type { Database } from '@/platform/database';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
+import type { Database } from '@/platform/storage/database';
 import { verifyIdentityBinding } from './identityKeys';
 import type { RecipientDevice } from './messageEnvelope';
 import type { TrustedDevice } from './sessionManager';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import { DecryptionError } from './decryptionErrors';
 import { type KeySlot, parseSlot, serializeSlot } from './keySlot';
 

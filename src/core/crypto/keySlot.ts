@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { concatShared, KEY_LEN, readU32, u32, unb64 } from './bytes';
 import { DecryptionError } from './decryptionErrors';
 import { HEADER_LEN } from './doubleRatchet';

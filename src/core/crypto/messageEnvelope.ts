@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { fromUtf8, KEY_LEN, utf8 } from './bytes';
 import { DecryptionError } from './decryptionErrors';
 import { ENVELOPE_V2_LABEL, ENVELOPE_V3_LABEL } from './labels';

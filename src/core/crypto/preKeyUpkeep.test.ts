@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
-import { openDatabase } from '@/platform/database';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
+import { openDatabase } from '@/platform/storage/database';
 import { ownBackend } from '../../../test/backend';
 import { generateSigningKeyPair, generateX25519KeyPair } from './identityKeys';
 import { createPreKeyServer } from './preKeyServer';

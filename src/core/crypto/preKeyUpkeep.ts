@@ -1,5 +1,5 @@
 import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { type KeyPair, signIdentityKey, verifyIdentityBinding } from './identityKeys';
 import type { PreKeyServer, PreKeyStatus, PublishedPreKey } from './preKeyServer';
 import {

@@ -1,6 +1,6 @@
 import { createPublicKey, verify } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import { InvalidBundleError } from './decryptionErrors';
 import {
   generateIdentityKeyPair,

@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, isB64Key, KEY_LEN, u32, unb64, utf8 } from './bytes';
 import { InvalidBundleError } from './decryptionErrors';
 import {

@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, utf8 } from './bytes';
 
 const VERSION = Uint8Array.of(0, 1);

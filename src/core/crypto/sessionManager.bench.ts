@@ -1,5 +1,5 @@
 import { RATCHET_TABLE } from '@/core/storage/sealedSessionStore';
-import { getSodium, type Sodium } from '@/platform/sodium';
+import { getSodium, type Sodium } from '@/platform/crypto/sodium';
 import { type BenchRow, compare } from '../../../test/bench';
 import { fromUtf8 } from './bytes';
 import { parseSlot, serializeSlot } from './keySlot';

@@ -1,5 +1,5 @@
 import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { wipe } from './bytes';
 import {
   InvalidBundleError,

@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, KEY_LEN, unb64, wipe } from './bytes';
 import { DecryptionError, NotAddressedToDeviceError } from './decryptionErrors';
 import {

@@ -1,6 +1,6 @@
 import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import {
   generateSigningKeyPair,
   generateX25519KeyPair,

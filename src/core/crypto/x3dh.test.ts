@@ -1,6 +1,6 @@
 import { createPrivateKey, createPublicKey, diffieHellman, hkdfSync } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import { DecryptionError, InvalidBundleError } from './decryptionErrors';
 import {
   generateSigningKeyPair,

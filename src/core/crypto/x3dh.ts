@@ -1,4 +1,4 @@
-import type { Sodium } from '@/platform/sodium';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, KEY_LEN, lp, unb64, utf8, wipe } from './bytes';
 import { DecryptionError, InvalidBundleError } from './decryptionErrors';
 import { hkdfSha512 } from './hkdf';

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { onSignedOut } from '@/core/auth/signOutSteps';
-import { keyValueStore } from '@/platform/keyValueStore';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
 
 /** By conversation id; who is not in it has no flag. */
 export type Flags = Record<string, true>;

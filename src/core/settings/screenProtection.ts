@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
-import { keyValueStore } from '@/platform/keyValueStore';
-import { allowScreenCapture, preventScreenCapture } from '@/platform/screenCapture';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
+import { allowScreenCapture, preventScreenCapture } from '@/platform/system/screenCapture';
 import { type Flags, withFlag } from './chatPrefsStore';
 
 interface ScreenProtectionState {

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
-import { keyValueStore } from '@/platform/keyValueStore';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { DEFAULT_PRIVACY, type PrivacySettings } from './privacyRules';
 
 interface Settings extends PrivacySettings {

@@ -1,4 +1,4 @@
-import { type Connection, type Database, openDatabase } from '@/platform/database';
+import { type Connection, type Database, openDatabase } from '@/platform/storage/database';
 import { createSearchIndex } from './searchIndex';
 
 export interface AccountDatabase extends Database {

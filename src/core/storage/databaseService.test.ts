@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { noticeServerTime } from '@/core/serverClock';
-import { openDatabase } from '@/platform/database';
+import { openDatabase } from '@/platform/storage/database';
 import type { ConversationRecord } from './conversationRecord';
 import { DatabaseService } from './databaseService';
 import { getDeviceKeys, saveDeviceKeys } from './deviceKey';

@@ -1,5 +1,5 @@
 import { isServerTimeKnown, serverNow } from '@/core/serverClock';
-import type { Connection, Value } from '@/platform/database';
+import type { Connection, Value } from '@/platform/storage/database';
 import { type AccountDatabase, openAccountDatabase } from './accountDatabase';
 import type { CallLogEntry } from './callLogEntry';
 import type { ConversationRecord } from './conversationRecord';

@@ -1,4 +1,4 @@
-import type { Connection } from '@/platform/database';
+import type { Connection } from '@/platform/storage/database';
 
 /** The identity key by which this device knows another one. */
 export interface DeviceKey {

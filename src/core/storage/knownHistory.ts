@@ -1,4 +1,4 @@
-import type { Connection } from '@/platform/database';
+import type { Connection } from '@/platform/storage/database';
 
 /** The part of a conversation of which this device has read every row, without a gap. */
 export interface KnownHistory {

@@ -1,4 +1,4 @@
-import type { Value } from '@/platform/database';
+import type { Value } from '@/platform/storage/database';
 import type { MessageRecord } from './messageRecord';
 
 export interface MessageRow {

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { DecryptionError } from '@/core/crypto/decryptionErrors';
-import { getSodium } from '@/platform/sodium';
+import { getSodium } from '@/platform/crypto/sodium';
 import { DatabaseService } from './databaseService';
 import { RATCHET_TABLE, SqliteRatchetStore } from './sealedSessionStore';
 

@@ -1,9 +1,9 @@
 import { concat, fromUtf8 } from '@/core/crypto/bytes';
 import { DecryptionError } from '@/core/crypto/decryptionErrors';
 import { STORE_LABEL } from '@/core/crypto/labels';
-import type { Database } from '@/platform/database';
+import type { Sodium } from '@/platform/crypto/sodium';
 import { loadOnce } from '@/platform/loadOnce';
-import type { Sodium } from '@/platform/sodium';
+import type { Database } from '@/platform/storage/database';
 
 export const RATCHET_TABLE = 'halu_ratchet_kv';
 

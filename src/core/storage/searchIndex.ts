@@ -1,4 +1,4 @@
-import type { Connection } from '@/platform/database';
+import type { Connection } from '@/platform/storage/database';
 
 /**
  * Full-text index over the messages. It follows them by itself, whoever changes them, and holds

@@ -1,5 +1,5 @@
 import { lazy, Suspense, useEffect } from 'react';
-import { useWebCamera } from '@/platform/webCamera';
+import { useWebCamera } from '@/platform/media/webCamera';
 import { canHover } from '@/ui/useLayout';
 
 const CameraSheet = lazy(() => import('./CameraSheet'));

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import type { PickedFile } from '@/platform/mediaPicker';
-import { closeCamera, openCamera, startFilm, takePhoto } from '@/platform/webCameraStream';
+import type { PickedFile } from '@/platform/media/mediaPicker';
+import { closeCamera, openCamera, startFilm, takePhoto } from '@/platform/media/webCameraStream';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { Sheet } from '@/ui/Sheet';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openSound, type SoundStatus } from '@/platform/soundPlayer';
+import { openSound, type SoundStatus } from '@/platform/media/soundPlayer';
 import { useVoicePlayback } from './voicePlayback';
 
-vi.mock('@/platform/soundPlayer');
+vi.mock('@/platform/media/soundPlayer');
 
 const PLAYING: SoundStatus = {
   isPlaying: true,

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { openSound, type SoundPlayer, type SoundStatus } from '@/platform/soundPlayer';
+import { openSound, type SoundPlayer, type SoundStatus } from '@/platform/media/soundPlayer';
 
 type Playback = Pick<SoundStatus, 'isPlaying' | 'positionMs' | 'durationMs' | 'hasFailed'> & {
   rate: number;

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { askForMicrophone, recordSound } from '@/platform/soundRecorder';
+import { askForMicrophone, recordSound } from '@/platform/media/soundRecorder';
 import { createVoiceRecorder, LIVE_BARS, type VoiceRecording } from './voiceRecorder';
 
-vi.mock('@/platform/soundRecorder');
+vi.mock('@/platform/media/soundRecorder');
 
 const deleted = vi.hoisted(() => vi.fn(async () => {}));
-vi.mock('@/platform/files', () => ({ fileAt: () => ({ size: 42, delete: deleted }) }));
+vi.mock('@/platform/storage/files', () => ({ fileAt: () => ({ size: 42, delete: deleted }) }));
 
 /** A microphone that runs as soon as it is told to, for as long as the test says. */
 const microphone = { durationMs: 0, stop: async () => ({ uri: 'note', mimeType: 'audio/webm' }) };

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand';
 import { tx } from '@/i18n/phrases';
-import { fileAt } from '@/platform/files';
-import { askForMicrophone, recordSound, type SoundRecording } from '@/platform/soundRecorder';
+import { askForMicrophone, recordSound, type SoundRecording } from '@/platform/media/soundRecorder';
+import { fileAt } from '@/platform/storage/files';
 import { downsampleWaveform, meteringToLevel } from '../waveform';
 import { useVoicePlayback } from './voicePlayback';
 

@@ -1,1 +1,1 @@
-export { ChatScreen as default } from '@/chat/conversation/ChatScreen';
+export { ChatScreen as default } from '@/chat/openChat/ChatScreen';

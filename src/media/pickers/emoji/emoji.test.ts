@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { keyValueStore } from '@/platform/keyValueStore';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { dropLastGrapheme } from './dropLastGrapheme';
 import { findEmoji, loadEmojiGroups } from './emojiGroups';
 

@@ -1,4 +1,4 @@
-import { emojiVersion } from '@/platform/emojiVersion';
+import { emojiVersion } from '@/platform/system/emojiVersion';
 import { foldWords } from './foldWords';
 
 export interface EmojiGroup {

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { keyValueStore } from '@/platform/keyValueStore';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
 
 const KEY = 'halu.emoji.recents';
 const MAX_RECENTS = 32;

@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { Picture } from '@/platform/Picture';
+import { Picture } from '@/platform/media/Picture';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Pressy } from '@/ui/Pressy';
 import { ScrollArea } from '@/ui/ScrollArea';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { AdFrame, canShowAds } from '@/platform/AdFrame';
+import { AdFrame, canShowAds } from '@/platform/media/AdFrame';
 import { makeStyles } from '@/theme/ThemeProvider';
 import type { GifAd } from './gifPage';
 

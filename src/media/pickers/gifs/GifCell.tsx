@@ -1,5 +1,5 @@
 import { ActivityIndicator, View } from 'react-native';
-import { Picture } from '@/platform/Picture';
+import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { useReducedMotion } from '@/ui/motion/engine';
 import { fadeIn } from '@/ui/motion/entering';

@@ -1,5 +1,5 @@
 import { Dimensions, PixelRatio } from 'react-native';
-import { systemVersion } from '@/platform/device';
+import { systemVersion } from '@/platform/system/device';
 
 /** What an advertiser has to know to fill a place on this screen. */
 export interface GifAdContext {

@@ -1,5 +1,12 @@
 import { SUPABASE_URL } from '@/core/backend';
-import { type Fields, isNumber, isObject, isOneOf, isText, matches } from '@/messages/untrusted';
+import {
+  type Fields,
+  isNumber,
+  isObject,
+  isOneOf,
+  isText,
+  matches,
+} from '@/messages/format/untrusted';
 
 export type GifKind = 'gifs' | 'stickers';
 export type GifProvider = keyof typeof PROVIDER_NAMES;

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand';
 import { friendlyError } from '@/core/backend';
-import { canShowAds } from '@/platform/AdFrame';
+import { canShowAds } from '@/platform/media/AdFrame';
 import { adContext } from './adContext';
 import type { GifAd, GifItem, GifKind, GifPage, GifProvider } from './gifPage';
 import { type GifCategory, GifNotConfiguredError, gifService } from './gifService';

@@ -6,9 +6,9 @@ import { forAccount } from '@/media/accountFiles';
 import { uploadEncryptedBytes } from '@/media/extensionMedia';
 import { functionError } from '@/media/functionError';
 import { mediaCache } from '@/media/mediaCache';
-import { useMessagesStore } from '@/messages/openChatStore';
-import type { MessagePayload } from '@/messages/payload';
-import { isObject } from '@/messages/untrusted';
+import type { MessagePayload } from '@/messages/format/payload';
+import { isObject } from '@/messages/format/untrusted';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import type { GifAdContext } from './adContext';
 import {
   type GifItem,

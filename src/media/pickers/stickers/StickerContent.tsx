@@ -4,7 +4,7 @@ import { friendlyError } from '@/core/backend';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { t as translate, useT } from '@/i18n/translate';
 import { useDecryptedUri } from '@/media/useDecryptedUri';
-import { Picture } from '@/platform/Picture';
+import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { confirmAction, notify } from '@/ui/dialogs';
 import { Icon } from '@/ui/icons/Icon';

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { Picture } from '@/platform/Picture';
+import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { useReducedMotion } from '@/ui/motion/engine';

@@ -1,4 +1,4 @@
-import type { StickerRef } from '@/messages/extensions/extensionPayload';
+import type { StickerRef } from '@/messages/cards/extensionPayload';
 
 /** A sticker that comes with the app. */
 export interface BundledSticker extends StickerRef {

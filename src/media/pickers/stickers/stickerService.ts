@@ -2,10 +2,10 @@ import { requireSession } from '@/core/auth/session';
 import { generateUUID } from '@/core/backend';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { getDecryptedUri, uploadEncryptedBytes } from '@/media/extensionMedia';
-import { useMessagesStore } from '@/messages/openChatStore';
-import { documentFolder, fileAt, type LocalFile } from '@/platform/files';
-import { squareWebp } from '@/platform/images';
-import { mayPickFrom, pickSquarePhoto } from '@/platform/mediaPicker';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { squareWebp } from '@/platform/media/images';
+import { mayPickFrom, pickSquarePhoto } from '@/platform/media/mediaPicker';
+import { documentFolder, fileAt, type LocalFile } from '@/platform/storage/files';
 import { type StickerItem, useStickerStore } from './stickerStore';
 
 const STICKER_SIZE = 512;

@@ -1,0 +1,111 @@
+import { router } from 'expo-router';
+import { View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { groupRepository } from '@/groups/groupRepository';
+import { t as translate, useT } from '@/i18n/translate';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { conversationTitle } from '@/messages/list/conversationRules';
+import { confirmAction } from '@/ui/dialogs';
+import { goBackOr } from '@/ui/goBackOr';
+import { Sheet } from '@/ui/Sheet';
+import { SheetRow } from '@/ui/SheetRow';
+import { askToClear } from '../askToClear';
+import { orTell } from '../orTell';
+import { GroupMembers, MuteChoice, ScreenProtectionSwitch, TimerChoice } from './ChatSettings';
+
+interface ChatOptionsSheetProps {
+  visible: boolean;
+  conversation: ConversationRecord;
+  /** Beside the list of chats, where nothing lies behind it. */
+  embedded: boolean;
+  onClose: () => void;
+  onSearch: () => void;
+}
+
+/** Settings of one conversation, and what can be done with it as a whole. */
+export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
+  const { visible, conversation, embedded, onClose, onSearch } = props;
+  const t = useT();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const { id, conversationType } = conversation;
+  const listed = useChatsStore(({ conversations }) => conversations.find((chat) => chat.id === id));
+  const { setPinned, setArchived } = useChatsStore.getState();
+  const isGroup = conversationType === 'group';
+
+  const closing = (action: () => void) => () => {
+    onClose();
+    action();
+  };
+
+  return (
+    <Sheet
+      visible={visible}
+      title={conversationTitle(conversation)}
+      onClose={onClose}
+      scroll
+      anchor={{ top: 58, right: 14, width: 340 }}
+    >
+      <TimerChoice conversationId={id} />
+      {!isDemo && <ScreenProtectionSwitch conversationId={id} />}
+      {isGroup && <GroupMembers members={conversation.members} />}
+      <View>
+        <SheetRow icon="search" label={t('thread.searchChat')} onPress={closing(onSearch)} />
+        <SheetRow
+          icon="star"
+          label={t('thread.starred')}
+          onPress={closing(() =>
+            router.push({ pathname: '/starred', params: { conversationId: id } }),
+          )}
+        />
+        {listed && (
+          <>
+            <SheetRow
+              icon="pin"
+              label={t(listed.pinnedAt ? 'chats.unpin' : 'chats.pin')}
+              onPress={closing(() => orTell('chats.pinFailed', setPinned(id, !listed.pinnedAt)))}
+            />
+            <SheetRow
+              icon="archive"
+              label={t(listed.archivedAt ? 'chats.unarchive' : 'chats.archive')}
+              onPress={closing(() =>
+                orTell('chats.archiveFailed', setArchived(id, !listed.archivedAt)),
+              )}
+            />
+          </>
+        )}
+      </View>
+      <MuteChoice conversationId={id} />
+      <View>
+        <SheetRow
+          icon="trash"
+          label={t('thread.clear')}
+          tone="ember"
+          onPress={closing(() => askToClear(id))}
+        />
+        {isGroup && !isDemo && (
+          <SheetRow
+            icon="logout"
+            label={t('thread.leave')}
+            tone="ember"
+            onPress={closing(() => askToLeave(id, embedded))}
+          />
+        )}
+      </View>
+    </Sheet>
+  );
+}
+
+function askToLeave(conversationId: string, embedded: boolean): void {
+  confirmAction({
+    title: translate('thread.leaveTitle'),
+    message: translate('thread.leaveBody'),
+    confirmLabel: translate('thread.leaveConfirm'),
+    destructive: true,
+    async onConfirm() {
+      if (!(await orTell('thread.leaveFailed', groupRepository.leave(conversationId)))) return;
+      void useChatsStore.getState().load({ sync: false });
+      if (!embedded) goBackOr('/(tabs)/chats');
+    },
+  });
+}

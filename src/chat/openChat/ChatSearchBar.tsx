@@ -1,0 +1,86 @@
+import { type ComponentRef, useEffect, useRef } from 'react';
+import { ActivityIndicator, Text, type TextInput } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { MIN_QUERY_LENGTH } from '@/messages/search/searchQuery';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { IconButton } from '@/ui/IconButton';
+import { riseIn } from '@/ui/motion/entering';
+import { lasting, MotionView } from '@/ui/motion/Motion';
+import { TextField } from '@/ui/TextField';
+import { useBackKey } from '@/ui/useBackKey';
+
+interface ChatSearchBarProps {
+  query: string;
+  onChangeQuery: (query: string) => void;
+  /** Of the match that is shown; -1 when there is none. */
+  index: number;
+  total: number;
+  searching: boolean;
+  onOlder: () => void;
+  onNewer: () => void;
+  onClose: () => void;
+}
+
+/** Takes the place of the header while the person searches in the conversation. */
+export function ChatSearchBar(props: ChatSearchBarProps) {
+  const { query, onChangeQuery, total, onOlder, onNewer, onClose } = props;
+  const t = useT();
+  const styles = useStyles();
+  const input = useRef<ComponentRef<typeof TextInput>>(null);
+  useBackKey(onClose);
+
+  useEffect(() => {
+    // The sheet from which the search was opened takes the focus along while it closes.
+    const tries = [0, 80, 300, 650].map((delay) =>
+      setTimeout(() => input.current?.isFocused() || input.current?.focus(), delay),
+    );
+    return () => tries.forEach(clearTimeout);
+  }, []);
+
+  return (
+    <MotionView style={[styles.bar, riseIn, lasting(220)]}>
+      <IconButton icon="back" label={t('search.close')} onPress={onClose} />
+      <TextField
+        ref={input}
+        icon="search"
+        value={query}
+        onChangeText={onChangeQuery}
+        onSubmitEditing={onOlder}
+        submitBehavior="submit"
+        returnKeyType="search"
+        autoCapitalize="none"
+        placeholder={t('search.inChat')}
+        aria-label={t('search.inChat')}
+        right={<Position {...props} />}
+        containerStyle={styles.field}
+      />
+      <IconButton
+        icon="chevronUp"
+        label={t('search.older')}
+        disabled={total === 0}
+        onPress={onOlder}
+      />
+      <IconButton icon="down" label={t('search.newer')} disabled={total === 0} onPress={onNewer} />
+    </MotionView>
+  );
+}
+
+/** Which of the matches is shown. */
+function Position({ query, index, total, searching }: ChatSearchBarProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  if (searching) return <ActivityIndicator size="small" color={c.accent} />;
+  if (query.trim().length < MIN_QUERY_LENGTH) return null;
+  return (
+    <Text aria-live="polite" style={styles.position}>
+      {total === 0 ? t('search.none') : t('search.position', { index: index + 1, total })}
+    </Text>
+  );
+}
+
+const useStyles = makeStyles((_c, type) => ({
+  bar: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 8 },
+  field: { flex: 1 },
+  position: type.caption,
+}));

@@ -1,0 +1,177 @@
+import { type ComponentRef, useRef, useState } from 'react';
+import { type TextInput, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAuthStore } from '@/core/auth/authStore';
+import { friendlyError } from '@/core/backend';
+import { useScreenProtection, useScreenProtectionStore } from '@/core/settings/screenProtection';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useGroupChatSync } from '@/groups/useGroupChatSync';
+import { t } from '@/i18n/translate';
+import type { PickedMedia } from '@/media/mediaRepository';
+import { useMediaSender } from '@/media/useMediaSender';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { AdminsOnlyNotice } from '@/ui/AdminsOnlyNotice';
+import { notify } from '@/ui/dialogs';
+import { Screen } from '@/ui/Screen';
+import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
+import { canHover } from '@/ui/useLayout';
+import { Composer } from '../composer/Composer';
+import { EditHistorySheet } from '../EditHistorySheet';
+import { ChatOptionsSheet } from './ChatOptionsSheet';
+import { ConversationTop } from './ConversationTop';
+import { ForwardSheet } from './ForwardSheet';
+import { MessageActionSheet } from './MessageActionSheet';
+import { Messages } from './Messages';
+import { RetrySheet } from './RetrySheet';
+import { UnavailableChat } from './UnavailableChat';
+import { useChatMessaging } from './useChatMessaging';
+import { useConversation, useShownMessage } from './useConversation';
+import { useOpenConversation } from './useOpenConversation';
+import { useTypists } from './useTypists';
+
+interface ChatThreadProps {
+  conversationId: string;
+  /** Beside the list of chats. */
+  embedded?: boolean;
+  /** The message to begin at. */
+  jumpMessageId?: string;
+  /** The search that led here: its words are marked. */
+  jumpQuery?: string;
+}
+
+/** One conversation. What is answered, edited or selected belongs to it and goes with it. */
+export function ChatThread(props: ChatThreadProps) {
+  const { conversationId, jumpMessageId } = props;
+  return <Conversation key={`${conversationId} ${jumpMessageId}`} {...props} />;
+}
+
+function Conversation(props: ChatThreadProps) {
+  const { conversationId, embedded = false, jumpMessageId, jumpQuery } = props;
+  const insets = useSafeAreaInsets();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const userId = useAuthStore(({ user }) => user?.id);
+  const { conversation, name, isGroup, members } = useConversation(conversationId);
+  const typists = useTypists(conversationId, members);
+  const messaging = useChatMessaging(conversationId, userId);
+  const { canSend } = useGroupChatSync(conversationId, isGroup && !isDemo);
+  const isProtected = useScreenProtectionStore(({ chats }) => chats[conversationId] === true);
+  const isUnavailable = useMessagesStore(({ chats }) => chats[conversationId]?.isUnavailable);
+
+  const body = useRef<ComponentRef<typeof View>>(null);
+  const overlap = useKeyboardOverlap(body);
+  const input = useRef<ComponentRef<typeof TextInput>>(null);
+  const [replyTo, setReplyTo] = useState<MessageRecord | null>(null);
+  const [actionsId, setActionsId] = useState<string | null>(null);
+  const actionsMessage = useShownMessage(conversationId, actionsId);
+  const [retryId, setRetryId] = useState<string | null>(null);
+  const failedMessage = useShownMessage(conversationId, retryId);
+  const [areOptionsOpen, setOptionsOpen] = useState(false);
+
+  const attachments = useMediaSender(conversationId);
+
+  useOpenConversation(conversationId, jumpMessageId);
+  useScreenProtection(conversationId, isProtected && !isDemo);
+
+  async function send(body: string): Promise<boolean> {
+    setReplyTo(null);
+    const { send } = useMessagesStore.getState();
+    try {
+      const { status } = await send(conversationId, { t: 'text', body }, { replyTo });
+      if (status === 'failed') notify(t('thread.notSentTitle'), t('thread.notSentBody'));
+      return true;
+    } catch (error) {
+      notify(t('thread.notSentTitle'), friendlyError(error));
+      return false;
+    }
+  }
+
+  async function attach(picked: PickedMedia) {
+    if (!(await attachments.send(picked, { replyTo }))) return;
+    // Meanwhile the person may have begun to answer another message.
+    setReplyTo((current) => (current === replyTo ? null : current));
+  }
+
+  function edit(message: MessageRecord) {
+    if (messaging.startEdit(message) !== null) setReplyTo(null);
+  }
+
+  function closeSearch() {
+    messaging.closeSearch();
+    if (canHover()) input.current?.focus();
+  }
+
+  if (isUnavailable) return <UnavailableChat embedded={embedded} />;
+
+  const spaceBelow = embedded ? 18 : Math.max(insets.bottom, 12);
+  return (
+    <Screen grain={false} style={!embedded && { paddingTop: insets.top }}>
+      <ConversationTop
+        conversationId={conversationId}
+        messaging={messaging}
+        embedded={embedded}
+        typists={typists}
+        attaching={attachments.status}
+        onOpenOptions={() => setOptionsOpen(true)}
+        onCloseSearch={closeSearch}
+      />
+      <View ref={body} collapsable={false} style={{ flex: 1, paddingBottom: overlap }}>
+        <Messages
+          conversationId={conversationId}
+          messaging={messaging}
+          highlight={messaging.searchOpen ? messaging.search.query : jumpQuery}
+          isTyping={typists.length > 0}
+          onOpenActions={({ id }) => setActionsId(id)}
+          onRetry={({ id }) => setRetryId(id)}
+          onReply={setReplyTo}
+          onLeave={() => input.current?.focus()}
+        />
+        <View style={{ paddingBottom: overlap > 0 ? 8 : spaceBelow }}>
+          {!canSend && <AdminsOnlyNotice />}
+          {canSend && !messaging.selecting && (
+            <Composer
+              conversationId={conversationId}
+              chatName={name}
+              people={isGroup ? members.filter(({ id }) => id !== userId) : []}
+              inputRef={input}
+              replyTo={replyTo}
+              onCancelReply={() => setReplyTo(null)}
+              onSend={send}
+              editing={messaging.editing}
+              onCancelEdit={messaging.cancelEdit}
+              onSaveEdit={messaging.submitEdit}
+              onTyping={(isTyping) =>
+                useMessagesStore.getState().sendTyping(conversationId, isTyping)
+              }
+              onAttach={attach}
+              isAttaching={attachments.status !== null}
+            />
+          )}
+        </View>
+      </View>
+
+      <MessageActionSheet
+        message={actionsMessage}
+        messaging={messaging}
+        onReply={setReplyTo}
+        onEdit={edit}
+        onClose={() => setActionsId(null)}
+      />
+      <RetrySheet message={failedMessage} onClose={() => setRetryId(null)} />
+      {conversation && (
+        <ChatOptionsSheet
+          visible={areOptionsOpen}
+          conversation={conversation}
+          embedded={embedded}
+          onClose={() => setOptionsOpen(false)}
+          onSearch={messaging.openSearch}
+        />
+      )}
+      <ForwardSheet
+        messages={messaging.forwarding}
+        onClose={messaging.closeForward}
+        onForward={messaging.doForward}
+      />
+      <EditHistorySheet entries={messaging.history} onClose={messaging.closeHistory} />
+    </Screen>
+  );
+}

@@ -1,0 +1,85 @@
+import { useAuthStore } from '@/core/auth/authStore';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { messageRepository } from '@/messages/messageRepository';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { EndNotice } from '../messageList/EndNotice';
+import { MessageList } from '../messageList/MessageList';
+import { toggleReaction } from './messageCommands';
+import type { ChatMessaging } from './useChatMessaging';
+import { useConversation } from './useConversation';
+
+interface MessagesProps {
+  conversationId: string;
+  messaging: ChatMessaging;
+  /** The words that are marked. */
+  highlight?: string;
+  isTyping: boolean;
+  onOpenActions: (message: MessageRecord) => void;
+  onRetry: (message: MessageRecord) => void;
+  onReply: (message: MessageRecord) => void;
+  /** The person leaves the list by keyboard. */
+  onLeave: () => void;
+}
+
+/** How long a message stays marked after a press on its quote. */
+const QUOTE_FOCUS_MS = 1800;
+
+/** The messages of one conversation, as the stores have them. */
+export function Messages({ conversationId, messaging, highlight, isTyping, ...on }: MessagesProps) {
+  const { name, isGroup, members } = useConversation(conversationId);
+  const chat = useMessagesStore(({ chats }) => chats[conversationId]);
+  const { loadOlder, loadNewer } = useMessagesStore.getState();
+  const unreadCount = useChatsStore(
+    ({ conversations }) => conversations.find(({ id }) => id === conversationId)?.unreadCount ?? 0,
+  );
+  const userId = useAuthStore(({ user }) => user?.id);
+  const isDemo = useAuthStore((state) => state.isDemo);
+
+  return (
+    <MessageList
+      messages={chat?.messages ?? NO_MESSAGES}
+      bubble={{
+        isGroup,
+        highlight,
+        mentions: isGroup ? members.map(({ displayName }) => displayName) : undefined,
+        selfName: members.find(({ id }) => id === userId)?.displayName,
+        selecting: messaging.selecting,
+        onLongPress: on.onOpenActions,
+        onRetry: on.onRetry,
+        onToggleSelect: messaging.toggleSelect,
+        onQuickReact: toggleReaction,
+        onReply: on.onReply,
+        onQuotePress: (messageId) => showQuoted(conversationId, messageId),
+      }}
+      statusOf={(message) =>
+        userId ? messageRepository.statusFor(message, members, userId) : message.status
+      }
+      chatName={name}
+      unreadCount={unreadCount}
+      isLoading={chat?.isLoading ?? true}
+      isLoadingOlder={chat?.isLoadingOlder ?? false}
+      hasMore={chat?.hasMore ?? false}
+      onLoadOlder={() => loadOlder(conversationId)}
+      hasNewer={chat?.hasNewer ?? false}
+      onLoadNewer={() => loadNewer(conversationId)}
+      isTyping={isTyping}
+      notice={<EndNotice isDemo={isDemo} />}
+      selectedIds={messaging.selectedIds}
+      focusMessageId={messaging.focusMessageId}
+      onLeave={on.onLeave}
+    />
+  );
+}
+
+const NO_MESSAGES: MessageRecord[] = [];
+
+async function showQuoted(conversationId: string, messageId: string): Promise<void> {
+  const { jumpTo, clearFocus } = useMessagesStore.getState();
+  if (!(await jumpTo(conversationId, messageId))) return;
+  setTimeout(() => {
+    const { chats } = useMessagesStore.getState();
+    // Otherwise the person has gone on to another message.
+    if (chats[conversationId]?.focusMessageId === messageId) clearFocus(conversationId);
+  }, QUOTE_FOCUS_MS);
+}

@@ -1,0 +1,21 @@
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import type { Translate } from '@/i18n/translate';
+import type { PresenceInfo } from '@/messages/presence/usePresence';
+import { lastSeenText } from '../timeTexts';
+
+/** The line below the name of a chat: who is typing, or else who is there. */
+export function statusText(
+  t: Translate,
+  { conversationType, members }: ConversationRecord,
+  typists: string[],
+  { online, lastSeenAt }: PresenceInfo,
+  now = Date.now(),
+): string {
+  const isGroup = conversationType === 'group';
+  const [name = '', ...others] = typists.map((typist) => typist.replace(/ .*/s, ''));
+  if (others.length > 0) return t('thread.typingMany', { names: [name, ...others].join(', ') });
+  if (name) return isGroup ? t('thread.typingOne', { name }) : t('thread.typing');
+  if (isGroup) return t('thread.members', { count: members.length });
+  if (online) return t('presence.online');
+  return lastSeenText(t, lastSeenAt, now) ?? t('thread.encryptedTapVerify');
+}

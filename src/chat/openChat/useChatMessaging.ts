@@ -1,0 +1,175 @@
+import { useState } from 'react';
+import { friendlyError } from '@/core/backend';
+import { serverNow } from '@/core/serverClock';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { t } from '@/i18n/translate';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { canDeleteForEveryone } from '@/messages/rules/deleteRules';
+import { canEditMessage, editHistory } from '@/messages/rules/editRules';
+import { isForwardable } from '@/messages/rules/forwardRules';
+import { messagingStore } from '@/messages/stored/messagingStore';
+import { copyText } from '@/platform/system/clipboard';
+import { notify } from '@/ui/dialogs';
+import { orTell } from '../orTell';
+import { useChatSearch } from './useChatSearch';
+
+export type ChatMessaging = ReturnType<typeof useChatMessaging>;
+
+const NO_MESSAGES: MessageRecord[] = [];
+
+/** What a person does with the messages of one conversation, apart from writing new ones. */
+export function useChatMessaging(conversationId: string, userId: string | undefined) {
+  const selection = useSelection(conversationId);
+  const { clearSelection } = selection;
+  return {
+    ...useEditing(userId),
+    ...selection,
+    ...useForwarding(clearSelection),
+    toggleStar: (messages: MessageRecord[]) => toggleStar(messages).finally(clearSelection),
+    ...useHistory(),
+    ...useSearch(conversationId),
+  };
+}
+
+function useEditing(userId: string | undefined) {
+  const [editing, setEditing] = useState<MessageRecord | null>(null);
+
+  return {
+    editing,
+
+    /** Gives the text to change; null when the message has to stay as it is. */
+    startEdit(message: MessageRecord): string | null {
+      if (!userId) return null;
+      const verdict = canEditMessage(message, userId, serverNow());
+      if (verdict.ok) {
+        setEditing(message);
+        return message.content ?? '';
+      }
+      notify(t('messages.cantEdit'), friendlyError({ message: verdict.reason }));
+      return null;
+    },
+
+    cancelEdit: () => setEditing(null),
+
+    /** Whether the message has its new text. */
+    async submitEdit(text: string): Promise<boolean> {
+      if (!editing) return false;
+      setEditing(null);
+      const { edit } = useMessagesStore.getState();
+      return orTell('messages.editFailed', edit(editing, text), t('messages.editFailedBody'));
+    },
+
+    canEdit: (message?: MessageRecord | null): boolean =>
+      Boolean(message && userId && canEditMessage(message, userId, serverNow()).ok),
+
+    canDeleteEveryone: (message?: MessageRecord | null): boolean =>
+      Boolean(message && userId && canDeleteForEveryone(message, userId, serverNow())),
+  };
+}
+
+function useSelection(conversationId: string) {
+  const [selectedIds, setSelectedIds] = useState<string[]>([]);
+  const messages = useMessagesStore(({ chats }) => chats[conversationId]?.messages) ?? NO_MESSAGES;
+  const selectedMessages = messages.filter(({ id }) => selectedIds.includes(id));
+  const clearSelection = () => setSelectedIds([]);
+
+  return {
+    selecting: selectedIds.length > 0,
+    /** As they were picked. */
+    selectedIds,
+    /** The oldest first. */
+    selectedMessages,
+    startSelect: ({ id }: MessageRecord) => setSelectedIds([id]),
+    toggleSelect: ({ id }: MessageRecord) =>
+      setSelectedIds((ids) =>
+        ids.includes(id) ? ids.filter((selected) => selected !== id) : [...ids, id],
+      ),
+    clearSelection,
+
+    async copySelection() {
+      const texts = selectedMessages.flatMap(({ messageType, content }) =>
+        messageType === 'text' && content ? content : [],
+      );
+      if (texts.length === 0 || (await orTell('thread.copy', copyText(texts.join('\n')))))
+        clearSelection();
+    },
+
+    /** What could not be deleted stays selected. */
+    async deleteSelectionForMe() {
+      const { deleteMessage } = useMessagesStore.getState();
+      for (const message of selectedMessages)
+        if (!(await orTell('thread.deleteFailed', deleteMessage(message, false)))) return;
+      clearSelection();
+    },
+  };
+}
+
+function useForwarding(clearSelection: () => void) {
+  const [forwarding, setForwarding] = useState<MessageRecord[] | null>(null);
+
+  return {
+    forwarding,
+
+    openForward(messages: MessageRecord[]) {
+      const forwardable = messages.filter(isForwardable);
+      if (forwardable.length > 0) setForwarding(forwardable);
+      else notify(t('messages.cantForward'), t('messages.cantForwardBody'));
+    },
+
+    closeForward: () => setForwarding(null),
+
+    async doForward(conversationIds: string[]) {
+      if (!forwarding) return;
+      try {
+        const { failed } = await useMessagesStore.getState().forward(forwarding, conversationIds);
+        setForwarding(null);
+        clearSelection();
+        if (failed > 0)
+          notify(
+            t('messages.someNotForwarded'),
+            t('messages.someNotForwardedBody', { count: failed }),
+          );
+      } catch (error) {
+        notify(t('messages.forwardFailed'), friendlyError(error, t('messages.forwardFailedBody')));
+      }
+    },
+  };
+}
+
+/** All get a star, unless all have one. */
+async function toggleStar(messages: MessageRecord[]): Promise<void> {
+  if (messages.length === 0) return;
+  const starred = !messages.every((message) => message.starred);
+  await orTell('messages.starFailed', useMessagesStore.getState().star(messages, starred));
+}
+
+function useHistory() {
+  const [history, setHistory] = useState<ReturnType<typeof editHistory> | null>(null);
+
+  return {
+    /** The versions of one message, the oldest first. */
+    history,
+    async showHistory({ id, content = '', createdAt }: MessageRecord) {
+      setHistory(editHistory(content, createdAt, await messagingStore.getEdits(id)));
+    },
+    closeHistory: () => setHistory(null),
+  };
+}
+
+function useSearch(conversationId: string) {
+  const [searchOpen, setSearchOpen] = useState(false);
+  const { jumpTo, clearFocus } = useMessagesStore.getState();
+  const search = useChatSearch(conversationId, (messageId) => jumpTo(conversationId, messageId));
+
+  return {
+    searchOpen,
+    openSearch: () => setSearchOpen(true),
+    closeSearch() {
+      setSearchOpen(false);
+      search.setQuery('');
+      clearFocus(conversationId);
+    },
+    search,
+    focusMessageId: useMessagesStore(({ chats }) => chats[conversationId]?.focusMessageId) ?? null,
+  };
+}

@@ -1,0 +1,34 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { stepResult } from '@/messages/search/searchRules';
+import { useMessageSearch } from './useMessageSearch';
+
+/** A search in one conversation, which jumps to a match: first the newest, then as the person steps. */
+export function useChatSearch(conversationId: string, onJump: (messageId: string) => void) {
+  const [query, setQuery] = useState('');
+  const { results, searching } = useMessageSearch(query, conversationId);
+  const [step, setStep] = useState({ results, index: -1 });
+
+  // New results begin anew.
+  const index = step.results === results ? step.index : Math.min(0, results.length - 1);
+  const current = results[index];
+  const go = (direction: 'older' | 'newer') =>
+    setStep({ results, index: stepResult(index, results.length, direction) });
+
+  const jump = useEffectEvent(onJump);
+  const currentId = current?.id;
+  useEffect(() => {
+    if (currentId) jump(currentId);
+  }, [currentId]);
+
+  return {
+    query,
+    setQuery,
+    results,
+    searching,
+    index,
+    current,
+    older: () => go('older'),
+    newer: () => go('newer'),
+    matchIds: new Set(results.map(({ id }) => id)),
+  };
+}

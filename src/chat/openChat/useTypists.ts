@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react';
+import type { ConversationMember } from '@/core/storage/conversationRecord';
+import { useT } from '@/i18n/translate';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
+
+const NOBODY: Record<string, number> = {};
+
+/** Names of those who are typing now. */
+export function useTypists(conversationId: string, members: ConversationMember[]): string[] {
+  const t = useT();
+  const typing = useMessagesStore(({ chats }) => chats[conversationId]?.typing) ?? NOBODY;
+  const [now, setNow] = useState(Date.now);
+  const current = Object.entries(typing).filter(([, until]) => until > now);
+
+  // Who loses the line never says that they have stopped.
+  const nextEnd = Math.min(...current.map(([, until]) => until));
+  useEffect(() => {
+    if (nextEnd === Infinity) return;
+    const timer = setTimeout(() => setNow(Date.now()), nextEnd - Date.now() + 50);
+    return () => clearTimeout(timer);
+  }, [nextEnd]);
+
+  return current.map(
+    ([userId]) => members.find(({ id }) => id === userId)?.displayName || t('common.someone'),
+  );
+}

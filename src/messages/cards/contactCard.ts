@@ -1,0 +1,25 @@
+import type { ContactCard } from '@/core/storage/messageExt';
+import { isObject, isText, trimmedTextOf } from '../format/untrusted';
+
+const MAX_ENTRIES = 5;
+const PHONE = /^\+?\d[\d ()./-]{2,30}$/;
+const EMAIL = /^[^\s@]{1,64}@[^\s@]{1,190}\.[^\s@]{1,60}$/;
+
+export function parseContact(value: unknown): ContactCard | null {
+  if (!isObject(value)) return null;
+  const name = trimmedTextOf(value.name, 128);
+  const phones = entriesOf(value.phones, 32, PHONE);
+  const emails = entriesOf(value.emails, 254, EMAIL);
+  if (!name || phones.length + emails.length === 0) return null;
+  return { name, phones, emails, org: trimmedTextOf(value.org, 128) };
+}
+
+/** Those that are right; a wrong one does not spoil the others. */
+function entriesOf(value: unknown, maxLength: number, pattern: RegExp): string[] {
+  if (!Array.isArray(value)) return [];
+  return value
+    .filter((entry) => isText(entry, maxLength))
+    .map((entry) => entry.trim())
+    .filter((entry) => pattern.test(entry))
+    .slice(0, MAX_ENTRIES);
+}

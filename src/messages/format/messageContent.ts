@@ -1,0 +1,103 @@
+import { timerText } from '@/core/settings/disappearingTimer';
+import type { MessageMedia, MessageRecord, Reaction } from '@/core/storage/messageRecord';
+import { t } from '@/i18n/translate';
+import {
+  type ExtensionContent,
+  extensionContent,
+  extensionPayloadFromMessage,
+} from '../cards/extensionContent';
+import type { CardPayload, ControlPayload } from '../cards/extensionPayload';
+import { toMessageMedia } from './mediaDescriptor';
+import { isMediaKind, type MediaPayload, type MessagePayload, type TextPayload } from './payload';
+
+/** Changes of other messages, and what devices ask each other. They never show themselves. */
+export type HiddenPayload =
+  Extract<MessagePayload, { t: 'reaction' | 'edit' | 'resend_req' | 'resend' }> | ControlPayload;
+export type VisiblePayload = Exclude<MessagePayload, HiddenPayload>;
+
+export interface MessageContent {
+  type: MessageRecord['messageType'];
+  content?: string;
+  media?: MessageMedia;
+  ext?: ExtensionContent['ext'];
+}
+
+const HIDDEN: MessagePayload['t'][] = [
+  'reaction',
+  'edit',
+  'resend_req',
+  'resend',
+  'payment_status',
+  'poll_vote',
+  'event_rsvp',
+];
+
+export const isVisiblePayload = (payload: MessagePayload): payload is VisiblePayload =>
+  !HIDDEN.includes(payload.t);
+
+/** What is stored and shown of a message. */
+export function contentFor(payload: VisiblePayload): MessageContent {
+  switch (payload.t) {
+    case 'text':
+      return { type: 'text', content: payload.body };
+    case 'media': {
+      const { kind, caption, media } = payload;
+      const content = (kind === 'document' && media.fileName) || caption;
+      return { type: kind, content, media };
+    }
+    case 'timer':
+      return {
+        type: 'system',
+        content: t('messages.timer.own', { time: timerText(t, payload.seconds) }),
+      };
+    case 'screen':
+      return {
+        type: 'system',
+        content: t(payload.on ? 'messages.protected.own' : 'messages.unprotected.own'),
+      };
+    default:
+      return extensionContent(payload);
+  }
+}
+
+/** What all other devices read when somebody changes a setting of the chat. */
+export function noticeText(
+  payload: VisiblePayload,
+  { isOwn, senderName: name }: Pick<MessageRecord, 'isOwn' | 'senderName'>,
+): string | undefined {
+  const who = isOwn ? 'you' : 'other';
+  if (payload.t === 'timer') {
+    const time = timerText(t, payload.seconds).toLowerCase();
+    return t(`messages.timer.${who}`, { name, time });
+  }
+  if (payload.t === 'screen')
+    return t(`messages.${payload.on ? 'protected' : 'unprotected'}.${who}`, { name });
+  return undefined;
+}
+
+/** Everybody has one reaction at most; the latest stands last. */
+export function applyReaction(
+  reactions: Reaction[],
+  userId: string,
+  emoji: string | null,
+): Reaction[] {
+  const others = reactions.filter((reaction) => reaction.userId !== userId);
+  return emoji ? [...others, { userId, emoji }] : others;
+}
+
+/** To send a stored message again; null for notices and what could not be read. */
+export function payloadFromMessage(
+  message: MessageRecord,
+): TextPayload | MediaPayload | CardPayload | null {
+  const { messageType, content, media, forwardCount: fwd } = message;
+  if (messageType === 'text') return content ? { t: 'text', body: content, fwd } : null;
+  if (!isMediaKind(messageType) || !media) return extensionPayloadFromMessage(message);
+  return {
+    t: 'media',
+    kind: messageType,
+    // The content of a document is its file name.
+    caption: (messageType !== 'document' && content) || undefined,
+    media: toMessageMedia(media),
+    fwd,
+  };
+}

@@ -1,0 +1,296 @@
+import { create } from 'zustand';
+import { currentSession, isSignedIn } from '@/core/auth/session';
+import { serverNow } from '@/core/serverClock';
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { databaseService } from '@/core/storage/databaseService';
+import { mediaRepository } from '@/media/mediaRepository';
+import { toMillis } from '../format/times';
+import { messageRepository } from '../messageRepository';
+import { selfSync } from '../ownDevices/selfSync';
+import type { MemberNames } from '../receiving/storeRows';
+import { messagingStore } from '../stored/messagingStore';
+import { coalesced } from './coalesced';
+import { conversationRepository } from './conversationRepository';
+import {
+  canPin,
+  shouldAutoUnarchive,
+  sortConversations,
+  splitArchived,
+  totalUnread,
+} from './conversationRules';
+import { seedDemoData } from './demoContent';
+
+interface ChatList {
+  /** In the order in which they are shown. */
+  conversations: ConversationRecord[];
+  /** Until the first load has ended. */
+  isLoading: boolean;
+  /** The backend could not be reached: the list is as it was then. */
+  isOffline: boolean;
+  /** The conversation on the screen. */
+  openConversationId: string | null;
+}
+
+interface ChatsState extends ChatList {
+  /** Never fails. With `sync`, also reads what all conversations have got since the last time. */
+  load(options?: { sync?: boolean }): Promise<void>;
+  /** Works the last messages and unread counts out anew. */
+  refreshLocal(): Promise<void>;
+  /** Takes over one of them as the backend has it now. */
+  update(conversation: ConversationRecord): void;
+  setOpenConversation(conversationId: string | null): void;
+  /** The list changes at once, and back again when the backend refuses. */
+  setPinned(conversationId: string, pinned: boolean): Promise<void>;
+  setArchived(conversationId: string, archived: boolean): Promise<void>;
+  reset(): void;
+}
+
+type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
+
+/** Of a timer. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1;
+/** Doubled each time, so that a backend in trouble is not kept there. */
+const FIRST_RETRY_MS = 5000;
+const LONGEST_RETRY_MS = 5 * 60_000;
+
+const EMPTY: ChatList = {
+  conversations: [],
+  isLoading: true,
+  isOffline: false,
+  openConversationId: null,
+};
+
+export const useChatsStore = create<ChatsState>()((set, get) => ({
+  ...EMPTY,
+
+  async load({ sync = true } = {}) {
+    await work.loadList();
+    if (sync && !get().isOffline) await work.catchUp();
+  },
+
+  refreshLocal: () => work.refresh(),
+
+  update(conversation) {
+    const shown = find(conversation.id);
+    const others = get().conversations.filter((other) => other !== shown);
+    const { pinnedAt, archivedAt, unreadCount, lastMessage } = shown ?? conversation;
+    const updated = { ...conversation, pinnedAt, archivedAt, unreadCount, lastMessage };
+    set({ conversations: sortConversations([...others, updated]) });
+    void work.refresh();
+  },
+
+  setOpenConversation: (openConversationId) => set({ openConversationId }),
+
+  async setPinned(conversationId, pinned) {
+    const verdict = canPin(get().conversations, conversationId);
+    if (pinned && !verdict.ok) throw new Error(verdict.reason);
+    await changeMark(conversationId, 'pinnedAt', pinned);
+  },
+
+  setArchived: (conversationId, archived) => changeMark(conversationId, 'archivedAt', archived),
+
+  reset() {
+    clearTimeout(nextRefresh);
+    clearTimeout(nextLoad);
+    nextLoad = undefined;
+    work = newWork();
+    set(EMPTY);
+  },
+}));
+
+/** For the badge of the chats tab. */
+export const useTotalUnread = (): number =>
+  useChatsStore(({ conversations }) => totalUnread(conversations));
+
+/** By which received messages are signed. */
+export const memberNames = (conversation: ConversationRecord | null | undefined): MemberNames =>
+  new Map([
+    ...Object.entries(conversation?.formerNames ?? {}),
+    ...(conversation?.members ?? []).map(({ id, displayName }) => [id, displayName] as const),
+  ]);
+
+/** As the person has set them, here or on another device. */
+export async function showMarks(
+  conversationId: string,
+  { pinnedAt, archivedAt }: Marks,
+): Promise<void> {
+  const { conversations } = useChatsStore.getState();
+  if (!find(conversationId)) return;
+  const marked = sortConversations(
+    conversations.map((conversation) =>
+      conversation.id === conversationId ? { ...conversation, pinnedAt, archivedAt } : conversation,
+    ),
+  );
+  useChatsStore.setState({ conversations: marked });
+  markChanges++;
+  await databaseService.saveConversations(marked);
+}
+
+/** A new message brings a chat back from the archive, unless the person wants it to stay there. */
+export async function unarchiveWhereDue(): Promise<void> {
+  const { archived } = splitArchived(useChatsStore.getState().conversations);
+  const { keepArchived } = useChatPrefsStore.getState();
+  if (archived.length === 0 || keepArchived || currentSession()?.isDemo) return;
+  const lastIncoming = await messagingStore.getLastIncomingTimes();
+  for (const { id, archivedAt } of archived) {
+    if (!shouldAutoUnarchive(archivedAt, lastIncoming.get(id), keepArchived)) continue;
+    // The next message tries again.
+    await changeMark(id, 'archivedAt', false).catch(() => {});
+  }
+}
+
+/** A load that is to make up for a failure. */
+let nextLoad: ReturnType<typeof setTimeout> | undefined;
+let retryMs = FIRST_RETRY_MS;
+
+/** What could not be read is read then: the backend tells only once that it is there. */
+export function loadSoon(): void {
+  nextLoad ??= setTimeout(() => {
+    nextLoad = undefined;
+    // Reset by a load that succeeds.
+    retryMs = Math.min(2 * retryMs, LONGEST_RETRY_MS);
+    void useChatsStore.getState().load();
+  }, retryMs);
+}
+
+/** Tells whether the marks of a list that was asked for earlier are out of date. */
+let markChanges = 0;
+
+const newWork = () => ({
+  loadList: coalesced(loadList),
+  catchUp: coalesced(catchUp),
+  refresh: coalesced(refresh),
+});
+/** New for each account: it does not wait for what the last one has left. */
+let work = newWork();
+
+async function loadList(): Promise<void> {
+  const session = currentSession();
+  if (!session) return;
+  const { userId, isDemo } = session;
+  const show = (changes: Partial<ChatList>) =>
+    isSignedIn(userId) && useChatsStore.setState(changes);
+
+  if (isDemo) await seedDemoData();
+  if (useChatsStore.getState().conversations.length === 0) {
+    const conversations = await conversationRepository.getCachedConversations(userId);
+    if (conversations.length > 0) show({ conversations });
+  }
+  if (!isDemo)
+    try {
+      const changesBefore = markChanges;
+      const conversations = await conversationRepository.getConversations(userId);
+      const isUpToDate = markChanges === changesBefore;
+      show({
+        conversations: isUpToDate ? conversations : withShownMarks(conversations),
+        isOffline: false,
+      });
+    } catch (error) {
+      const { message } = error as Error;
+      console.warn('[ChatsStore] load failed, showing cached list:', message);
+      show({ isOffline: true });
+      loadSoon();
+    }
+  show({ isLoading: false });
+}
+
+async function catchUp(): Promise<void> {
+  const session = currentSession();
+  if (!session || session.isDemo) return;
+  const outcomes = await Promise.allSettled([
+    ...useChatsStore
+      .getState()
+      .conversations.map((conversation) =>
+        messageRepository.syncLatest(
+          session,
+          conversation.id,
+          memberNames(conversation),
+          conversation.updatedAt,
+        ),
+      ),
+    messageRepository.syncDeletions(session),
+    selfSync.pull(session),
+  ]);
+  if (!isSignedIn(session.userId)) return;
+  const failure = outcomes.find((outcome) => outcome.status === 'rejected');
+  if (failure) {
+    console.warn('[ChatsStore] not all could be read:', failure.reason.message);
+    loadSoon();
+  } else retryMs = FIRST_RETRY_MS;
+  await useChatsStore.getState().refreshLocal();
+  await unarchiveWhereDue();
+}
+
+/** When the next message disappears. */
+let nextRefresh: ReturnType<typeof setTimeout> | undefined;
+
+async function refresh(): Promise<void> {
+  const session = currentSession();
+  if (!session) return;
+  if ((await databaseService.purgeExpired()) > 0) void mediaRepository.sweepCache();
+  const { conversations: before } = useChatsStore.getState();
+  const refreshed = await conversationRepository.withLocalState(before, session.userId);
+  if (!isSignedIn(session.userId)) return;
+  const byId = new Map(refreshed.map((conversation) => [conversation.id, conversation]));
+  // What else has changed meanwhile stays.
+  useChatsStore.setState(({ conversations }) => ({
+    conversations: sortConversations(
+      conversations.map((conversation) => {
+        const { unreadCount, lastMessage } = byId.get(conversation.id) ?? conversation;
+        return { ...conversation, unreadCount, lastMessage };
+      }),
+    ),
+  }));
+
+  const nextExpiry = await databaseService.getNextExpiry();
+  clearTimeout(nextRefresh);
+  if (!nextExpiry || !isSignedIn(session.userId)) return;
+  const wait = Math.min(toMillis(nextExpiry) - serverNow(), LONGEST_WAIT_MS);
+  nextRefresh = setTimeout(useChatsStore.getState().refreshLocal, wait);
+}
+
+/** A chat is pinned or archived, never both. */
+async function changeMark(
+  conversationId: string,
+  mark: keyof Marks,
+  isSet: boolean,
+): Promise<void> {
+  const session = currentSession();
+  const before = find(conversationId);
+  if (!session) return;
+  const at = isSet ? (before?.[mark] ?? new Date(serverNow()).toISOString()) : null;
+  const wanted: Marks = {
+    pinnedAt: isSet ? null : (before?.pinnedAt ?? null),
+    archivedAt: isSet ? null : (before?.archivedAt ?? null),
+    [mark]: at,
+  };
+  const saved = showMarks(conversationId, wanted);
+  if (session.isDemo) return saved;
+
+  /** Otherwise the person has changed their mind, or the backend has told how it is. */
+  const isWanted = () => {
+    const shown = find(conversationId);
+    return shown?.pinnedAt === wanted.pinnedAt && shown.archivedAt === wanted.archivedAt;
+  };
+  try {
+    const store = mark === 'pinnedAt' ? 'setPinned' : 'setArchived';
+    const stored = await conversationRepository[store](conversationId, isSet);
+    if (isWanted()) void showMarks(conversationId, { ...wanted, [mark]: stored });
+  } catch (error) {
+    if (before && isWanted()) void showMarks(conversationId, before);
+    throw error;
+  }
+}
+
+const find = (conversationId: string): ConversationRecord | undefined =>
+  useChatsStore.getState().conversations.find(({ id }) => id === conversationId);
+
+function withShownMarks(conversations: ConversationRecord[]): ConversationRecord[] {
+  return sortConversations(
+    conversations.map((conversation) => {
+      const { pinnedAt, archivedAt } = find(conversation.id) ?? conversation;
+      return { ...conversation, pinnedAt, archivedAt };
+    }),
+  );
+}

@@ -1,0 +1,303 @@
+import { isSignedIn } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import type {
+  ConversationMember,
+  ConversationRecord,
+  GroupRole,
+  LastMessage,
+  UserSummary,
+} from '@/core/storage/conversationRecord';
+import { databaseService } from '@/core/storage/databaseService';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { previewBody, previewLine } from '../format/messagePreview';
+import { computeStatus } from '../rules/deliveryStatus';
+import { sortConversations } from './conversationRules';
+import { applyDefaultDisappearing } from './defaultTimer';
+
+export type ReportReason = 'spam' | 'harassment' | 'impersonation';
+
+interface ProfileRow {
+  id: string;
+  username?: string | null;
+  display_name?: string | null;
+  avatar_reference?: string | null;
+  about?: string | null;
+}
+
+interface MemberRow {
+  user_id: string;
+  role: GroupRole;
+  left_at: string | null;
+  last_delivered_at: string | null;
+  last_read_at: string | null;
+  muted_until?: string | null;
+  /** Null when the backend does not show it. */
+  profiles: ProfileRow | null;
+}
+
+interface ConversationRow {
+  id: string;
+  conversation_type: ConversationRecord['conversationType'];
+  group_name: string | null;
+  created_at: string;
+  updated_at: string;
+  conversation_members: MemberRow[];
+  /** The marks of this account, if it has set any. */
+  conversation_prefs: { pinned_at: string | null; archived_at: string | null }[];
+}
+
+const PROFILE_COLUMNS = 'id, username, display_name, avatar_reference, about';
+const CONVERSATION_COLUMNS = `
+  id, conversation_type, group_name, created_at, updated_at,
+  conversation_members (*, profiles (${PROFILE_COLUMNS})),
+  conversation_prefs (pinned_at, archived_at)
+`;
+const PAGE_SIZE = 500;
+const MIN_SEARCH_LENGTH = 2;
+const ROW_EXISTS = '23505';
+/** Links are sometimes cut off. */
+const NO_ID = '22P02';
+
+/** The account's conversations and the people in them. */
+export class ConversationRepository {
+  /** As the backend has them now. Fails when it cannot be reached. */
+  async getConversations(userId: string): Promise<ConversationRecord[]> {
+    const conversations = await fetchConversations(userId);
+    await databaseService.saveConversations(conversations);
+    return this.withLocalState(conversations, userId);
+  }
+
+  /** As they were when the backend was last asked. */
+  async getCachedConversations(userId: string): Promise<ConversationRecord[]> {
+    return this.withLocalState(await databaseService.getCachedConversations(), userId);
+  }
+
+  /** With what the stored messages tell: the last one, and how many are unread. Sorted. */
+  async withLocalState(
+    conversations: ConversationRecord[],
+    userId: string,
+  ): Promise<ConversationRecord[]> {
+    // By now, the open database may be that of another account.
+    if (!isSignedIn(userId)) return conversations;
+    await takeOverReadMarks(conversations, userId);
+    const [lastMessages, unreadCounts] = await Promise.all([
+      databaseService.getLastMessages(),
+      databaseService.getUnreadCounts(),
+    ]);
+    return sortConversations(
+      conversations.map((conversation) => {
+        const message = lastMessages.get(conversation.id);
+        return {
+          ...conversation,
+          unreadCount: unreadCounts.get(conversation.id) ?? 0,
+          lastMessage: message && summaryOf(message, conversation, userId),
+        };
+      }),
+    );
+  }
+
+  /**
+   * Without local state. Null when this account is not a member; undefined when the backend could
+   * not be asked and this device does not know it.
+   */
+  async getConversation(
+    conversationId: string,
+    userId: string,
+  ): Promise<ConversationRecord | null | undefined> {
+    try {
+      return (await fetchConversations(userId, conversationId))[0] ?? null;
+    } catch (error) {
+      if ((error as { code?: string }).code === NO_ID) return null;
+      const cached = await databaseService.getCachedConversations();
+      return cached.find(({ id }) => id === conversationId);
+    }
+  }
+
+  /** Gives the time of the pin. */
+  async setPinned(conversationId: string, pinned: boolean): Promise<string | null> {
+    const { data } = await supabase
+      .rpc('pin_conversation', { p_conversation_id: conversationId, p_pinned: pinned })
+      .throwOnError();
+    return data;
+  }
+
+  /** Gives the time of the archiving. */
+  async setArchived(conversationId: string, archived: boolean): Promise<string | null> {
+    const { data } = await supabase
+      .rpc('archive_conversation', { p_conversation_id: conversationId, p_archived: archived })
+      .throwOnError();
+    return data;
+  }
+
+  /** Also finds the one that there is already. */
+  async createDirectConversation(otherUserId: string): Promise<string> {
+    const { data: conversationId } = await supabase
+      .rpc('create_direct_conversation', { p_other_user_id: otherUserId })
+      .throwOnError();
+    await applyDefaultDisappearing(conversationId);
+    return conversationId;
+  }
+
+  async createGroupConversation(name: string, memberIds: string[]): Promise<string> {
+    const { data: conversationId } = await supabase
+      .rpc('create_group_conversation', { p_name: name, p_member_ids: memberIds })
+      .throwOnError();
+    await applyDefaultDisappearing(conversationId);
+    return conversationId;
+  }
+
+  async leaveConversation(conversationId: string, userId: string): Promise<void> {
+    await supabase
+      .rpc('remove_group_member', { p_conversation_id: conversationId, p_user_id: userId })
+      .throwOnError();
+  }
+
+  async searchUsers(query: string): Promise<UserSummary[]> {
+    const wanted = query.trim();
+    if (wanted.length < MIN_SEARCH_LENGTH) return [];
+    const { data } = await supabase.rpc('search_profiles', { p_query: wanted }).throwOnError();
+    return data.map(toUser);
+  }
+
+  async getProfile(userId: string): Promise<UserSummary | null> {
+    const { data } = await supabase
+      .from('profiles')
+      .select(PROFILE_COLUMNS)
+      .eq('id', userId)
+      .maybeSingle<ProfileRow>();
+    return data && toUser(data);
+  }
+
+  async blockUser(userId: string): Promise<void> {
+    const { error } = await supabase.from('blocks').insert({ blocked_user_id: userId });
+    if (error && error.code !== ROW_EXISTS) throw error;
+  }
+
+  async unblockUser(userId: string): Promise<void> {
+    await supabase.from('blocks').delete().eq('blocked_user_id', userId).throwOnError();
+  }
+
+  async isBlocked(userId: string): Promise<boolean> {
+    const { data } = await supabase
+      .from('blocks')
+      .select('blocked_user_id')
+      .eq('blocked_user_id', userId)
+      .maybeSingle();
+    return data !== null;
+  }
+
+  async reportUser(
+    userId: string,
+    reason: ReportReason,
+    conversationId: string | null = null,
+  ): Promise<void> {
+    await supabase
+      .from('reports')
+      .insert({ reported_user_id: userId, reason, conversation_id: conversationId })
+      .throwOnError();
+  }
+}
+
+export const conversationRepository = new ConversationRepository();
+
+/** All of them, or only one. Another account has its own database, so its answer is not for us. */
+async function fetchConversations(
+  userId: string,
+  conversationId?: string,
+): Promise<ConversationRecord[]> {
+  const rows: ConversationRow[] = [];
+  let page: ConversationRow[];
+  do {
+    let query = supabase
+      .from('conversations')
+      .select(CONVERSATION_COLUMNS)
+      .order('id')
+      // The backend cuts long lists off: who is still there comes first.
+      .order('left_at', { referencedTable: 'conversation_members', nullsFirst: true })
+      .limit(PAGE_SIZE);
+    if (conversationId) query = query.eq('id', conversationId);
+    const last = rows.at(-1);
+    if (last) query = query.gt('id', last.id);
+    const { data } = await query
+      .overrideTypes<ConversationRow[], { merge: false }>()
+      .throwOnError();
+    page = data;
+    rows.push(...page);
+  } while (page.length === PAGE_SIZE);
+  if (!isSignedIn(userId)) throw new Error('Not signed in');
+  return rows.map((row) => toConversation(row, userId));
+}
+
+function toConversation(row: ConversationRow, userId: string): ConversationRecord {
+  const members = row.conversation_members.filter(({ left_at }) => !left_at).map(toMember);
+  const former = row.conversation_members.filter(({ left_at }) => left_at).map(toMember);
+  const own = row.conversation_members.find((member) => member.user_id === userId);
+  const marks = row.conversation_prefs[0];
+  return {
+    id: row.id,
+    conversationType: row.conversation_type,
+    groupName: row.group_name,
+    ...(row.conversation_type === 'direct' && {
+      otherUser: members.find(({ id }) => id !== userId),
+    }),
+    members,
+    formerNames: Object.fromEntries(former.map(({ id, displayName }) => [id, displayName])),
+    unreadCount: 0,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+    pinnedAt: marks?.pinned_at ?? null,
+    archivedAt: marks?.archived_at ?? null,
+    ...(own?.muted_until !== undefined && { mutedUntil: own.muted_until }),
+  };
+}
+
+const toMember = (row: MemberRow): ConversationMember => ({
+  ...toUser({ ...row.profiles, id: row.user_id }),
+  role: row.role,
+  lastDeliveredAt: row.last_delivered_at,
+  lastReadAt: row.last_read_at,
+});
+
+const toUser = (row: ProfileRow): UserSummary => ({
+  id: row.id,
+  username: row.username ?? '',
+  displayName: row.display_name || row.username || 'Unknown',
+  avatarReference: row.avatar_reference ?? null,
+  about: row.about ?? null,
+});
+
+function summaryOf(
+  message: MessageRecord,
+  { conversationType, members }: ConversationRecord,
+  userId: string,
+): LastMessage {
+  const isOwn = message.senderUserId === userId;
+  return {
+    content: previewBody(message),
+    preview: previewLine(message, conversationType === 'group'),
+    messageType: message.messageType,
+    senderName: isOwn ? 'You' : message.senderName,
+    createdAt: message.createdAt,
+    isOwn,
+    status: isOwn ? computeStatus(message, members, userId) : undefined,
+  };
+}
+
+/** What was read on another device is read here, too. */
+async function takeOverReadMarks(
+  conversations: ConversationRecord[],
+  userId: string,
+): Promise<void> {
+  const readAt = conversations.map(({ id, members }) => [
+    id,
+    members.find((member) => member.id === userId)?.lastReadAt ?? '',
+  ]);
+  await databaseService.safe('takeOverReadMarks', 0, (database) =>
+    database.run(
+      `UPDATE messages SET is_read = 1
+      FROM json_each(?) AS mark
+      WHERE is_read = 0 AND conversation_id = mark.key AND created_at <= mark.value`,
+      [JSON.stringify(Object.fromEntries(readAt))],
+    ),
+  );
+}

@@ -1,0 +1,98 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { Device } from '../../../test/device';
+import { offline, online } from '../../../test/network';
+import { people } from '../../../test/person';
+
+test('people find each other, and keep others away', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const { conversationRepository: repository } = asha.phone.app;
+  const { id, username } = bela;
+  const profile = { id, username, displayName: 'bela', avatarReference: null, about: null };
+  expect(await repository.searchUsers(` ${username} `)).toEqual([profile]);
+  expect(await repository.searchUsers(' b ')).toEqual([]);
+  expect(await repository.getProfile(id)).toEqual(profile);
+  expect(await repository.getProfile(randomUUID())).toBeNull();
+
+  await repository.reportUser(id, 'spam');
+  await repository.blockUser(id);
+  await repository.blockUser(id);
+  expect(await repository.isBlocked(id)).toBe(true);
+  await expect(bela.startsChat(asha)).rejects.toThrow();
+  await repository.unblockUser(id);
+  expect(await repository.isBlocked(id)).toBe(false);
+});
+
+test('messages of new chats disappear after the time that was chosen for them', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const timer = (chat: string) => asha.phone.app.databaseService.getDisappearingTimer(chat);
+  const earlier = await bela.startsChat(asha);
+  await bela.sends(earlier, 'hello');
+  await asha.phone.app.updatePrivacySettings({ defaultDisappearingSeconds: 86_400 });
+  expect(await timer(await asha.startsChat(bela))).toBe(0);
+
+  const group = await asha.startsGroup('Trip', bela);
+  expect(await timer(group)).toBe(86_400);
+  await bela.seesInList(group, {
+    lastMessage: { content: 'asha set disappearing messages: 24 hours' },
+  });
+});
+
+test('who has left a group is no member, but signs what they wrote', async () => {
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const group = await asha.startsGroup('Trip', bela, chitra);
+  await asha.seesInList(group, { members: [{}, {}, {}] });
+  asha.phone.setNetwork(offline);
+  await chitra.sends(group, 'goodbye');
+  await chitra.phone.app.conversationRepository.leaveConversation(group, chitra.id);
+  asha.phone.setNetwork(online);
+  await asha.seesInList(group, { members: [{}, {}], lastMessage: { preview: 'chitra: goodbye' } });
+  await expect.poll(() => chitra.chats.conversations).toEqual([]);
+});
+
+test('three chats can be pinned, and a pin that the backend refuses is taken back', async () => {
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const chats = [
+    await asha.startsChat(bela),
+    await asha.startsChat(chitra),
+    await asha.startsGroup('Trip', bela),
+    await asha.startsGroup('Work', bela),
+  ];
+  await asha.chats.load();
+  const [first = '', second = '', third = '', fourth = ''] = chats;
+  for (const chat of [first, second]) await asha.chats.setPinned(chat, true);
+  const pinned = () =>
+    asha.chats.conversations.filter(({ pinnedAt }) => pinnedAt).map(({ id }) => id);
+
+  asha.phone.setNetwork(offline);
+  const refused = asha.chats.setPinned(third, true);
+  expect(pinned()).toEqual([third, second, first]);
+  await expect(refused).rejects.toThrow('fetch failed');
+  expect(pinned()).toEqual([second, first]);
+
+  asha.phone.setNetwork(online);
+  await asha.chats.setPinned(third, true);
+  await expect(asha.chats.setPinned(fourth, true)).rejects.toThrow('only pin up to 3');
+  await asha.chats.setPinned(first, true);
+  expect(pinned()).toEqual([third, second, first]);
+});
+
+test('the demo account has chats that outlive the app', async () => {
+  const phone = new Device();
+  const enter = async () => {
+    const { useAuthStore, useChatsStore } = phone.app;
+    useAuthStore.getState().loginAsDemo();
+    await useChatsStore.getState().load();
+    return useChatsStore.getState();
+  };
+  const { conversations, isLoading, setPinned } = await enter();
+  expect(isLoading).toBe(false);
+  expect(conversations.map(({ lastMessage }) => lastMessage?.isOwn)).toEqual([false, true, false]);
+  await setPinned(conversations[2]?.id ?? '', true);
+
+  phone.start();
+  const later = await enter();
+  expect(later.conversations.map(({ id }) => id)).toEqual(
+    [2, 0, 1].map((i) => conversations[i]?.id),
+  );
+});

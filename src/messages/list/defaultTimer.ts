@@ -1,0 +1,29 @@
+import { currentSession } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import { defaultTimerForNewChat } from '@/core/settings/privacyRules';
+import { privacySnapshot } from '@/core/settings/settingsStore';
+import { databaseService } from '@/core/storage/databaseService';
+import { messageRepository } from '../messageRepository';
+
+/** Messages of a new chat disappear after the time that the person has chosen for all new chats. */
+export async function applyDefaultDisappearing(conversationId: string): Promise<void> {
+  const session = currentSession();
+  const settings = privacySnapshot();
+  if (!session || session.isDemo || settings.defaultDisappearingSeconds === 0) return;
+  try {
+    const [{ data: messages }, currentTimerSeconds] = await Promise.all([
+      supabase
+        .from('messages')
+        .select('id')
+        .eq('conversation_id', conversationId)
+        .limit(1)
+        .throwOnError(),
+      databaseService.getDisappearingTimer(conversationId),
+    ]);
+    const hasMessages = messages.length > 0;
+    const seconds = defaultTimerForNewChat(settings, { hasMessages, currentTimerSeconds });
+    if (seconds) await messageRepository.setDisappearingTimer(session, conversationId, seconds);
+  } catch (error) {
+    console.warn('[Settings] could not apply the default timer:', (error as Error).message);
+  }
+}

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { after, messageWith } from '../message.fixture';
+import { type MessageWindow, withMessage } from './messageWindow';
+
+const at = (...times: number[]) =>
+  times.map((ms) => messageWith({ id: `${ms}`, createdAt: after(ms) }));
+const whole: MessageWindow = { messages: at(10, 20, 30), hasMore: false, hasNewer: false };
+
+test.each<[string, Partial<MessageWindow>, string, number, string[]]>([
+  ['stands where its time is', {}, 'new', 25, ['10', '20', 'new', '30']],
+  ['comes first', {}, 'new', 5, ['new', '10', '20', '30']],
+  ['comes last', { hasMore: true }, 'new', 40, ['10', '20', '30', 'new']],
+  ['waits above what is loaded', { hasMore: true }, 'new', 5, ['10', '20', '30']],
+  ['waits below what is loaded', { hasNewer: true }, 'new', 40, ['10', '20', '30']],
+  ['moves when the server gives it another time', {}, '20', 40, ['10', '30', '20']],
+  ['begins an empty chat', { messages: [], hasMore: true }, 'new', 5, ['new']],
+])('a message %s', (_, window, id, ms, ids) => {
+  const messages = withMessage({ ...whole, ...window }, messageWith({ id, createdAt: after(ms) }));
+  expect(messages.map((message) => message.id)).toEqual(ids);
+});

@@ -1,0 +1,67 @@
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { toMillis } from '../format/times';
+import type { MessagePage } from '../receiving/messageReceiver';
+import type { ApplyResult } from '../receiving/storeRows';
+
+/** The part of a conversation that is loaded: oldest first, and without gaps. */
+export interface MessageWindow extends MessagePage {
+  /** After a jump far back: newer messages exist. */
+  hasNewer: boolean;
+}
+
+/**
+ * With a message that is new or has changed. One that lies outside is left out, because others
+ * would be missing between: it comes when the person scrolls there.
+ */
+export function withMessage(window: MessageWindow, message: MessageRecord): MessageRecord[] {
+  const { messages, hasMore, hasNewer } = window;
+  const index = messages.findLastIndex(({ id }) => id === message.id);
+  const known = messages[index];
+  const changed = { ...known, ...message };
+  if (known?.createdAt === message.createdAt) return messages.with(index, changed);
+
+  const others = known ? messages.toSpliced(index, 1) : messages;
+  const time = toMillis(message.createdAt);
+  // Nearly always the last place.
+  const place = others.findLastIndex(({ createdAt }) => toMillis(createdAt) <= time) + 1;
+  const isOutside = (place === 0 && hasMore) || (place === others.length && hasNewer);
+  if (isOutside && !known && others.length > 0) return messages;
+  return others.toSpliced(place, 0, changed);
+}
+
+export const withoutMessage = (messages: MessageRecord[], messageId: string): MessageRecord[] =>
+  messages.filter(({ id }) => id !== messageId);
+
+/** With what was received from the backend. */
+export const withResults = (window: MessageWindow, results: ApplyResult[]): MessageRecord[] =>
+  results.reduce((messages, result) => {
+    const current = { ...window, messages };
+    switch (result.kind) {
+      case 'message':
+        return withMessage(current, result.message);
+      case 'reaction':
+      case 'edited':
+        return withMessage(current, result.target);
+      case 'deleted':
+        return result.tombstone
+          ? withMessage(current, result.tombstone)
+          : withoutMessage(messages, result.id);
+      default:
+        return messages;
+    }
+  }, window.messages);
+
+/** With the newest messages. What the person has loaded before them stays. */
+export function withNewestPage(window: MessageWindow, page: MessagePage): MessageWindow {
+  const { messages, hasMore } = window;
+  const start = messages.findIndex(({ id }) => id === page.messages[0]?.id);
+  return start > 0
+    ? { messages: [...messages.slice(0, start), ...page.messages], hasMore, hasNewer: false }
+    : { ...page, hasNewer: false };
+}
+
+/** Two parts that follow each other. They may overlap. */
+export function joined(earlier: MessageRecord[], later: MessageRecord[]): MessageRecord[] {
+  const ids = new Set(later.map(({ id }) => id));
+  return [...earlier.filter(({ id }) => !ids.has(id)), ...later];
+}

@@ -1,0 +1,185 @@
+import { expect, test } from 'vitest';
+import { Device } from '../../../test/device';
+import { offline, online } from '../../../test/network';
+import { people } from '../../../test/person';
+import { after, messageWith } from '../message.fixture';
+
+const numbered = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, i) => `${from + i}`);
+
+test('after a long absence, scrolling up meets every message; a cleared chat stays empty', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.sends(chat, '1');
+  await bela.opens(chat);
+  await bela.sees(chat, '1');
+  bela.closes(chat);
+  bela.phone.setNetwork(offline);
+  for (const text of numbered(2, 55)) await asha.sends(chat, text);
+
+  bela.phone.setNetwork(online);
+  await bela.opens(chat);
+  const shown = () => bela.messages.chats[chat];
+  while (shown()?.hasMore) await bela.messages.loadOlder(chat);
+  await bela.sees(chat, ...numbered(1, 55));
+
+  await bela.messages.clearLocalHistory(chat);
+  await bela.sees(chat);
+  await bela.restarts();
+  bela.startsApp();
+  await bela.opens(chat);
+  await asha.sends(chat, 'still there?');
+  await bela.sees(chat, 'still there?');
+  expect(shown()?.hasMore).toBe(false);
+});
+
+test('after a night without a line, messages come as soon as there is one', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  bela.phone.kill();
+  await asha.sends(chat, 'good morning');
+
+  bela.phone.setNetwork(offline);
+  bela.phone.clockAheadMs = 9 * 3_600_000;
+  bela.phone.start();
+  void bela.account.initialize();
+  await expect.poll(() => bela.account.user).not.toBeNull();
+  bela.startsApp();
+  // Now the client gives the old token up.
+  bela.phone.clockAheadMs += 30_000;
+  const { data } = await bela.phone.app.supabase.auth.getSession();
+  expect(data.session).toBeNull();
+  bela.phone.setNetwork(online);
+  await bela.seesInList(chat, { lastMessage: { content: 'good morning' } });
+});
+
+test('what members claim on the topic of a conversation changes nothing that is stored', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { id } = await asha.sends(chat, 'hello');
+  await asha.opens(chat);
+  bela.phone.setInForeground(false);
+  await bela.opens(chat);
+  await bela.sees(chat, 'hello');
+
+  const { LiveTopic } = asha.phone.app;
+  asha.closes(chat);
+  const topic = new LiveTopic(`conversation:${chat}`, {
+    onJoin() {
+      topic.broadcast('receipt', null as never);
+      topic.broadcast('message.deleted', { id });
+      topic.broadcast('message.new', { id: crypto.randomUUID(), ciphertext: 'forged' });
+      topic.broadcast('receipt', { user_id: bela.id, kind: 'read', at: '9999' });
+      topic.broadcast('typing', { userId: asha.id, typing: true });
+    },
+  });
+  await expect.poll(() => bela.messages.chats[chat]?.typing).toHaveProperty(asha.id);
+  await bela.sees(chat, 'hello');
+  await bela.seesInList(chat, { unreadCount: 1 });
+});
+
+test('a chat that is not there, or from which somebody was removed, says so', async () => {
+  const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
+  const isUnavailable = (chat: string) => () => bela.messages.chats[chat]?.isUnavailable;
+  for (const chat of ['cut-off', crypto.randomUUID()]) {
+    await bela.opens(chat);
+    expect(isUnavailable(chat)()).toBe(true);
+  }
+
+  const group = await asha.startsGroup('Hills', bela, chandra);
+  await bela.opens(group);
+  expect(isUnavailable(group)()).toBe(false);
+  const { groupRepository } = asha.phone.app;
+  await groupRepository.removeMember(group, bela.id);
+  await expect.poll(isUnavailable(group)).toBe(true);
+  await groupRepository.addMembers(group, [bela.id]);
+  await expect.poll(isUnavailable(group)).toBe(false);
+});
+
+test('a chat that is closed while it opens stays closed', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const opening = asha.opens(chat);
+  asha.closes(chat);
+  await opening;
+  const topics = asha.phone.app.supabase.getChannels().map(({ subTopic }) => subTopic);
+  expect(topics).not.toContain(`conversation:${chat}`);
+  expect(asha.chats.openConversationId).toBeNull();
+});
+
+test('nothing of one account reaches the next', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await bela.sends(chat, 'for asha');
+  await asha.sees(chat, 'for asha');
+  const answers = Promise.withResolvers<void>();
+  asha.phone.setNetwork(async (send) => {
+    const answer = await send();
+    await answers.promise;
+    return answer;
+  });
+  const late = [asha.opens(chat), asha.chats.load()];
+  await expect.poll(() => asha.messages.chats[chat]?.hasMore).toBe(true);
+  late.push(asha.messages.loadOlder(chat));
+  const { openDraft, useChatPrefsStore } = asha.phone.app;
+  const draft = openDraft(chat);
+  draft.change('not sent');
+  draft.save();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  asha.phone.setNetwork(online);
+  await asha.account.logout();
+  draft.save(); // Its screen closes.
+  asha.account.loginAsDemo();
+  answers.resolve();
+  await Promise.allSettled(late);
+  expect(asha.messages.chats).toEqual({});
+  expect(useChatPrefsStore.getState().drafts).toEqual({});
+  await asha.chats.load();
+  const { databaseService } = asha.phone.app;
+  for (const chats of [asha.chats.conversations, await databaseService.getCachedConversations()])
+    expect(chats.map(({ id }) => id.startsWith('demo'))).toEqual([true, true, true]);
+});
+
+test('a message disappears on both sides when its time is over, also from open screens', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await bela.opens(chat);
+  await asha.messages.setTimer(chat, 2);
+  await expect.poll(() => bela.messages.chats[chat]?.timerSeconds).toBe(2);
+  await bela.sends(chat, 'for your eyes only');
+  await asha.seesInList(chat, { lastMessage: { preview: 'for your eyes only' } });
+  for (const somebody of [asha, bela])
+    await somebody.seesInList(chat, { lastMessage: { messageType: 'system' } });
+  expect(asha.messages.chats[chat]?.messages).toHaveLength(1);
+  expect(bela.messages.chats[chat]?.messages).toHaveLength(1);
+});
+
+test('a jump far back goes on in both directions, and writing leads back to the newest', async () => {
+  const phone = new Device();
+  const { databaseService, useAuthStore, useMessagesStore } = phone.app;
+  useAuthStore.getState().loginAsDemo();
+  const ids = numbered(1, 2500);
+  await databaseService.saveMessages(
+    ids.map((id, i) => messageWith({ id, content: id, createdAt: after(i) })),
+  );
+  const { open, jumpTo, loadOlder, loadNewer, send } = useMessagesStore.getState();
+  const shown = () => useMessagesStore.getState().chats.chat;
+  const texts = () => shown()?.messages.map(({ content }) => content);
+
+  await open('chat');
+  expect(texts()).toEqual(numbered(2451, 2500));
+  expect(await jumpTo('other chat', '100')).toBe(false);
+  expect(await jumpTo('chat', '100')).toBe(true);
+  expect(shown()).toMatchObject({ focusMessageId: '100', hasMore: true, hasNewer: true });
+  expect(texts()).toEqual(numbered(80, 2099));
+  await loadOlder('chat');
+  await loadNewer('chat');
+  expect(texts()).toEqual(numbered(30, 2298));
+  await send('chat', { t: 'text', body: 'new' });
+  expect(texts()).toEqual([...numbered(2451, 2500), 'new']);
+  await jumpTo('chat', '2000');
+  while (shown()?.hasNewer) await loadNewer('chat');
+  expect(texts()).toEqual([...numbered(1980, 2500), 'new']);
+});

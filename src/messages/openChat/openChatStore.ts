@@ -1,0 +1,490 @@
+import { create } from 'zustand';
+import {
+  currentSession,
+  isSignedIn,
+  requireSession,
+  type SessionSnapshot,
+} from '@/core/auth/session';
+import type { LiveTopic } from '@/core/liveTopic';
+import { serverNow } from '@/core/serverClock';
+import { mayBroadcastTyping } from '@/core/settings/privacyRules';
+import { privacySnapshot } from '@/core/settings/settingsStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { databaseService } from '@/core/storage/databaseService';
+import type { MessageRecord, SendOptions } from '@/core/storage/messageRecord';
+import { mediaRepository } from '@/media/mediaRepository';
+import { isInForeground, onForegroundChange } from '@/platform/system/appState';
+import { applyReaction, isVisiblePayload } from '../format/messageContent';
+import type { MessagePayload } from '../format/payload';
+import { toMillis } from '../format/times';
+import { memberNames, useChatsStore } from '../list/chatsStore';
+import { conversationRepository } from '../list/conversationRepository';
+import {
+  deleteForEveryone,
+  editMessage,
+  type Forwarded,
+  forwardMessages,
+  setStarred,
+} from '../messageActions';
+import { messageRepository, STALE_SENDING_MS } from '../messageRepository';
+import { selfSync } from '../ownDevices/selfSync';
+import { messagingStore } from '../stored/messagingStore';
+import { joinConversationTopic, withReceipt } from './conversationTopic';
+import {
+  joined,
+  type MessageWindow,
+  withMessage,
+  withNewestPage,
+  withoutMessage,
+  withResults,
+} from './messageWindow';
+import { playUiSound } from './uiSounds';
+
+export interface ChatState extends MessageWindow {
+  /** With its members and how far each has read. */
+  conversation: ConversationRecord | null;
+  /** It does not exist, or this account is not in it any more. */
+  isUnavailable: boolean;
+  /** The first messages are on their way. */
+  isLoading: boolean;
+  isLoadingOlder: boolean;
+  /** Who is typing, by user id, and until when that counts, in milliseconds. */
+  typing: Record<string, number>;
+  timerSeconds: number;
+  /** The message to scroll to. */
+  focusMessageId: string | null;
+}
+
+interface MessagesState {
+  /** All conversations that were opened, by id. */
+  chats: Record<string, ChatState>;
+
+  open(conversationId: string): Promise<void>;
+  /** Its messages stay, so that it opens at once the next time. */
+  close(conversationId: string): void;
+  loadOlder(conversationId: string): Promise<void>;
+  /** Goes on where a jump has ended. */
+  loadNewer(conversationId: string): Promise<void>;
+  /** False when the message is not on this device, or belongs to another conversation. */
+  jumpTo(conversationId: string, messageId: string): Promise<boolean>;
+  clearFocus(conversationId: string): void;
+
+  /** The message has the status "failed" when it could not be sent. */
+  send(
+    conversationId: string,
+    payload: MessagePayload,
+    options?: SendOptions,
+  ): Promise<MessageRecord>;
+  retry(message: MessageRecord): Promise<void>;
+  /** Null takes the reaction back. */
+  react(message: MessageRecord, emoji: string | null): Promise<void>;
+  edit(message: MessageRecord, text: string): Promise<void>;
+  deleteMessage(message: MessageRecord, forEveryone: boolean): Promise<void>;
+  forward(messages: MessageRecord[], conversationIds: string[]): Promise<Forwarded>;
+  star(messages: MessageRecord[], starred: boolean): Promise<void>;
+  sendTyping(conversationId: string, typing: boolean): void;
+
+  markConversationRead(conversationId: string): Promise<void>;
+  setTimer(conversationId: string, seconds: number): Promise<void>;
+  setScreenProtection(conversationId: string, on: boolean): Promise<void>;
+  /** On this device only. */
+  clearLocalHistory(conversationId: string): Promise<void>;
+
+  /** Shows a message that is new or has changed. */
+  upsert(conversationId: string, message: MessageRecord): void;
+  remove(conversationId: string, messageId: string): void;
+}
+
+const TYPING_TTL_MS = 6000;
+const NEWER_PAGE_SIZE = 200;
+/** Older messages that come now were missed while the line was lost. */
+const FRESH_MS = 10_000;
+
+const NOT_OPENED: ChatState = {
+  conversation: null,
+  isUnavailable: false,
+  messages: [],
+  hasMore: false,
+  hasNewer: false,
+  isLoading: true,
+  isLoadingOlder: false,
+  typing: {},
+  timerSeconds: 0,
+  focusMessageId: null,
+};
+
+/** Of the conversations that are open, by id. */
+const conversationChannels = new Map<string, LiveTopic>();
+
+export const useMessagesStore = create<MessagesState>()((_, get) => ({
+  chats: {},
+
+  async open(conversationId) {
+    const session = requireSession();
+    useChatsStore.getState().setOpenConversation(conversationId);
+    if (!session.isDemo) joinTopic(session, conversationId);
+    update(session, conversationId, ({ conversation }) => ({
+      conversation: findConversation(conversationId) ?? conversation,
+      isUnavailable: false,
+      isLoading: true,
+      typing: {},
+    }));
+
+    const staleSince = new Date(serverNow() - STALE_SENDING_MS).toISOString();
+    await messagingStore.failStaleSending(conversationId, staleSince);
+    await showStored(session, conversationId);
+
+    if (!get().chats[conversationId]?.conversation) await loadConversation(session, conversationId);
+    if (get().chats[conversationId]?.isUnavailable) return;
+    const names = memberNames(get().chats[conversationId]?.conversation);
+    const page = await messageRepository.loadPage(session, conversationId, names);
+    update(session, conversationId, (chat) => ({
+      ...(!hasJumped(chat) && withNewestPage(chat, page)),
+      isLoading: false,
+    }));
+    await markRead(conversationId);
+  },
+
+  close(conversationId) {
+    const { openConversationId, setOpenConversation, refreshLocal } = useChatsStore.getState();
+    if (openConversationId === conversationId) setOpenConversation(null);
+    conversationChannels.get(conversationId)?.leave();
+    conversationChannels.delete(conversationId);
+    get().clearFocus(conversationId);
+    void refreshLocal();
+  },
+
+  async loadOlder(conversationId) {
+    const session = requireSession();
+    const chat = get().chats[conversationId];
+    if (!chat?.hasMore || chat.isLoadingOlder) return;
+    const [oldest] = chat.messages;
+    update(session, conversationId, () => ({ isLoadingOlder: true }));
+    try {
+      const names = memberNames(chat.conversation);
+      const page = await messageRepository.loadPage(
+        session,
+        conversationId,
+        names,
+        oldest?.createdAt,
+      );
+      update(session, conversationId, ({ messages }) =>
+        // Otherwise the person has jumped elsewhere, or cleared the chat.
+        messages[0]?.id === oldest?.id
+          ? { messages: joined(page.messages, messages), hasMore: page.hasMore }
+          : {},
+      );
+    } finally {
+      update(session, conversationId, () => ({ isLoadingOlder: false }));
+    }
+  },
+
+  async loadNewer(conversationId) {
+    const session = requireSession();
+    const chat = get().chats[conversationId];
+    const newest = chat?.messages.at(-1);
+    if (!chat?.hasNewer || !newest) return;
+    const next = await messagingStore.getMessagesFrom(
+      conversationId,
+      newest.createdAt,
+      0,
+      NEWER_PAGE_SIZE,
+    );
+    update(session, conversationId, ({ messages }) =>
+      messages.at(-1)?.id === newest.id
+        ? { messages: joined(messages, next), hasNewer: next.length === NEWER_PAGE_SIZE }
+        : {},
+    );
+  },
+
+  async jumpTo(conversationId, messageId) {
+    const session = requireSession();
+    const isLoaded = get().chats[conversationId]?.messages.some(({ id }) => id === messageId);
+    if (!isLoaded) {
+      const message = await databaseService.getMessage(messageId);
+      if (message?.conversationId !== conversationId || message.deletedAt) return false;
+      const messages = await messagingStore.getMessagesFrom(conversationId, message.createdAt);
+      if (!messages.some(({ id }) => id === messageId)) return false;
+      const [newest] = await databaseService.getMessages(conversationId, 1);
+      update(session, conversationId, () => ({
+        messages,
+        hasMore: true,
+        hasNewer: newest?.id !== messages.at(-1)?.id,
+        isLoading: false,
+      }));
+    }
+    update(session, conversationId, () => ({ focusMessageId: messageId }));
+    return true;
+  },
+
+  clearFocus(conversationId) {
+    const session = currentSession();
+    if (session) update(session, conversationId, () => ({ focusMessageId: null }));
+  },
+
+  async send(conversationId, payload, options) {
+    const session = requireSession();
+    if (get().chats[conversationId]?.hasNewer) await showStored(session, conversationId);
+    const show = (message: MessageRecord) => place(session, message);
+    const message = await messageRepository.send(session, conversationId, payload, options, show);
+    if (isVisiblePayload(payload)) {
+      show(message);
+      if (message.status !== 'failed') playUiSound('send');
+    }
+    refreshList();
+    return message;
+  },
+
+  async retry(message) {
+    const session = requireSession();
+    const show = (changed: MessageRecord) => place(session, changed);
+    const sent = await messageRepository.retry(session, message, show);
+    if (sent) show(sent);
+    refreshList();
+  },
+
+  async react(message, emoji) {
+    const session = requireSession();
+    const reactions = applyReaction(message.reactions, session.userId, emoji);
+    place(session, { ...message, reactions });
+    try {
+      place(session, await messageRepository.react(session, message, emoji));
+    } catch (error) {
+      const stored = await databaseService.getMessage(message.id);
+      if (stored) place(session, stored);
+      throw error;
+    }
+  },
+
+  async edit(message, text) {
+    const session = requireSession();
+    place(session, await editMessage(session, message, text));
+    refreshList();
+  },
+
+  async deleteMessage(message, forEveryone) {
+    const session = requireSession();
+    const tombstone = forEveryone ? await deleteForEveryone(session, message) : null;
+    if (!forEveryone) await messageRepository.deleteForMe(session, message.id);
+    if (tombstone) place(session, tombstone);
+    else get().remove(message.conversationId, message.id);
+    refreshList();
+  },
+
+  async forward(messages, conversationIds) {
+    const result = await forwardMessages(
+      requireSession(),
+      messages,
+      conversationIds,
+      (conversationId, payload, mediaId, localUri) =>
+        get().send(conversationId, payload, { mediaId, localUri }),
+    );
+    refreshList();
+    return result;
+  },
+
+  async star(messages, starred) {
+    await setStarred(requireSession(), messages, starred);
+    const shown = messages.filter(({ revokedAt }) => !revokedAt);
+    showStars(new Map(shown.map(({ id }) => [id, starred])));
+  },
+
+  sendTyping(conversationId, typing) {
+    const session = currentSession();
+    if (session && mayBroadcastTyping(privacySnapshot()))
+      conversationChannels
+        .get(conversationId)
+        ?.broadcast('typing', { userId: session.userId, typing });
+  },
+
+  async markConversationRead(conversationId) {
+    requireSession();
+    await databaseService.markConversationRead(conversationId);
+    await messageRepository.markReceipt(conversationId, 'read');
+    await useChatsStore.getState().refreshLocal();
+  },
+
+  async setTimer(conversationId, seconds) {
+    const session = requireSession();
+    update(session, conversationId, () => ({ timerSeconds: seconds }));
+    try {
+      await messageRepository.setDisappearingTimer(session, conversationId, seconds, (notice) =>
+        place(session, notice),
+      );
+      refreshList();
+    } finally {
+      await showTimer(session, conversationId);
+    }
+  },
+
+  async setScreenProtection(conversationId, on) {
+    const session = requireSession();
+    await messageRepository.setScreenProtection(session, conversationId, on, (notice) =>
+      place(session, notice),
+    );
+    refreshList();
+  },
+
+  async clearLocalHistory(conversationId) {
+    const session = requireSession();
+    await databaseService.clearConversation(conversationId);
+    update(session, conversationId, () => ({ messages: [], hasMore: false, hasNewer: false }));
+    void mediaRepository.sweepCache();
+    refreshList();
+  },
+
+  upsert(conversationId, message) {
+    update(requireSession(), conversationId, (chat) => ({ messages: withMessage(chat, message) }));
+  },
+
+  remove(conversationId, messageId) {
+    update(requireSession(), conversationId, ({ messages }) => ({
+      messages: withoutMessage(messages, messageId),
+    }));
+  },
+}));
+
+/** At sign-out: nothing of the account stays on a screen. */
+export function closeAllConversationChannels(): void {
+  for (const topic of conversationChannels.values()) topic.leave();
+  conversationChannels.clear();
+  useMessagesStore.setState({ chats: {} });
+}
+
+messageRepository.onReceived((conversationId, results) => {
+  const session = currentSession();
+  if (!session || !useMessagesStore.getState().chats[conversationId]) return;
+  update(session, conversationId, (chat) => ({ messages: withResults(chat, results) }));
+
+  const messages = results.flatMap((result) => (result.kind === 'message' ? result.message : []));
+  if (messages.some(({ messageType }) => messageType === 'system'))
+    void showTimer(session, conversationId);
+  const incoming = messages.filter(({ isOwn }) => !isOwn);
+  if (incoming.length === 0 || !isOnScreen(conversationId)) return;
+  if (incoming.some(isFresh)) playUiSound('receive');
+  void markRead(conversationId);
+});
+
+selfSync.onStarsChanged((items) => showStars(new Map(items.map(({ id, s }) => [id, s]))));
+
+// The list is worked out anew when a message disappears.
+useChatsStore.subscribe(({ openConversationId }) => {
+  const session = currentSession();
+  const { messages = [] } = useMessagesStore.getState().chats[openConversationId ?? ''] ?? {};
+  const now = new Date(serverNow()).toISOString();
+  const isLive = ({ expiresAt }: MessageRecord) => !expiresAt || expiresAt > now;
+  if (session && openConversationId && !messages.every(isLive))
+    update(session, openConversationId, (chat) => ({ messages: chat.messages.filter(isLive) }));
+});
+
+onForegroundChange(() => {
+  const { openConversationId } = useChatsStore.getState();
+  if (openConversationId) void markRead(openConversationId);
+});
+
+/** Nothing happens when the account has changed since: its chats are gone. */
+function update(
+  { userId }: SessionSnapshot,
+  conversationId: string,
+  change: (chat: ChatState) => Partial<ChatState>,
+): void {
+  if (!isSignedIn(userId)) return;
+  useMessagesStore.setState(({ chats }) => {
+    const chat = chats[conversationId] ?? NOT_OPENED;
+    return { chats: { ...chats, [conversationId]: { ...chat, ...change(chat) } } };
+  });
+}
+
+const place = (session: SessionSnapshot, message: MessageRecord): void =>
+  update(session, message.conversationId, (chat) => ({ messages: withMessage(chat, message) }));
+
+function joinTopic(session: SessionSnapshot, conversationId: string): void {
+  if (conversationChannels.has(conversationId)) return;
+  const topic = joinConversationTopic(conversationId, {
+    onJoin: () => loadConversation(session, conversationId),
+    onMembersChanged: () => loadConversation(session, conversationId),
+    onReceipt(receipt) {
+      const { conversation } = useMessagesStore.getState().chats[conversationId] ?? {};
+      // What this account has read is told by its own devices.
+      if (conversation && receipt.userId !== session.userId)
+        showConversation(session, withReceipt(conversation, receipt));
+    },
+    onTyping(userId, typing) {
+      if (userId === session.userId) return;
+      update(session, conversationId, ({ typing: { [userId]: _, ...others } }) => ({
+        typing: typing ? { ...others, [userId]: Date.now() + TYPING_TTL_MS } : others,
+      }));
+    },
+  });
+  conversationChannels.set(conversationId, topic);
+}
+
+async function loadConversation(session: SessionSnapshot, conversationId: string): Promise<void> {
+  if (session.isDemo) return;
+  const conversation = await conversationRepository.getConversation(conversationId, session.userId);
+  if (conversation) showConversation(session, conversation);
+  if (conversation === null)
+    update(session, conversationId, () => ({ conversation, isUnavailable: true }));
+}
+
+/** With its members and how far they have read; the chat list shows ticks, too. */
+function showConversation(session: SessionSnapshot, conversation: ConversationRecord): void {
+  if (!isSignedIn(session.userId)) return;
+  update(session, conversation.id, () => ({ conversation, isUnavailable: false }));
+  useChatsStore.getState().update(conversation);
+}
+
+/** The newest messages that this device has. */
+async function showStored(session: SessionSnapshot, conversationId: string): Promise<void> {
+  const messages = await databaseService.getMessages(conversationId);
+  update(session, conversationId, () => ({
+    messages,
+    hasMore: messages.length > 0,
+    hasNewer: false,
+    isLoading: messages.length === 0,
+  }));
+  await showTimer(session, conversationId);
+}
+
+async function showTimer(session: SessionSnapshot, conversationId: string): Promise<void> {
+  const timerSeconds = await databaseService.getDisappearingTimer(conversationId);
+  update(session, conversationId, () => ({ timerSeconds }));
+}
+
+/** By message id. */
+function showStars(stars: Map<string, boolean>): void {
+  useMessagesStore.setState(({ chats }) => ({
+    chats: Object.fromEntries(
+      Object.entries(chats).map(([id, chat]) => [
+        id,
+        chat.messages.some((message) => stars.has(message.id))
+          ? { ...chat, messages: chat.messages.map((message) => withStar(message, stars)) }
+          : chat,
+      ]),
+    ),
+  }));
+}
+
+function withStar(message: MessageRecord, stars: Map<string, boolean>): MessageRecord {
+  const isStarred = stars.get(message.id);
+  return isStarred === undefined ? message : { ...message, starred: isStarred || undefined };
+}
+
+async function markRead(conversationId: string): Promise<void> {
+  if (currentSession() && isOnScreen(conversationId))
+    await useMessagesStore.getState().markConversationRead(conversationId);
+}
+
+const isOnScreen = (conversationId: string): boolean =>
+  isInForeground() && useChatsStore.getState().openConversationId === conversationId;
+
+const isFresh = ({ createdAt }: MessageRecord): boolean =>
+  serverNow() - toMillis(createdAt) < FRESH_MS;
+
+const hasJumped = ({ messages, focusMessageId }: ChatState): boolean =>
+  messages.some(({ id }) => id === focusMessageId);
+
+const findConversation = (conversationId: string): ConversationRecord | undefined =>
+  useChatsStore.getState().conversations.find(({ id }) => id === conversationId);
+
+const refreshList = (): void => void useChatsStore.getState().refreshLocal();

@@ -1,0 +1,17 @@
+import { playSound, type Sound } from '@/platform/media/sounds';
+import { isInForeground } from '@/platform/system/appState';
+import { useAppearance } from '@/theme/appearanceStore';
+
+const VOLUME = 0.5;
+/** Sounds that would overlap are left out. */
+const SPACING_MS = 120;
+
+let lastPlayedAt = 0;
+
+export function playUiSound(kind: Sound, now = Date.now()): void {
+  if (!useAppearance.getState().uiSounds || !isInForeground()) return;
+  if (now - lastPlayedAt < SPACING_MS) return;
+  lastPlayedAt = now;
+  // A browser plays nothing before the first press.
+  playSound(kind, VOLUME).catch(() => {});
+}

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { offline, online } from '../../../test/network';
+import { people } from '../../../test/person';
+
+test('what was read on one device is read on the other, also without read receipts', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const tablet = await bela.takesTablet();
+  await bela.phone.app.updatePrivacySettings({ readReceipts: false });
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await asha.sends(chat, 'hello');
+  await asha.sends(chat, 'are you there?');
+  for (const device of [bela, tablet])
+    await device.seesInList(chat, {
+      unreadCount: 2,
+      lastMessage: { preview: 'are you there?', isOwn: false },
+    });
+
+  tablet.phone.setNetwork(offline);
+  await bela.opens(chat);
+  await bela.seesInList(chat, { unreadCount: 0 });
+  tablet.phone.setNetwork(online);
+  await tablet.seesInList(chat, { unreadCount: 0 });
+  await asha.seesTicks(chat, 'delivered', 'delivered');
+});
+
+test('pins, archive and stars are the same on all devices', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const tablet = await asha.takesTablet();
+  const chat = await asha.startsChat(bela);
+  for (const device of [asha, tablet]) await device.opens(chat);
+
+  await asha.chats.setPinned(chat, true);
+  await tablet.seesInList(chat, { pinnedAt: expect.any(String) });
+  await tablet.chats.setArchived(chat, true);
+  await asha.seesInList(chat, { pinnedAt: null, archivedAt: expect.any(String) });
+
+  const message = await asha.sends(chat, 'the address is …');
+  await tablet.sees(chat, 'the address is …');
+  await tablet.messages.star([message], true);
+  const isStarred = () => asha.messages.chats[chat]?.messages[0]?.starred;
+  await expect.poll(isStarred).toBe(true);
+  await asha.messages.star([message], false);
+  await expect.poll(() => tablet.messages.chats[chat]?.messages[0]?.starred).toBeUndefined();
+});
+
+test('who writes in an archived chat brings it back, unless it is to stay there', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.sends(chat, 'hello');
+  await asha.chats.load();
+  await asha.chats.setArchived(chat, true);
+  await asha.sends(chat, 'from the archive');
+  await asha.seesInList(chat, {
+    archivedAt: expect.any(String),
+    lastMessage: { preview: 'from the archive' },
+  });
+
+  asha.phone.app.useChatPrefsStore.getState().setKeepArchived(true);
+  await bela.sends(chat, 'one');
+  await asha.seesInList(chat, { archivedAt: expect.any(String), unreadCount: 1 });
+  asha.phone.app.useChatPrefsStore.getState().setKeepArchived(false);
+  await bela.sends(chat, 'two');
+  await asha.seesInList(chat, { archivedAt: null, unreadCount: 2 });
+});

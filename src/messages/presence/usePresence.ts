@@ -1,0 +1,100 @@
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import { currentSession } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import { LiveTopic } from '@/core/liveTopic';
+import { messageRepository } from '../messageRepository';
+import type { ApplyResult } from '../receiving/storeRows';
+import { presenceTopic } from './presenceService';
+
+export interface PresenceInfo {
+  online: boolean;
+  lastSeenAt: string | null;
+}
+
+interface Watch {
+  /** How many of them show this person. */
+  screens: number;
+  end(): void;
+}
+
+const REFRESH_MS = 60_000;
+/** Who goes says so first, and that takes a moment to arrive. */
+const AFTER_LEAVING_MS = 1500;
+const OFFLINE: PresenceInfo = { online: false, lastSeenAt: null };
+
+/** Those whom a screen shows, by user id. */
+export const usePresenceStore = create<Record<string, PresenceInfo>>()(() => ({}));
+
+const watches = new Map<string, Watch>();
+
+export function usePresence(userId: string | null | undefined): PresenceInfo {
+  useEffect(() => (userId ? watchPresence(userId) : undefined), [userId]);
+  return usePresenceStore((people) => people[userId ?? ''] ?? OFFLINE);
+}
+
+/** Gives the function that ends it. Nobody watches themselves, and the demo account is alone. */
+export function watchPresence(userId: string): () => void {
+  const session = currentSession();
+  if (!session || session.isDemo || session.userId === userId) return () => {};
+  const watch = watches.get(userId) ?? startWatch(userId);
+  watches.set(userId, watch);
+  watch.screens++;
+  return () => {
+    watch.screens--;
+    if (watch.screens === 0) watch.end();
+  };
+}
+
+export function stopAllPresenceWatches(): void {
+  for (const watch of watches.values()) watch.end();
+}
+
+function startWatch(userId: string): Watch {
+  let hasEnded = false;
+  const current = () => usePresenceStore.getState()[userId] ?? OFFLINE;
+
+  function show(changes: Partial<PresenceInfo>) {
+    const info = { ...current(), ...changes };
+    const isNew = info.online !== current().online || info.lastSeenAt !== current().lastSeenAt;
+    if (isNew && !hasEnded) usePresenceStore.setState({ [userId]: info });
+  }
+
+  async function readLastSeen() {
+    const { data, error } = await supabase.rpc('get_last_seen', { p_user_id: userId });
+    if (!error) show({ lastSeenAt: data });
+  }
+
+  let afterLeaving: ReturnType<typeof setTimeout> | undefined;
+  const topic = new LiveTopic(presenceTopic(userId), {
+    listen: (channel) =>
+      channel.on('presence', { event: 'sync' }, () => {
+        const online = Object.keys(channel.presenceState()).length > 0;
+        if (current().online && !online) afterLeaving = setTimeout(readLastSeen, AFTER_LEAVING_MS);
+        show({ online });
+      }),
+    onLost: () => show({ online: false }),
+  });
+  const refresh = setInterval(() => !current().online && readLastSeen(), REFRESH_MS);
+  // Only contacts are seen, and whoever answers becomes one.
+  const endReceiving = messageRepository.onReceived((_, results) => {
+    const isFromThem = (result: ApplyResult) =>
+      result.kind === 'message' && result.message.senderUserId === userId;
+    if (results.some(isFromThem)) topic.tryAgain();
+  });
+  void readLastSeen();
+
+  return {
+    screens: 0,
+    end() {
+      if (hasEnded) return;
+      hasEnded = true;
+      watches.delete(userId);
+      topic.leave();
+      endReceiving();
+      clearInterval(refresh);
+      clearTimeout(afterLeaving);
+      usePresenceStore.setState(({ [userId]: _, ...others }) => others, true);
+    },
+  };
+}

@@ -1,0 +1,83 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { cryptoManager } from '@/core/crypto/cryptoManager';
+import {
+  ControlMessageHandled,
+  DecryptionError,
+  NotAddressedToDeviceError,
+} from '@/core/crypto/decryptionErrors';
+import { keyDirectory } from '@/core/crypto/keyDirectory';
+import type { DeviceKey } from '@/core/storage/deviceKey';
+import type { ServerMessageRow } from '@/core/storage/messageRecord';
+import type { Connection } from '@/platform/storage/database';
+import { decryptFailureText } from '../format/decryptFailureText';
+import { parsePayload, serverTypeFor } from '../format/payload';
+import type { ReceivedRow } from './storeRows';
+
+/**
+ * Decrypts what this device does not know yet. A message that cannot be read is an answer, too; it
+ * fails only where another try can help, and then the rows have to be read again.
+ */
+export async function decryptRows(
+  connection: Connection,
+  session: SessionSnapshot,
+  rows: ServerMessageRow[],
+): Promise<ReceivedRow[]> {
+  const known = await readKnown(connection, rows);
+  const isNew = (row: ServerMessageRow) => !row.deleted_at && known.get(row.id) !== 'read';
+  const keys = await keyDirectory.getKeys(rows.filter(isNew).map((row) => row.sender_device_id));
+  const received: ReceivedRow[] = [];
+  // In order: the keys of later messages follow from those of the earlier ones.
+  for (const row of rows)
+    received.push(
+      isNew(row) ? await read(session, row, keys, known.get(row.id) === 'unreadable') : { row },
+    );
+  return received;
+}
+
+async function read(
+  { userId, deviceId }: SessionSnapshot,
+  row: ServerMessageRow,
+  keys: Map<string, DeviceKey>,
+  retry: boolean,
+): Promise<ReceivedRow> {
+  const { id: messageId, conversation_id: conversationId, sender_device_id: senderDeviceId } = row;
+  const sender = keys.get(senderDeviceId);
+  try {
+    if (sender?.userId !== row.sender_user_id) throw new DecryptionError('Unknown sender device');
+    const context = { conversationId, messageId, senderDeviceId };
+    const text = await cryptoManager.decryptMessage(
+      userId,
+      deviceId,
+      row.ciphertext,
+      context,
+      sender.publicKey,
+      { retry },
+    );
+    const payload = parsePayload(text);
+    // By the type of the row, the server has judged whether the sender may write this.
+    if (!payload || serverTypeFor(payload) !== row.message_type)
+      throw new DecryptionError('Unreadable payload');
+    return { row, payload };
+  } catch (error) {
+    if (error instanceof ControlMessageHandled) return { row };
+    if (error instanceof DecryptionError || error instanceof NotAddressedToDeviceError)
+      return { row, failure: decryptFailureText(error) };
+    throw error;
+  }
+}
+
+/** Those messages that are stored here. Own ones that were not confirmed yet are read once more. */
+async function readKnown(
+  connection: Connection,
+  rows: ServerMessageRow[],
+): Promise<Map<string, 'read' | 'unreadable'>> {
+  const stored = await connection.all<{ id: string; isUnreadable: number }>(
+    `SELECT id, message_type = 'unavailable' AND deleted_at IS NULL AS isUnreadable
+    FROM messages
+    WHERE id IN (SELECT value FROM json_each(?)) AND status NOT IN ('sending', 'failed')`,
+    [JSON.stringify(rows.map(({ id }) => id))],
+  );
+  return new Map(
+    stored.map(({ id, isUnreadable }) => [id, isUnreadable ? 'unreadable' : 'read'] as const),
+  );
+}

@@ -1,0 +1,293 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { serverNow } from '@/core/serverClock';
+import { useScreenProtectionStore } from '@/core/settings/screenProtection';
+import type { AccountDatabase } from '@/core/storage/accountDatabase';
+import { readKnownHistory } from '@/core/storage/knownHistory';
+import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
+import { mediaCache } from '@/media/mediaCache';
+import type { Connection } from '@/platform/storage/database';
+import { isControlPayload } from '../cards/extensionPayload';
+import {
+  contentFor,
+  isVisiblePayload,
+  noticeText,
+  type VisiblePayload,
+} from '../format/messageContent';
+import { isDeleted, isUnsent } from '../format/messageFlags';
+import { messagePreview } from '../format/messagePreview';
+import { type MessagePayload, resendableInner } from '../format/payload';
+import { toMillis } from '../format/times';
+import { applyIncomingEdit, applyPendingEdits } from '../stored/applyEdits';
+import {
+  applyExtensionControl,
+  applyIncomingReaction,
+  withEarlierUpdates,
+} from '../stored/applyUpdates';
+import {
+  confirmSent,
+  isLatest,
+  markRead,
+  readMessage,
+  revoke,
+  saveMessage,
+} from '../stored/messageTable';
+
+/** Names of the people in a conversation, by user id. */
+export type MemberNames = ReadonlyMap<string, string>;
+
+/** What became of one row of the backend. */
+export type ApplyResult =
+  | { kind: 'message'; message: MessageRecord }
+  /** Reactions, votes, answers or the state of a payment have changed. */
+  | { kind: 'reaction'; target: MessageRecord }
+  | { kind: 'edited'; target: MessageRecord }
+  /** Without a tombstone the message just disappears. */
+  | { kind: 'deleted'; id: string; tombstone?: MessageRecord }
+  | { kind: 'ignored' };
+
+/** A row with what this device has read in it: a payload, why it could not, or nothing. */
+export interface ReceivedRow {
+  row: ServerMessageRow;
+  payload?: MessagePayload;
+  failure?: string;
+}
+
+/** One transaction in which rows are stored. */
+export interface Receiving {
+  connection: Connection;
+  session: SessionSnapshot;
+  names: MemberNames;
+  /** To be done when everything is stored. */
+  afterwards: (() => unknown)[];
+}
+
+const IGNORED: ApplyResult = { kind: 'ignored' };
+
+/** What is received together is stored together. */
+export async function receive<Result>(
+  session: SessionSnapshot,
+  database: AccountDatabase,
+  names: MemberNames,
+  work: (receiving: Receiving) => Promise<Result>,
+): Promise<Result> {
+  const afterwards: Receiving['afterwards'] = [];
+  const result = await database.transaction((connection) =>
+    work({ connection, session, names, afterwards }),
+  );
+  for (const step of afterwards) step();
+  return result;
+}
+
+/** Rows of one conversation, the oldest first. */
+export async function storeRows(
+  receiving: Receiving,
+  conversationId: string,
+  received: ReceivedRow[],
+): Promise<ApplyResult[]> {
+  const { connection } = receiving;
+  const clearedAt = (await readKnownHistory(connection, conversationId))?.clearedAt ?? '';
+  const results: ApplyResult[] = [];
+  for (const each of received) {
+    const { created_at: createdAt, expires_at: expiresAt } = each.row;
+    const isOver = createdAt <= clearedAt || toMillis(expiresAt) <= serverNow();
+    results.push(isOver ? IGNORED : await storeRow(receiving, each));
+  }
+  await markRead(connection, conversationId);
+  return results;
+}
+
+async function storeRow(
+  receiving: Receiving,
+  { row, payload, failure }: ReceivedRow,
+): Promise<ApplyResult> {
+  const { connection } = receiving;
+  const stored = await readMessage(connection, row.id);
+  if (stored && !isSameMessage(stored, row)) return IGNORED;
+  if (row.deleted_at) {
+    if (!stored) return storeTombstone(receiving, row, row.deleted_at);
+    await confirmSent(connection, row.id, row);
+    return revokeMessage(receiving, stored, row.deleted_at);
+  }
+  if (stored && (stored.messageType !== 'unavailable' || isDeleted(stored)))
+    return confirm(receiving, row, stored, payload);
+
+  if (!payload) {
+    if (!failure || row.message_type === 'reaction' || row.message_type === 'control')
+      return IGNORED;
+    const message = { ...messageFrom(receiving, row), content: failure };
+    await saveMessage(connection, message);
+    return { kind: 'message', message };
+  }
+  if (payload.t === 'resend_req') return IGNORED;
+  if (payload.t === 'resend') return storeResend(receiving, row, payload);
+  if (payload.t === 'edit') {
+    const target = await applyIncomingEdit(connection, row, payload);
+    return target ? { kind: 'edited', target } : IGNORED;
+  }
+  if (payload.t === 'reaction' || isControlPayload(payload)) {
+    const target = await (payload.t === 'reaction'
+      ? applyIncomingReaction(connection, row, payload)
+      : applyExtensionControl(connection, row, payload));
+    return target ? { kind: 'reaction', target } : IGNORED;
+  }
+  return { kind: 'message', message: await storeContent(receiving, row, payload) };
+}
+
+/** When an account ends, the ids of its messages are free again: somebody could take them on purpose. */
+export const isSameMessage = (
+  stored: MessageRecord,
+  row: Pick<ServerMessageRow, 'conversation_id' | 'sender_user_id'>,
+): boolean =>
+  stored.conversationId === row.conversation_id && stored.senderUserId === row.sender_user_id;
+
+/** Deletes a stored message for everyone; its tombstone keeps its place in the chat. */
+export async function revokeMessage(
+  { connection, session, afterwards }: Receiving,
+  { id, media, revokedAt, deletedAt }: MessageRecord,
+  at: string,
+): Promise<Extract<ApplyResult, { kind: 'deleted' }>> {
+  if (!revokedAt) await revoke(connection, id, at);
+  if (media) afterwards.push(() => mediaCache.evict(session.userId, media));
+  const tombstone = deletedAt ? null : await readMessage(connection, id);
+  return { kind: 'deleted', id, tombstone: tombstone ?? undefined };
+}
+
+/** The settings of a chat follow the order in which the server has taken the notices. */
+export async function applySetting(
+  { connection, afterwards }: Pick<Receiving, 'connection' | 'afterwards'>,
+  row: Pick<ServerMessageRow, 'conversation_id' | 'created_at'>,
+  payload: MessagePayload,
+): Promise<void> {
+  if (payload.t !== 'timer' && payload.t !== 'screen') return;
+  const { conversation_id: conversationId, created_at: at } = row;
+  if (!(await isLatest(connection, `${payload.t}:${conversationId}`, at))) return;
+  if (payload.t === 'timer')
+    await connection.run(
+      'REPLACE INTO conversation_settings (conversation_id, timer_seconds) VALUES (?, ?)',
+      [conversationId, payload.seconds],
+    );
+  else afterwards.push(() => useScreenProtectionStore.getState().set(conversationId, payload.on));
+}
+
+/** A message that was deleted before it came. Nothing tells of hidden ones. */
+async function storeTombstone(
+  receiving: Receiving,
+  row: ServerMessageRow,
+  revokedAt: string,
+): Promise<ApplyResult> {
+  const { id } = row;
+  if (row.message_type !== 'text' && row.message_type !== 'media') return { kind: 'deleted', id };
+  const message = messageFrom(receiving, row);
+  const tombstone = { ...message, messageType: 'text' as const, expiresAt: null, revokedAt };
+  await saveMessage(receiving.connection, tombstone);
+  // An edit that has waited for it holds its text.
+  await revoke(receiving.connection, id, revokedAt);
+  return { kind: 'deleted', id, tombstone };
+}
+
+/** A message that is here already; an own one may only now be known to have been sent. */
+async function confirm(
+  receiving: Receiving,
+  row: ServerMessageRow,
+  stored: MessageRecord,
+  payload?: MessagePayload,
+): Promise<ApplyResult> {
+  let message = stored;
+  if (isUnsent(stored)) {
+    await confirmSent(receiving.connection, row.id, row);
+    if (payload) await applySetting(receiving, row, payload);
+    message = { ...stored, status: 'sent', createdAt: row.created_at, expiresAt: row.expires_at };
+  }
+  return stored.deletedAt ? IGNORED : { kind: 'message', message };
+}
+
+/** Takes the place of a message that could not be read; only its own sender can do that. */
+async function storeResend(
+  receiving: Receiving,
+  row: ServerMessageRow,
+  { of, ps }: Extract<MessagePayload, { t: 'resend' }>,
+): Promise<ApplyResult> {
+  const unread = await readMessage(receiving.connection, of);
+  const payload = resendableInner(ps);
+  if (
+    !unread ||
+    !payload ||
+    !isVisiblePayload(payload) ||
+    unread.messageType !== 'unavailable' ||
+    isDeleted(unread) ||
+    unread.conversationId !== row.conversation_id ||
+    unread.senderUserId !== row.sender_user_id
+  )
+    return IGNORED;
+  const target = await storeContent(
+    receiving,
+    {
+      ...row,
+      id: unread.id,
+      sender_device_id: unread.senderDeviceId,
+      created_at: unread.createdAt,
+      expires_at: unread.expiresAt,
+      reply_to_message_id: unread.replyToMessageId,
+    },
+    payload,
+  );
+  return { kind: 'edited', target };
+}
+
+async function storeContent(
+  receiving: Receiving,
+  row: ServerMessageRow,
+  payload: VisiblePayload,
+): Promise<MessageRecord> {
+  const { connection } = receiving;
+  const { type, content, media, ext } = contentFor(payload);
+  const base = messageFrom(receiving, row);
+  const message = await withEarlierUpdates(connection, {
+    ...base,
+    messageType: type,
+    content: noticeText(payload, base) ?? content,
+    media,
+    ext,
+    replyPreview: await readReplyPreview(connection, row),
+    forwardCount: 'fwd' in payload ? payload.fwd : undefined,
+  });
+  await saveMessage(connection, message);
+  await applySetting(receiving, row, payload);
+  return applyPendingEdits(connection, message);
+}
+
+/** All that is known without its content. */
+function messageFrom(
+  { session, names }: Receiving,
+  row: ServerMessageRow,
+): MessageRecord & { senderName: string } {
+  const isOwn = row.sender_user_id === session.userId;
+  return {
+    id: row.id,
+    conversationId: row.conversation_id,
+    senderDeviceId: row.sender_device_id,
+    senderUserId: row.sender_user_id,
+    senderName: isOwn ? 'You' : (names.get(row.sender_user_id) ?? 'Unknown'),
+    messageType: 'unavailable',
+    replyToMessageId: row.reply_to_message_id,
+    replyPreview: null,
+    reactions: [],
+    status: isOwn ? 'sent' : 'delivered',
+    isOwn,
+    createdAt: row.created_at,
+    expiresAt: row.expires_at,
+    deletedAt: null,
+    editedAt: null,
+    revokedAt: null,
+  };
+}
+
+async function readReplyPreview(
+  connection: Connection,
+  row: ServerMessageRow,
+): Promise<string | null> {
+  const { reply_to_message_id: id, conversation_id: conversationId } = row;
+  const message = id === null ? null : await readMessage(connection, id);
+  if (message?.conversationId !== conversationId) return null;
+  return messagePreview(message.messageType, message.content);
+}

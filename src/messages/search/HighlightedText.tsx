@@ -1,0 +1,66 @@
+import type { ReactNode } from 'react';
+import { type StyleProp, Text, type TextStyle } from 'react-native';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { mentionSegments } from '../format/mentions';
+import { highlightSegments } from './searchRules';
+
+interface HighlightedTextProps {
+  text: string;
+  style?: StyleProp<TextStyle>;
+  /** Its words are marked; without it, the people of `mentions` are. */
+  query?: string | null;
+  /** Laid over whatever is marked. */
+  highlightStyle?: StyleProp<TextStyle>;
+  numberOfLines?: number;
+  mentions?: string[];
+  /** Of the person who reads: being mentioned oneself stands out. */
+  selfName?: string;
+  /** Follows the text. */
+  children?: ReactNode;
+}
+
+export function HighlightedText({
+  text,
+  style,
+  query,
+  highlightStyle,
+  numberOfLines,
+  mentions = [],
+  selfName,
+  children,
+}: HighlightedTextProps) {
+  const styles = useStyles();
+  const segments = query
+    ? highlightSegments(text, query).map((part) => ({
+        text: part.text,
+        style: part.match && [styles.match, highlightStyle],
+      }))
+    : (mentionSegments(text, mentions) ?? []).map((part) => ({
+        text: part.text,
+        style: part.name && [styles.mention, part.name === selfName && styles.self, highlightStyle],
+      }));
+
+  return (
+    <Text style={style} numberOfLines={numberOfLines}>
+      {segments.length === 0
+        ? text
+        : segments.map((part, index) =>
+            part.style ? (
+              // biome-ignore lint/suspicious/noArrayIndexKey: words repeat, and their order is all there is.
+              <Text key={index} style={part.style}>
+                {part.text}
+              </Text>
+            ) : (
+              part.text
+            ),
+          )}
+      {children}
+    </Text>
+  );
+}
+
+const useStyles = makeStyles((c, _type, f) => ({
+  match: { fontFamily: f.semibold, borderRadius: 4, backgroundColor: c.accentTint2 },
+  mention: { fontFamily: f.semibold, color: c.accentText },
+  self: { borderRadius: 4, backgroundColor: c.accentTint2 },
+}));

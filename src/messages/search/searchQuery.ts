@@ -1,0 +1,65 @@
+import { MESSAGE_SELECT } from '@/core/storage/messageRows';
+import type { Value } from '@/platform/storage/database';
+import { tokenize } from './searchRules';
+
+export interface SearchOptions {
+  /** Absent: in all of them. */
+  conversationId?: string;
+  limit?: number;
+}
+
+export const MIN_QUERY_LENGTH = 2;
+
+/** Asked before each search. */
+export const isSearchable = (query: string): boolean =>
+  query.trim().length >= MIN_QUERY_LENGTH && tokenize(query).length > 0;
+
+/** Finds messages that have a word with each of these beginnings. */
+export const buildFtsQuery = (query: string): string | null =>
+  isSearchable(query)
+    ? tokenize(query)
+        .map((term) => `"${term}"*`)
+        .join(' ')
+    : null;
+
+export const escapeLike = (text: string): string => text.replace(/[\\%_]/g, '\\$&');
+
+export const buildLikePatterns = (query: string): string[] =>
+  isSearchable(query) ? tokenize(query).map((term) => `%${escapeLike(term)}%`) : [];
+
+/** Null when there is nothing to search for. `fts` tells whether the full-text index can be used. */
+export function buildSearchSql(
+  query: string,
+  {
+    conversationId,
+    limit,
+    nowIso,
+    fts,
+  }: SearchOptions & { limit: number; nowIso: string; fts: boolean },
+): { sql: string; params: Value[] } | null {
+  const ftsQuery = buildFtsQuery(query);
+  if (!ftsQuery) return null;
+  const patterns = fts ? [] : buildLikePatterns(query);
+  const found = fts
+    ? 'messages_fts f JOIN messages m ON m.rowid = f.rowid WHERE f.messages_fts MATCH ?'
+    : `messages m WHERE ${patterns.map(() => "lower(m.content) LIKE ? ESCAPE '\\'").join(' AND ')}`;
+  return {
+    // Chosen first and read then: sorting whole messages would take several times as long.
+    sql: `${MESSAGE_SELECT}
+      WHERE m.rowid IN (
+        SELECT m.rowid FROM ${found}
+          AND m.deleted_at IS NULL AND m.revoked_at IS NULL AND m.message_type <> 'unavailable'
+          AND (m.expires_at IS NULL OR m.expires_at > ?)
+          ${conversationId ? 'AND m.conversation_id = ?' : ''}
+        ORDER BY m.created_at DESC
+        LIMIT ?
+      )
+      ORDER BY m.created_at DESC`,
+    params: [
+      ...(fts ? [ftsQuery] : patterns),
+      nowIso,
+      ...(conversationId ? [conversationId] : []),
+      limit,
+    ],
+  };
+}

@@ -1,0 +1,69 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import { cryptoManager } from '@/core/crypto/cryptoManager';
+import { keyDirectory } from '@/core/crypto/keyDirectory';
+import type { RecipientDevice } from '@/core/crypto/messageEnvelope';
+import type { ServerMessageRow } from '@/core/storage/messageRecord';
+import { type MessagePayload, serverTypeFor } from '../format/payload';
+
+interface Draft {
+  id: string;
+  conversationId: string;
+  payload: MessagePayload;
+  mediaId?: string | null;
+  replyToMessageId?: string | null;
+  /** Asked at the last moment, when the server has just told its time. */
+  expiresAt(): string | null;
+  /** The one person who can read it; otherwise the whole conversation can. */
+  onlyFor?: string;
+}
+
+/**
+ * Encrypts a message, and gives its row as the backend has taken it. The demo account has no
+ * backend: there everything counts as taken.
+ */
+export async function postMessage(
+  session: SessionSnapshot,
+  draft: Draft,
+): Promise<ServerMessageRow> {
+  const ciphertext = session.isDemo ? '' : await encrypt(session, draft);
+  const row = {
+    id: draft.id,
+    conversation_id: draft.conversationId,
+    sender_device_id: session.deviceId,
+    sender_user_id: session.userId,
+    ciphertext,
+    message_type: serverTypeFor(draft.payload),
+    media_id: draft.mediaId ?? null,
+    reply_to_message_id: draft.replyToMessageId ?? null,
+    expires_at: draft.expiresAt(),
+  };
+  const createdAt = session.isDemo ? new Date().toISOString() : await insert(row);
+  return { ...row, created_at: createdAt, deleted_at: null };
+}
+
+async function encrypt(
+  { userId, deviceId }: SessionSnapshot,
+  { id, conversationId, payload, onlyFor }: Draft,
+): Promise<string> {
+  const members = await keyDirectory.getConversationRecipients(conversationId);
+  const recipients = onlyFor ? await devicesOf(onlyFor, members) : members;
+  const context = { conversationId, messageId: id, senderDeviceId: deviceId };
+  return cryptoManager.encryptMessage(userId, JSON.stringify(payload), context, recipients);
+}
+
+/** Gives the time at which it was taken. */
+async function insert(row: Omit<ServerMessageRow, 'created_at' | 'deleted_at'>): Promise<string> {
+  const { data } = await supabase
+    .from('messages')
+    .insert(row)
+    .select('created_at')
+    .single()
+    .throwOnError();
+  return data.created_at;
+}
+
+async function devicesOf(userId: string, devices: RecipientDevice[]): Promise<RecipientDevice[]> {
+  const keys = await keyDirectory.getKeys(devices.map(({ deviceId }) => deviceId));
+  return devices.filter(({ deviceId }) => keys.get(deviceId)?.userId === userId);
+}

@@ -1,0 +1,129 @@
+import type { MessageRecord, Reaction, ServerMessageRow } from '@/core/storage/messageRecord';
+import type { Connection } from '@/platform/storage/database';
+import { applyControls } from '../cards/controls';
+import { type ControlPayload, isControlPayload } from '../cards/extensionPayload';
+import { applyReaction } from '../format/messageContent';
+import { isDeleted } from '../format/messageFlags';
+import type { MessagePayload } from '../format/payload';
+import { readMessage } from './messageTable';
+
+type ReactionPayload = Extract<MessagePayload, { t: 'reaction' }>;
+
+/** What the server vouches for about the message that brought a change. */
+export type Origin = Pick<
+  ServerMessageRow,
+  'id' | 'conversation_id' | 'sender_user_id' | 'created_at'
+>;
+
+interface Update {
+  payload: ReactionPayload | ControlPayload;
+  actorId: string;
+  at: string;
+}
+
+/** A change that has just come, with the message that it changes. */
+interface Change {
+  target: MessageRecord;
+  /** What is to be applied to it now, in the order in which the server has taken it. */
+  updates: Update[];
+}
+
+/**
+ * Somebody has reacted. All of this runs inside a transaction, so changes of one message come one
+ * after another. Null when nothing changes, or not yet: then it waits for its message.
+ */
+export async function applyIncomingReaction(
+  connection: Connection,
+  origin: Origin,
+  payload: ReactionPayload,
+): Promise<MessageRecord | null> {
+  const change = await logUpdate(connection, origin, payload);
+  if (!change) return null;
+  const { target, updates } = change;
+  const reactions = updates.reduce(react, target.reactions);
+  await connection.run('UPDATE messages SET reactions_json = ? WHERE id = ?', [
+    reactions.length > 0 ? JSON.stringify(reactions) : null,
+    target.id,
+  ]);
+  return { ...target, reactions };
+}
+
+/** Somebody has voted, answered an invitation or changed a payment. */
+export async function applyExtensionControl(
+  connection: Connection,
+  origin: Origin,
+  control: ControlPayload,
+): Promise<MessageRecord | null> {
+  const change = await logUpdate(connection, origin, control);
+  if (!change) return null;
+  const { target, updates } = change;
+  const ext = finalizeExtensionMessage(target, updates);
+  if (!ext || ext === target.ext) return null;
+  const json = JSON.stringify(ext);
+  await connection.run('UPDATE messages SET ext_json = ? WHERE id = ?', [json, target.id]);
+  return { ...target, ext };
+}
+
+/** A new message as it is after all that has come before it. */
+export async function withEarlierUpdates(
+  connection: Connection,
+  message: MessageRecord,
+): Promise<MessageRecord> {
+  const updates = await readUpdates(connection, message);
+  if (updates.length === 0) return message;
+  return {
+    ...message,
+    reactions: updates.reduce(react, message.reactions),
+    ext: finalizeExtensionMessage(message, updates),
+  };
+}
+
+function finalizeExtensionMessage(message: MessageRecord, updates: Update[]) {
+  const { ext, conversationId } = message;
+  const controls = updates.flatMap(({ payload, actorId, at }) =>
+    isControlPayload(payload) ? [{ control: payload, conversationId, actorId, at }] : [],
+  );
+  return ext && applyControls({ ...message, ext }, controls);
+}
+
+const react = (reactions: Reaction[], { payload, actorId }: Update): Reaction[] =>
+  payload.t === 'reaction' ? applyReaction(reactions, actorId, payload.emoji) : reactions;
+
+/**
+ * Each change is noted once, however often it is read. Null when it had its effect before, or its
+ * message is not here or deleted.
+ */
+async function logUpdate(
+  connection: Connection,
+  origin: Origin,
+  payload: Update['payload'],
+): Promise<Change | null> {
+  const { conversation_id: conversationId, sender_user_id: actorId, created_at: at } = origin;
+  const isNew = await connection.run(
+    'INSERT OR IGNORE INTO message_updates VALUES (?, ?, ?, ?, ?, ?)',
+    [origin.id, payload.target, conversationId, actorId, at, JSON.stringify(payload)],
+  );
+  const target = isNew ? await readMessage(connection, payload.target) : null;
+  if (!target || isDeleted(target) || target.conversationId !== conversationId) return null;
+
+  const later = await connection.first(
+    'SELECT 1 FROM message_updates WHERE target_id = ? AND conversation_id = ? AND at > ? LIMIT 1',
+    [target.id, conversationId, at],
+  );
+  // An own change is here before those of others that the server took first.
+  const updates = later ? await readUpdates(connection, target) : [{ payload, actorId, at }];
+  return { target, updates };
+}
+
+/** The oldest first. */
+async function readUpdates(
+  connection: Connection,
+  { id, conversationId }: MessageRecord,
+): Promise<Update[]> {
+  const rows = await connection.all<{ payload: string; actorId: string; at: string }>(
+    `SELECT payload_json AS payload, actor_id AS actorId, at FROM message_updates
+    WHERE target_id = ? AND conversation_id = ? ORDER BY at`,
+    [id, conversationId],
+  );
+  return rows.map((row) => ({ ...row, payload: JSON.parse(row.payload) }));
+}

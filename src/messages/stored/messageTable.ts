@@ -1,0 +1,115 @@
+import { serverNow } from '@/core/serverClock';
+import type { MessageRecord, MessageStatus, ServerMessageRow } from '@/core/storage/messageRecord';
+import {
+  MESSAGE_SELECT,
+  type MessageRow,
+  messageValues,
+  rowToMessage,
+  SAVE_MESSAGE,
+} from '@/core/storage/messageRows';
+import type { Connection } from '@/platform/storage/database';
+
+/** Statements on stored messages, to be used inside a transaction. Failures rise. */
+export async function readMessage(
+  connection: Connection,
+  id: string,
+): Promise<MessageRecord | null> {
+  const row = await connection.first<MessageRow>(`${MESSAGE_SELECT} WHERE m.id = ?`, [id]);
+  return row && rowToMessage(row);
+}
+
+/**
+ * A page and one more, so that it shows whether it is the last; oldest first. Only what is known
+ * without a gap: from `since` on.
+ */
+export async function readPage(
+  connection: Connection,
+  conversationId: string,
+  limit: number,
+  { before = '9', since = '' },
+): Promise<MessageRecord[]> {
+  const rows = await connection.all<MessageRow>(
+    `${MESSAGE_SELECT}
+    WHERE m.conversation_id = ? AND m.created_at < ? AND m.created_at >= ?
+      AND m.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)
+    ORDER BY m.created_at DESC
+    LIMIT ?`,
+    [conversationId, before, since, new Date(serverNow()).toISOString(), limit + 1],
+  );
+  return rows.map(rowToMessage).reverse();
+}
+
+/** Own messages that are on their way and were written after this time; oldest first. */
+export async function readSending(connection: Connection, since: string): Promise<MessageRecord[]> {
+  const rows = await connection.all<MessageRow>(
+    `${MESSAGE_SELECT} WHERE m.status = 'sending' AND m.created_at > ? ORDER BY m.created_at`,
+    [since],
+  );
+  return rows.map(rowToMessage);
+}
+
+export async function saveMessage(connection: Connection, message: MessageRecord): Promise<void> {
+  await connection.run(SAVE_MESSAGE, messageValues(message));
+}
+
+/** The server has it: from now on its time counts, also for the expiry. */
+export async function confirmSent(
+  connection: Connection,
+  id: string,
+  row: Pick<ServerMessageRow, 'created_at' | 'expires_at'>,
+  status: MessageStatus = 'sent',
+): Promise<void> {
+  await connection.run(
+    `UPDATE messages SET status = ?, created_at = ?, expires_at = ?
+    WHERE id = ? AND status IN ('sending', 'failed')`,
+    [status, row.created_at, row.expires_at, id],
+  );
+}
+
+/** Deleted for everyone: what is left only keeps its place in the chat. */
+export async function revoke(connection: Connection, id: string, at: string): Promise<void> {
+  await connection.run(
+    `UPDATE messages SET revoked_at = coalesce(revoked_at, ?), content = NULL, media_json = NULL,
+      reply_preview = NULL, reactions_json = NULL, edited_at = NULL, ext_json = NULL
+    WHERE id = ?`,
+    [at, id],
+  );
+  await connection.run('DELETE FROM message_edits WHERE target_id = ?', [id]);
+  await connection.run('DELETE FROM message_stars WHERE message_id = ?', [id]);
+  await connection.run('DELETE FROM message_updates WHERE target_id = ?', [id]);
+}
+
+export async function setStatus(
+  connection: Connection,
+  id: string,
+  from: MessageStatus,
+  to: MessageStatus,
+): Promise<void> {
+  await connection.run('UPDATE messages SET status = ? WHERE id = ? AND status = ?', [
+    to,
+    id,
+    from,
+  ]);
+}
+
+/** All up to the latest read mark, also what has come only after it. Gives the number. */
+export const markRead = (connection: Connection, conversationId: string): Promise<number> =>
+  connection.run(
+    `UPDATE messages SET is_read = 1
+    WHERE conversation_id = ? AND is_read = 0
+      AND created_at <= (SELECT value FROM sync_state WHERE key = ?)`,
+    [conversationId, `read:${conversationId}`],
+  );
+
+/**
+ * Whether this is later than all that was noted under the key, and notes it then. So the latest
+ * setting wins, in whichever order the rows come.
+ */
+export async function isLatest(connection: Connection, key: string, at: string): Promise<boolean> {
+  const changes = await connection.run(
+    `INSERT INTO sync_state (key, value) VALUES (?, ?)
+    ON CONFLICT (key) DO UPDATE SET value = excluded.value WHERE excluded.value > value`,
+    [key, at],
+  );
+  return changes > 0;
+}

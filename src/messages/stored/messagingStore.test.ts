@@ -1,0 +1,58 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { databaseService } from '@/core/storage/databaseService';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { after, messageWith } from '../message.fixture';
+import { messagingStore } from './messagingStore';
+
+const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
+
+function openAccount(...messages: Partial<MessageRecord>[]) {
+  databaseService.open(`searching-${crypto.randomUUID()}`);
+  onTestFinished(() => databaseService.close());
+  return databaseService.saveMessages(
+    messages.map((changes, i) => messageWith({ id: `${i}`, createdAt: after(i), ...changes })),
+  );
+}
+
+const found = async (query: string, conversationId?: string) =>
+  (await messagingStore.search(query, { conversationId })).map(({ id }) => id);
+
+test('a search finds what can be seen, newest first, also without a full-text index', async () => {
+  await openAccount(
+    { content: 'At the station, 100%' },
+    { content: 'Which STATION?', expiresAt: inAnHour, conversationId: 'other' },
+    { content: 'station', expiresAt: after(0) },
+    { content: 'station', deletedAt: after(0) },
+    { content: 'station', revokedAt: after(0) },
+    { content: 'station', messageType: 'unavailable' },
+  );
+  const results = async () => [
+    await found('Station'),
+    await found('station', 'chat'),
+    await found('sta, the'),
+    await found('100%'),
+    await found('s'),
+    await found('%%'),
+  ];
+  const expected = [['1', '0'], ['0'], ['0'], ['0'], [], []];
+  expect(await results()).toEqual(expected);
+
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  await databaseService.withConnection((database) => database.execute('DROP TABLE messages_fts'));
+  expect(await results()).toEqual(expected);
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('using LIKE'), expect.any(String));
+});
+
+test('the messages around a jump lie on both sides of it', async () => {
+  await openAccount(...Array.from({ length: 30 }, () => ({})));
+  const around = await messagingStore.getMessagesFrom('chat', after(25), 3, 2);
+  expect(around.map(({ id }) => id)).toEqual(['22', '23', '24', '25', '26']);
+});
+
+test('only what is still being sent can become stale', async () => {
+  await openAccount({ status: 'sending' }, { status: 'sending' }, { status: 'sent' });
+  expect(await messagingStore.failStaleSending('chat', after(1))).toBe(1);
+  const messages = await databaseService.getMessages('chat');
+  expect(messages.map(({ status }) => status)).toEqual(['failed', 'sending', 'sent']);
+});

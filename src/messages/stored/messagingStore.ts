@@ -1,0 +1,127 @@
+import { serverNow } from '@/core/serverClock';
+import type { AccountDatabase } from '@/core/storage/accountDatabase';
+import { databaseService } from '@/core/storage/databaseService';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { MESSAGE_SELECT, type MessageRow, rowToMessage } from '@/core/storage/messageRows';
+import type { Connection, Value } from '@/platform/storage/database';
+import type { MessageEdit } from '../rules/editRules';
+import { buildSearchSql, type SearchOptions } from '../search/searchQuery';
+import { readEdits } from './applyEdits';
+
+/** What lists and screens ask of the stored messages. As with `databaseService`, nothing fails. */
+export class MessagingStore {
+  /** Own messages that the app was ended while sending; gives their number. */
+  failStaleSending(conversationId: string, before: string): Promise<number> {
+    return this.#guard('failStaleSending', 0, (database) =>
+      database.run(
+        `UPDATE messages SET status = 'failed'
+        WHERE conversation_id = ? AND status = 'sending' AND created_at < ?`,
+        [conversationId, before],
+      ),
+    );
+  }
+
+  /** The oldest first. */
+  getEdits(targetId: string): Promise<MessageEdit[]> {
+    return this.#guard('getEdits', [], (database) => readEdits(database, targetId));
+  }
+
+  /** Of one conversation or of all, newest first. */
+  getStarredMessages(conversationId?: string, limit = 500): Promise<MessageRecord[]> {
+    return this.#guard('getStarredMessages', [], (database) =>
+      readMessages(
+        database,
+        `${MESSAGE_SELECT}
+        WHERE s.starred = 1 AND m.revoked_at IS NULL AND ${IS_LIVE}
+          ${conversationId ? 'AND s.conversation_id = ?' : ''}
+        ORDER BY m.created_at DESC
+        LIMIT ?`,
+        [now(), ...(conversationId ? [conversationId] : []), limit],
+      ),
+    );
+  }
+
+  /** Newest first. */
+  search(query: string, { conversationId, limit = 100 }: SearchOptions = {}) {
+    return this.#guard('search', [], async (database) => {
+      const find = async (fts: boolean) => {
+        const options = { conversationId, limit, nowIso: now(), fts };
+        const statement = buildSearchSql(query, options);
+        return statement ? readMessages(database, statement.sql, statement.params) : [];
+      };
+      if (!database.isFtsAvailable) return find(false);
+      try {
+        return await find(true);
+      } catch (error) {
+        const { message } = error as Error;
+        console.warn('[messagingStore] FTS query failed, using LIKE:', message);
+        return find(false);
+      }
+    });
+  }
+
+  /** Those around a time, oldest first. */
+  getMessagesFrom(conversationId: string, at: string, before = 20, after = 2000) {
+    return this.#guard('getMessagesFrom', [], async (database) => {
+      const window = (comparison: string, order: string, limit: number) =>
+        readMessages(
+          database,
+          `${MESSAGE_SELECT}
+          WHERE m.conversation_id = ? AND m.created_at ${comparison} ? AND ${IS_LIVE}
+          ORDER BY m.created_at ${order}
+          LIMIT ?`,
+          [conversationId, at, now(), limit],
+        );
+      const earlier = await window('<', 'DESC', before);
+      return [...earlier.reverse(), ...(await window('>=', 'ASC', after))];
+    });
+  }
+
+  /** When others last wrote, by conversation. */
+  getLastIncomingTimes(): Promise<Map<string, string>> {
+    return this.#guard('getLastIncomingTimes', new Map(), async (database) => {
+      const rows = await database.all<{ id: string; at: string }>(
+        `SELECT id, at FROM (
+          SELECT id, (
+            SELECT created_at FROM messages
+            WHERE conversation_id = c.id AND is_own = 0 AND deleted_at IS NULL
+              AND message_type <> 'system'
+            ORDER BY created_at DESC
+            LIMIT 1
+          ) AS at
+          FROM conversations_cache c
+        ) WHERE at IS NOT NULL`,
+      );
+      return new Map(rows.map(({ id, at }) => [id, at]));
+    });
+  }
+
+  async #guard<T>(
+    operation: string,
+    fallback: T,
+    work: (database: AccountDatabase) => Promise<T>,
+  ): Promise<T> {
+    if (!databaseService.isOpen) return fallback;
+    try {
+      return await databaseService.withConnection(work);
+    } catch (error) {
+      console.warn(`[messagingStore] ${operation} failed:`, error);
+      return fallback;
+    }
+  }
+}
+
+export const messagingStore = new MessagingStore();
+
+const IS_LIVE = 'm.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)';
+
+const now = () => new Date(serverNow()).toISOString();
+
+/** @param sql begins with `MESSAGE_SELECT` */
+async function readMessages(
+  connection: Connection,
+  sql: string,
+  values: Value[],
+): Promise<MessageRecord[]> {
+  return (await connection.all<MessageRow>(sql, values)).map(rowToMessage);
+}

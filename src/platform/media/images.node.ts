@@ -1,0 +1,23 @@
+import { cacheFolder, fileAt } from '@/platform/storage/files';
+import type * as phone from './images';
+
+/** In tests, a picture is a text with its size, such as "4000 x 3000". */
+export const imageSize: typeof phone.imageSize = async (uri) => {
+  const text = new TextDecoder().decode(await fileAt(uri).read());
+  const [, width, height] = /^(\d+) x (\d+)$/.exec(text) ?? [];
+  if (!width || !height) throw new Error('This is no picture');
+  return { width: Number(width), height: Number(height) };
+};
+
+export const scaledJpeg: typeof phone.scaledJpeg = async (uri, side) => {
+  const { width, height } = await imageSize(uri);
+  const scale = 'width' in side ? side.width / width : side.height / height;
+  return btoa(`${width * scale} x ${height * scale}`);
+};
+
+/** Tells which part of the picture it shows. */
+export const squareWebp: typeof phone.squareWebp = async (_uri, part, side) => {
+  const file = cacheFolder.file('square.webp');
+  await file.write(JSON.stringify({ side, part }));
+  return file.uri;
+};

@@ -1,0 +1,52 @@
+import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
+import { fileAt } from '@/platform/storage/files';
+
+/** Decodes the whole picture, so ask only where nobody else knows its size. */
+export async function imageSize(uri: string): Promise<{ width: number; height: number }> {
+  const work = ImageManipulator.manipulate(uri);
+  const image = await work.renderAsync();
+  const { width, height } = image;
+  image.release();
+  work.release();
+  return { width, height };
+}
+
+/** The picture as a JPEG in base64, scaled in proportion to one side. */
+export async function scaledJpeg(
+  uri: string,
+  side: { width: number } | { height: number },
+  quality: number,
+): Promise<string> {
+  // Large photos would fill the memory if they were decoded in full.
+  const [longest] = Object.values(side).map((length) => 4 * length);
+  const work = ImageManipulator.manipulate(uri, { maxWidth: longest, maxHeight: longest });
+  const image = await work.resize(side).renderAsync();
+  const saved = await image.saveAsync({ format: SaveFormat.JPEG, compress: quality, base64: true });
+  image.release();
+  work.release();
+  await fileAt(saved.uri).delete();
+  return saved.base64 ?? '';
+}
+
+interface Part {
+  originX: number;
+  originY: number;
+  width: number;
+  height: number;
+}
+
+/** A part of the picture, or all of it, as a square WebP file. The caller moves it away. */
+export async function squareWebp(
+  uri: string,
+  part: Part | null,
+  side: number,
+  quality: number,
+): Promise<string> {
+  const work = ImageManipulator.manipulate(uri);
+  if (part) work.crop(part);
+  const image = await work.resize({ width: side, height: side }).renderAsync();
+  const saved = await image.saveAsync({ format: SaveFormat.WEBP, compress: quality });
+  image.release();
+  work.release();
+  return saved.uri;
+}
