@@ -53,14 +53,6 @@ export class LiveTopic {
     void this.#join();
   }
 
-  /** Where it was refused, perhaps for an old token. */
-  retry(): void {
-    if (!this.#retry) return;
-    clearTimeout(this.#retry);
-    this.#retry = undefined;
-    void this.#join();
-  }
-
   leave(): void {
     this.#isLeft = true;
     topics.delete(this);
@@ -112,7 +104,7 @@ export class LiveTopic {
 }
 
 supabase.auth.onAuthStateChange((event) => {
-  if (event === 'TOKEN_REFRESHED') for (const topic of topics) topic.retry();
+  if (event === 'TOKEN_REFRESHED') for (const topic of topics) topic.tryAgain();
 });
 
 // The backend client would keep them open under the next account.

@@ -24,7 +24,7 @@ import {
 } from './format/messageContent';
 import { messagePreview } from './format/messagePreview';
 import type { MessagePayload } from './format/payload';
-import { MessageReceiver } from './receiving/messageReceiver';
+import { messageReceiver } from './receiving/messageReceiver';
 import { applySetting, receive, storeRows } from './receiving/storeRows';
 import { computeStatus } from './rules/deliveryStatus';
 import { postMessage } from './sending/postMessage';
@@ -44,9 +44,16 @@ export const STALE_SENDING_MS = 120_000;
 const ROW_EXISTS = '23505';
 
 /** The one way by which chat messages leave this device and reach it. */
-export class MessageRepository extends MessageReceiver {
+export class MessageRepository {
   /** By conversation: what was written first comes first for everybody. */
   readonly #sending = new KeyedMutex();
+
+  readonly onReceived = messageReceiver.onReceived.bind(messageReceiver);
+  readonly syncLatest = messageReceiver.syncLatest.bind(messageReceiver);
+  readonly loadPage = messageReceiver.loadPage.bind(messageReceiver);
+  readonly syncDeletions = messageReceiver.syncDeletions.bind(messageReceiver);
+  readonly markReceipt = messageReceiver.markReceipt.bind(messageReceiver);
+  readonly addNotices = messageReceiver.addNotices.bind(messageReceiver);
 
   /**
    * Sends what is shown in the chat, and gives it with the status "sent" or "failed"; `onLocal` gets
@@ -101,7 +108,7 @@ export class MessageRepository extends MessageReceiver {
         const payload = message?.status === 'sending' && payloadFromMessage(message);
         if (!payload) return;
         const sent = await this.#post(session, database, message, payload, message.media?.mediaId);
-        this.tell(conversationId, [{ kind: 'message', message: sent }]);
+        messageReceiver.tell(conversationId, [{ kind: 'message', message: sent }]);
       });
   }
 
@@ -124,7 +131,7 @@ export class MessageRepository extends MessageReceiver {
     const results = await receive(session, database, new Map(), (receiving) =>
       storeRows(receiving, conversationId, [{ row, payload }]),
     );
-    this.tell(conversationId, results);
+    messageReceiver.tell(conversationId, results);
     return targetId ? readMessage(database, targetId) : null;
   }
 

@@ -193,7 +193,8 @@ export class MessageReceiver {
     });
   }
 
-  protected tell(conversationId: string, results: ApplyResult[]): void {
+  /** Also for what this device has sent itself. */
+  tell(conversationId: string, results: ApplyResult[]): void {
     for (const listener of this.#listeners) listener(conversationId, results);
   }
 
@@ -301,6 +302,8 @@ export class MessageReceiver {
     return read();
   }
 }
+
+export const messageReceiver = new MessageReceiver();
 
 const warnOfReceipt = (error: unknown) =>
   console.warn('[MessageRepository] receipt failed:', (error as Error).message);

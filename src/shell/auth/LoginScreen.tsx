@@ -12,9 +12,9 @@ import { GoogleButton } from '@/ui/GoogleButton';
 import { fadeIn, riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView, startingAfter } from '@/ui/motion/Motion';
 import { useShake } from '@/ui/motion/useShake';
-import { TextField } from '@/ui/TextField';
 import { AuthShell } from './AuthShell';
 import { checkSignIn, hasProblems, isEmail } from './authRules';
+import { EmailField } from './EmailField';
 import { FormTitle } from './FormTitle';
 import { hasBackend } from './hasBackend';
 import { PasswordField } from './PasswordField';
@@ -75,14 +75,8 @@ export function LoginScreen() {
         </MotionView>
 
         <MotionView style={[riseIn, lasting(320), startingAfter(40)]}>
-          <TextField
+          <EmailField
             {...field('email')}
-            label={t('auth.email')}
-            icon="mail"
-            placeholder={t('auth.emailPlaceholder')}
-            autoCapitalize="none"
-            keyboardType="email-address"
-            autoComplete="email"
             returnKeyType="next"
             submitBehavior="submit"
             onSubmitEditing={() => passwordInput.current?.focus()}

@@ -1,5 +1,4 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
@@ -11,8 +10,7 @@ import { useShake } from '@/ui/motion/useShake';
 import { AuthShell } from './AuthShell';
 import { checkNewPassword, hasProblems } from './authRules';
 import { FormTitle } from './FormTitle';
-import { PasswordField } from './PasswordField';
-import { PasswordStrength } from './PasswordStrength';
+import { NewPasswordFields } from './NewPasswordFields';
 import { Points } from './Points';
 import { useEntries } from './useEntries';
 
@@ -23,7 +21,6 @@ export function NewPasswordScreen() {
   const { setNewPassword, isLoading } = useAuthStore();
   const { style: shakeStyle, shake } = useShake();
   const { entries, field, setProblems } = useEntries({ password: '', confirmation: '' });
-  const [isShown, setShown] = useState(false);
 
   async function save() {
     if (isLoading) return;
@@ -47,25 +44,10 @@ export function NewPasswordScreen() {
           <FormTitle>{t('auth.newPassword')}</FormTitle>
           <Text style={styles.muted}>{t('auth.newPasswordSub')}</Text>
         </View>
-        <View>
-          <PasswordField
-            {...field('password')}
-            label={t('auth.password')}
-            placeholder={t('auth.newPasswordPlaceholder')}
-            isShown={isShown}
-            onToggle={() => setShown(!isShown)}
-            autoComplete="new-password"
-          />
-          {entries.password !== '' && <PasswordStrength password={entries.password} />}
-        </View>
-        <PasswordField
-          {...field('confirmation')}
-          label={t('auth.confirmPassword')}
-          icon="shieldCheck"
-          placeholder={t('auth.confirmPlaceholder')}
-          isShown={isShown}
-          autoComplete="new-password"
-          onSubmitEditing={save}
+        <NewPasswordFields
+          password={field('password')}
+          confirmation={field('confirmation')}
+          onSubmit={save}
         />
         <Button label={t('auth.savePassword')} loading={isLoading} onPress={save} />
       </MotionView>

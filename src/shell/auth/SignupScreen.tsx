@@ -1,5 +1,4 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
 import { Text, View } from 'react-native';
 import type { AuthResult } from '@/core/auth/authRepository';
 import { useAuthStore } from '@/core/auth/authStore';
@@ -19,10 +18,10 @@ import { TextField } from '@/ui/TextField';
 import { useLayout } from '@/ui/useLayout';
 import { AuthShell } from './AuthShell';
 import { checkSignUp, hasProblems } from './authRules';
+import { EmailField } from './EmailField';
 import { FormTitle } from './FormTitle';
 import { hasBackend } from './hasBackend';
-import { PasswordField } from './PasswordField';
-import { PasswordStrength } from './PasswordStrength';
+import { NewPasswordFields } from './NewPasswordFields';
 import { Steps } from './Steps';
 import { TextLink } from './TextLink';
 import { useEntries } from './useEntries';
@@ -41,7 +40,6 @@ export function SignupScreen() {
     password: '',
     confirmation: '',
   });
-  const [isShown, setShown] = useState(false);
 
   async function createAccount() {
     if (isLoading || !hasBackend()) return;
@@ -116,34 +114,11 @@ export function SignupScreen() {
           autoCorrect={false}
           autoComplete="username-new"
         />
-        <TextField
-          {...field('email')}
-          label={t('auth.email')}
-          icon="mail"
-          placeholder={t('auth.emailPlaceholder')}
-          autoCapitalize="none"
-          keyboardType="email-address"
-          autoComplete="email"
-        />
-        <View>
-          <PasswordField
-            {...field('password')}
-            label={t('auth.password')}
-            placeholder={t('auth.newPasswordPlaceholder')}
-            isShown={isShown}
-            onToggle={() => setShown(!isShown)}
-            autoComplete="new-password"
-          />
-          {entries.password !== '' && <PasswordStrength password={entries.password} />}
-        </View>
-        <PasswordField
-          {...field('confirmation')}
-          label={t('auth.confirmPassword')}
-          icon="shieldCheck"
-          placeholder={t('auth.confirmPlaceholder')}
-          isShown={isShown}
-          autoComplete="new-password"
-          onSubmitEditing={createAccount}
+        <EmailField {...field('email')} />
+        <NewPasswordFields
+          password={field('password')}
+          confirmation={field('confirmation')}
+          onSubmit={createAccount}
         />
 
         <View style={styles.note}>
