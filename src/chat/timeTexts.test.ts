@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
-import { timerText } from '@/core/settings/disappearingTimer';
+import { timerLabel } from '@/core/settings/disappearingTimer';
 import { t } from '@/i18n/translate';
 import { dayLabel, lastSeenText, listTime } from './timeTexts';
 
@@ -32,7 +32,7 @@ test('who was there within the hour was there some minutes ago', () => {
 });
 
 test('the time after which messages disappear', () => {
-  expect([0, 300, 7_776_000, 5400].map((seconds) => timerText(t, seconds))).toEqual([
+  expect([0, 300, 7_776_000, 5400].map((seconds) => timerLabel(t, seconds))).toEqual([
     'Off',
     '5 minutes',
     '90 days',

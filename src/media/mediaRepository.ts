@@ -152,7 +152,7 @@ export class MediaRepository {
     return liveIds ? mediaCache.sweep(session.userId, liveIds) : 0;
   }
 
-  clearCache(): Promise<void> {
+  clearMediaCache(): Promise<void> {
     return mediaCache.clearAccount(currentSession()?.userId);
   }
 }

@@ -6,14 +6,12 @@ import { visibleStatus } from '@/core/settings/privacyRules';
 import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
-import { databaseService } from '@/core/storage/databaseService';
 import type {
   MessageRecord,
   MessageStatus,
   SendOptions,
   ServerMessageRow,
 } from '@/core/storage/messageRecord';
-import { mediaCache } from '@/media/mediaCache';
 import type { Connection } from '@/platform/storage/database';
 import {
   contentFor,
@@ -29,6 +27,7 @@ import { applySetting, receive, storeRows } from './receiving/storeRows';
 import { computeStatus } from './rules/deliveryStatus';
 import { postMessage } from './sending/postMessage';
 import { databaseOf } from './stored/databaseOf';
+import { hideMessageLocally } from './stored/hideMessage';
 import {
   confirmSent,
   readMessage,
@@ -168,12 +167,7 @@ export class MessageRepository {
 
   /** On this device only. */
   async deleteForMe(session: SessionSnapshot, messageId: string): Promise<void> {
-    const database = await databaseOf(session);
-    const message = await readMessage(database, messageId);
-    await databaseService.markMessageDeleted(messageId);
-    const left = await readMessage(database, messageId);
-    if (left && !left.deletedAt) throw new Error('Something went wrong');
-    if (message?.media) await mediaCache.evict(session.userId, message.media);
+    await hideMessageLocally(session, messageId);
   }
 
   /** The ticks to show on a message. */

@@ -13,9 +13,9 @@ interface AttachButtonsProps {
   onPick: (picked: PickedMedia) => void;
 }
 
-export type PickSource = 'library' | 'camera' | 'document' | 'audio';
+export type AttachKind = 'library' | 'camera' | 'document' | 'audio';
 
-const PICKERS: Record<PickSource, () => Promise<PickedMedia | null>> = {
+const PICKERS: Record<AttachKind, () => Promise<PickedMedia | null>> = {
   library: () => mediaRepository.pickFromLibrary(),
   camera: () => mediaRepository.pickFromCamera(),
   document: () => mediaRepository.pickDocument('*/*'),
@@ -27,7 +27,7 @@ export function AttachButtons({ hasCamera, disabled, onPick }: AttachButtonsProp
   const t = useT();
   const [isOpen, setOpen] = useState(false);
 
-  async function pick(source: PickSource) {
+  async function pick(source: AttachKind) {
     setOpen(false);
     const picked = await pickFrom(source);
     if (picked) onPick(picked);
@@ -56,7 +56,7 @@ export function AttachButtons({ hasCamera, disabled, onPick }: AttachButtonsProp
   );
 }
 
-async function pickFrom(source: PickSource): Promise<PickedMedia | null> {
+async function pickFrom(source: AttachKind): Promise<PickedMedia | null> {
   if (useAuthStore.getState().isDemo) {
     notify(t('thread.demoAttach'), t('thread.demoAttachBody'));
     return null;

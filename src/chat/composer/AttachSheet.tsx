@@ -5,16 +5,16 @@ import { Icon, type IconName } from '@/ui/icons/Icon';
 import { Pop } from '@/ui/motion/Pop';
 import { Pressy } from '@/ui/Pressy';
 import { Sheet } from '@/ui/Sheet';
-import type { PickSource } from './AttachButtons';
+import type { AttachKind } from './AttachButtons';
 
 interface AttachSheetProps {
   visible: boolean;
   onClose: () => void;
-  onChoose: (source: PickSource) => void;
+  onChoose: (source: AttachKind) => void;
 }
 
 interface Entry {
-  source: PickSource;
+  source: AttachKind;
   icon: IconName;
   label: TextKey;
   colour: string;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
-import { DISAPPEARING_OPTIONS, timerText } from '@/core/settings/disappearingTimer';
+import { DISAPPEARING_OPTIONS, timerLabel } from '@/core/settings/disappearingTimer';
 import { useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
@@ -29,7 +29,7 @@ export function TimerChoice({ conversationId }: { conversationId: string }) {
         {DISAPPEARING_OPTIONS.map(({ seconds }) => (
           <Chip
             key={seconds}
-            label={timerText(t, seconds)}
+            label={timerLabel(t, seconds)}
             active={seconds === timer}
             onPress={() => orTell('thread.timerFailed', setTimer(conversationId, seconds))}
           />

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Text } from 'react-native';
 import { friendlyError } from '@/core/backend';
-import { timerText } from '@/core/settings/disappearingTimer';
+import { timerLabel } from '@/core/settings/disappearingTimer';
 import { t as translate, useT } from '@/i18n/translate';
 import { requestResends } from '@/messages/resendRequests';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -14,7 +14,7 @@ import { Pressy } from '@/ui/Pressy';
 /** New messages do not stay for ever. */
 export function TimerBanner({ seconds }: { seconds: number }) {
   const t = useT();
-  return <Banner icon="timer" text={t('thread.timerBanner', { time: timerText(t, seconds) })} />;
+  return <Banner icon="timer" text={t('thread.timerBanner', { time: timerLabel(t, seconds) })} />;
 }
 
 interface UnreadableBannerProps {

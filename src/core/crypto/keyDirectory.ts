@@ -126,7 +126,7 @@ function learn(
  * The signing keys that the backend reports now, where the device's identity vouches for them. A
  * changed one shows in safety numbers, but sessions still go by the first.
  */
-async function getSigningKeys(database: Database, deviceIds: string[]): Promise<string[]> {
+export async function getSigningKeys(database: Database, deviceIds: string[]): Promise<string[]> {
   const signingKeys: string[] = [];
   if (deviceIds.length === 0) return signingKeys;
 
@@ -154,7 +154,10 @@ async function getSigningKeys(database: Database, deviceIds: string[]): Promise<
   return signingKeys;
 }
 
-async function pinnedSigningKey(database: Database, deviceId: string): Promise<string | null> {
+export async function pinnedSigningKey(
+  database: Database,
+  deviceId: string,
+): Promise<string | null> {
   await database.execute(CREATE_PIN_TABLE);
   const row = await database.first<{ signing_key: string }>(
     'SELECT signing_key FROM halu_signing_key_pins WHERE device_id = ?',

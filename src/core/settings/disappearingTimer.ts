@@ -11,7 +11,7 @@ export const DISAPPEARING_OPTIONS: { seconds: number; text: TextKey }[] = [
 ];
 
 /** Also for times that are no longer offered, or come from a newer version. */
-export function timerText(t: Translate, seconds: number): string {
+export function timerLabel(t: Translate, seconds: number): string {
   const option = DISAPPEARING_OPTIONS.find((offered) => offered.seconds === seconds);
   return option ? t(option.text) : t('timer.hours', { count: Math.round(seconds / 3600) });
 }

@@ -1,4 +1,4 @@
-import { timerText } from '@/core/settings/disappearingTimer';
+import { timerLabel } from '@/core/settings/disappearingTimer';
 import type { MessageMedia, MessageRecord, Reaction } from '@/core/storage/messageRecord';
 import { t } from '@/i18n/translate';
 import {
@@ -48,7 +48,7 @@ export function contentFor(payload: VisiblePayload): MessageContent {
     case 'timer':
       return {
         type: 'system',
-        content: t('messages.timer.own', { time: timerText(t, payload.seconds) }),
+        content: t('messages.timer.own', { time: timerLabel(t, payload.seconds) }),
       };
     case 'screen':
       return {
@@ -67,7 +67,7 @@ export function noticeText(
 ): string | undefined {
   const who = isOwn ? 'you' : 'other';
   if (payload.t === 'timer') {
-    const time = timerText(t, payload.seconds).toLowerCase();
+    const time = timerLabel(t, payload.seconds).toLowerCase();
     return t(`messages.timer.${who}`, { name, time });
   }
   if (payload.t === 'screen')

@@ -31,7 +31,7 @@ export interface ReadItem {
   at: string;
 }
 
-export const MAX_SYNC_ITEMS = 200;
+export const MAX_STAR_ITEMS = 200;
 
 const ID = /^[a-z\d-]{1,64}$/i;
 
@@ -40,7 +40,7 @@ export function parseSelfSyncPayload(text: string): SelfSyncPayload | null {
   const payload = readJson(text);
   if (!isObject(payload) || !Array.isArray(payload.items)) return null;
   const { t, items } = payload;
-  if (items.length === 0 || items.length > MAX_SYNC_ITEMS) return null;
+  if (items.length === 0 || items.length > MAX_STAR_ITEMS) return null;
   if (t === 'stars' && items.every(isStarItem))
     return { t, items: items.map(({ id, c, s, at }) => ({ id, c, s, at })) };
   if (t === 'reads' && items.every(isReadItem))
@@ -61,8 +61,8 @@ export const chunkReadItems = (items: ReadItem[]): ReadsSyncPayload[] =>
   chunks(items).map((part) => ({ t: 'reads', items: part }));
 
 const chunks = <Item>(items: Item[]): Item[][] =>
-  Array.from({ length: Math.ceil(items.length / MAX_SYNC_ITEMS) }, (_, n) =>
-    items.slice(n * MAX_SYNC_ITEMS, (n + 1) * MAX_SYNC_ITEMS),
+  Array.from({ length: Math.ceil(items.length / MAX_STAR_ITEMS) }, (_, n) =>
+    items.slice(n * MAX_STAR_ITEMS, (n + 1) * MAX_STAR_ITEMS),
   );
 
 const isStarItem = (item: unknown): item is StarItem =>

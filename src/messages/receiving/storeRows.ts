@@ -201,24 +201,26 @@ async function confirm(
   return stored.deletedAt ? IGNORED : { kind: 'message', message };
 }
 
-/** Takes the place of a message that could not be read; only its own sender can do that. */
+/** The message that could not be read and is sent again: only its own sender can do that. */
+export async function resendTarget(
+  connection: Connection,
+  row: ServerMessageRow,
+  id: string,
+): Promise<MessageRecord | null> {
+  const message = await readMessage(connection, id);
+  const isWaiting = message?.messageType === 'unavailable' && !isDeleted(message);
+  return isWaiting && isSameMessage(message, row) ? message : null;
+}
+
+/** Takes the place of a message that could not be read. */
 async function storeResend(
   receiving: Receiving,
   row: ServerMessageRow,
   { of, ps }: Extract<MessagePayload, { t: 'resend' }>,
 ): Promise<ApplyResult> {
-  const unread = await readMessage(receiving.connection, of);
+  const unread = await resendTarget(receiving.connection, row, of);
   const payload = resendableInner(ps);
-  if (
-    !unread ||
-    !payload ||
-    !isVisiblePayload(payload) ||
-    unread.messageType !== 'unavailable' ||
-    isDeleted(unread) ||
-    unread.conversationId !== row.conversation_id ||
-    unread.senderUserId !== row.sender_user_id
-  )
-    return IGNORED;
+  if (!unread || !payload || !isVisiblePayload(payload)) return IGNORED;
   const target = await storeContent(
     receiving,
     {

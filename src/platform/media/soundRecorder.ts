@@ -22,7 +22,7 @@ export type MicrophoneAccess = 'allowed' | 'justAllowed' | 'refused';
 const LEVEL_EVERY_MS = 80;
 
 /** Made for voices: one channel, about half a megabyte a minute. */
-const OPTIONS = {
+export const VOICE_RECORDING_OPTIONS = {
   isMeteringEnabled: true,
   extension: '.m4a',
   sampleRate: 44_100,
@@ -41,7 +41,7 @@ export async function askForMicrophone(): Promise<MicrophoneAccess> {
 /** Tells how loud it was since the last time, in decibels below the loudest that can be recorded. */
 export async function recordSound(onLevel: (decibels: number) => void): Promise<SoundRecording> {
   await setAudioModeAsync({ allowsRecording: true, playsInSilentMode: true });
-  const recorder = new AudioModule.AudioRecorder(OPTIONS);
+  const recorder = new AudioModule.AudioRecorder(VOICE_RECORDING_OPTIONS);
   await recorder.prepareToRecordAsync();
   recorder.record();
   const timer = setInterval(() => {

@@ -1,0 +1,15 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { databaseService } from '@/core/storage/databaseService';
+import { mediaCache } from '@/media/mediaCache';
+import { databaseOf } from './databaseOf';
+import { readMessage } from './messageTable';
+
+/** Takes a message and its file off this device. Fails when it is still there. */
+export async function hideMessageLocally(session: SessionSnapshot, id: string): Promise<void> {
+  const database = await databaseOf(session);
+  const message = await readMessage(database, id);
+  await databaseService.markMessageDeleted(id);
+  const left = await readMessage(database, id);
+  if (left && !left.deletedAt) throw new Error('Something went wrong');
+  if (message?.media) await mediaCache.evict(session.userId, message.media);
+}
