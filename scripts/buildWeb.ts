@@ -14,7 +14,7 @@ import path from 'node:path';
 import { promisify } from 'node:util';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
 
-const ROOT = path.resolve(import.meta.dirname, '..');
+export const ROOT = path.resolve(import.meta.dirname, '..');
 const SOURCES = [
   'src/**',
   'public/**',
@@ -25,7 +25,7 @@ const SOURCES = [
 ];
 const FOR_TESTS = /\.(test|bench|fixture|node)\.\w+$/;
 const DAY_MS = 24 * 3600_000;
-const SETTINGS = {
+export const SETTINGS = {
   CI: '1',
   EXPO_OFFLINE: '1',
   EXPO_PUBLIC_SUPABASE_URL: '/',
@@ -67,14 +67,14 @@ export async function exportWeb(project: string, folder: string): Promise<void> 
 }
 
 /** Not those of today: a running server may still read them. */
-function removeOldBuilds(folder: string) {
+export function removeOldBuilds(folder: string) {
   for (const name of existsSync(folder) ? readdirSync(folder) : []) {
     const build = path.join(folder, name);
     if (Date.now() - statSync(build).mtimeMs > DAY_MS) rmSync(build, { recursive: true });
   }
 }
 
-function hashSources() {
+export function hashSources() {
   const hash = createHash('sha256');
   for (const file of SOURCES.flatMap((pattern) => globSync(pattern, { cwd: ROOT })).sort()) {
     const place = path.join(ROOT, file);

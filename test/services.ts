@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
 import { cloneDatabase } from '../dev-backend/database.ts';
 import { startBackend } from '../dev-backend/server.ts';
+import { buildAndroid } from '../scripts/buildAndroid.ts';
 import { buildWeb } from '../scripts/buildWeb.ts';
 import { bundleApp, REPOSITORY } from './bundle.ts';
 import { MIGRATED, startMigratedPostgres } from './migratedPostgres.ts';
@@ -66,6 +67,9 @@ export function createServices() {
       symlinkSync(build, webFolder);
       return address;
     }),
+
+    /** The file with the release bundle for Android. */
+    android: once(buildAndroid),
 
     /** Where Playwright reaches the browser. */
     browser: once(async () => {

@@ -1,13 +1,13 @@
-import { useEffect } from 'react';
+import { useFocusEffect } from 'expo-router';
 import { BackHandler } from 'react-native';
 
-/** While the component is shown, the back key does this instead of leaving the screen. */
+/** While the component is shown on the screen in front, the back key does this instead of leaving the screen. */
 export function useBackKey(onBack: () => void): void {
-  useEffect(() => {
+  useFocusEffect(() => {
     const { remove } = BackHandler.addEventListener('hardwareBackPress', () => {
       onBack();
       return true;
     });
     return remove;
-  }, [onBack]);
+  });
 }

@@ -47,7 +47,8 @@ export function openSound(uri: string, onStatus: (status: SoundStatus) => void):
     setRate: (rate) => player.setPlaybackRate(rate, 'high'),
     close() {
       isWanted = false;
-      player.remove();
+      // Not `remove`, which only takes it off a list and lets it play on.
+      player.release();
       setAudioModeAsync({ interruptionMode: 'mixWithOthers' }).catch(() => {});
     },
   };

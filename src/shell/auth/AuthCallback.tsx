@@ -39,6 +39,8 @@ async function follow(link: string) {
     // The reason may be a text from the link itself, and so from anybody.
     if (result?.success === false) notify(t('auth.linkFailed'), t('auth.linkFailedBody'));
   }
+  // The sign-in screen below would lead to the chats, too.
+  if (router.canDismiss()) router.dismissAll();
   router.replace('/');
 }
 
