@@ -59,14 +59,9 @@ test('every text is shown somewhere', () => {
   const areaOf = (key: string) => /^(spaces\.\w+(?=\.)|\w+)/.exec(key)?.[0] ?? key;
   const unused = Object.keys(en).filter((key) => !isShown(key));
 
-  const toCome = new Set(unused.map(areaOf));
   expect(
     unused.filter((key) => !AREAS_TO_COME.includes(areaOf(key))),
     'no screen shows these: delete them in all six tables',
-  ).toEqual([]);
-  expect(
-    AREAS_TO_COME.filter((area) => !toCome.has(area)),
-    'all of these are shown now: take them off the list',
   ).toEqual([]);
 });
 

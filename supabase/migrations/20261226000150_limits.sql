@@ -1,0 +1,48 @@
+-- Nobody spends what belongs to everybody. Whatever a person can make the server store, broadcast
+-- or search is paid for from an allowance, which fills up again with time.
+
+-- The operator's setting: how much a person can have at once, and how long all of it takes to come
+-- back. An area adds its own kinds where it is declared.
+create table public.limits (
+  kind text primary key,
+  amount bigint not null check (amount > 0),
+  refilled_in interval not null check (refilled_in > '0')
+);
+alter table public.limits enable row level security;
+
+insert into public.limits values
+  -- Rows × the people who are told of them.
+  ('deliveries', 20000, '10 minutes'),
+  -- Of what is stored in tables.
+  ('bytes', 20000000, '10 minutes');
+
+-- When the allowance is whole again. Who has no row has all of it.
+create table public.allowances (
+  user_id uuid references auth.users on delete cascade,
+  kind text references public.limits on delete cascade,
+  whole_at timestamptz not null,
+  primary key (user_id, kind)
+);
+alter table public.allowances enable row level security;
+
+-- For procedures and triggers: takes from the caller's allowance, or refuses the whole request.
+-- What the server does by itself is free.
+create function public.spend(p_kind text, p_amount bigint default 1) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_limit public.limits;
+  v_cost interval;
+  v_whole_at timestamptz;
+begin
+  if auth.uid() is null then return; end if;
+  select * into strict v_limit from public.limits where kind = p_kind;
+  v_cost := v_limit.refilled_in * (greatest(p_amount, 0)::float8 / v_limit.amount);
+
+  insert into public.allowances as spent values (auth.uid(), p_kind, now() + v_cost)
+  on conflict (user_id, kind) do update set whole_at = greatest(spent.whole_at, now()) + v_cost
+  returning whole_at into v_whole_at;
+
+  if v_whole_at > now() + v_limit.refilled_in then
+    raise 'You are doing that too fast. Wait a moment and try again.' using errcode = 'PT429';
+  end if;
+end $$;
