@@ -1,5 +1,16 @@
-/** One line of `npm run bench`: what we need, beside the least that it could take. */
-export interface BenchRow {
+/** One line of `npm run bench`. */
+export type BenchRow = TimedRow | CountedRow;
+
+/** Requests, bytes, rows or a ratio of two such counts: they hold on a busy machine, too. */
+export interface CountedRow {
+  what: string;
+  count: number;
+  /** Highest good count. */
+  aim: number;
+}
+
+/** What we need, beside the least that it could take. */
+export interface TimedRow {
   what: string;
   floorMs: number;
   ms: number;
@@ -14,7 +25,7 @@ export async function compare(
   floor: () => unknown,
   work: () => unknown,
   turns = 15,
-): Promise<BenchRow> {
+): Promise<TimedRow> {
   const [floors, works]: [number[], number[]] = [[], []];
   for (let turn = 0; turn < turns; turn++) {
     floors.push(await time(floor));

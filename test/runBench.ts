@@ -18,8 +18,12 @@ mkdirSync(cache, { recursive: true });
 const folder = mkdtempSync(path.join(cache, 'bench-'));
 const endServices = await setup();
 try {
-  console.log(line('', 'least', 'ours', 'ratio', 'aim'));
-  for (const file of files) for (const row of await measure(file)) console.log(describe(row));
+  console.log(line('', 'least', 'ours', 'figure', 'aim'));
+  for (const file of files)
+    for (const row of await measure(file)) {
+      console.log(describe(row));
+      if (!isMet(row)) process.exitCode = 1;
+    }
 } finally {
   await endServices();
   rmSync(folder, { recursive: true });
@@ -37,17 +41,16 @@ async function measure(file: string): Promise<BenchRow[]> {
   return answer[0];
 }
 
-function describe({ what, floorMs, ms, aim }: BenchRow): string {
-  const ratio = ms / floorMs;
-  const verdict = ratio > aim ? 'too slow' : '';
-  return line(
-    what,
-    `${floorMs.toFixed(1)} ms`,
-    `${ms.toFixed(1)} ms`,
-    ratio.toFixed(2),
-    `${aim}`,
-    verdict,
-  );
+function describe(row: BenchRow): string {
+  const verdict = isMet(row) ? '' : 'missed';
+  if ('count' in row)
+    return line(row.what, '', '', `${Number(row.count.toFixed(2))}`, `${row.aim}`, verdict);
+  const times = [row.floorMs, row.ms].map((ms) => `${ms.toFixed(1)} ms`);
+  return line(row.what, ...times, (row.ms / row.floorMs).toFixed(2), `${row.aim}`, verdict);
+}
+
+function isMet(row: BenchRow): boolean {
+  return ('count' in row ? row.count : row.ms / row.floorMs) <= row.aim;
 }
 
 function line(what: string, ...values: string[]): string {
