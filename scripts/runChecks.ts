@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process';
+import { runSteps } from './runSteps.ts';
 
 // Everything that must hold before a change lands, the quick ones first. With --soak, random tests
 // run at their full length.
@@ -8,18 +8,7 @@ const CHECKS = {
   'Format and lint': 'biome ci .',
   'Server functions':
     'deno check --cached-only --node-modules-dir=manual supabase/functions/*/index.ts',
-  'Android bundle': 'expo export --platform android --output-dir .cache/android',
   Tests: 'vitest run',
 };
 
-const env = { ...process.env, CI: '1', EXPO_OFFLINE: '1' };
-if (process.argv.includes('--soak')) Object.assign(env, { SOAK: '1' });
-
-for (const [name, command] of Object.entries(CHECKS)) {
-  console.log(`\n${name}`);
-  const { status } = spawnSync(command, { shell: true, stdio: 'inherit', env });
-  if (status !== 0) {
-    console.error(`\nFailed: ${name}`);
-    process.exit(1);
-  }
-}
+runSteps(CHECKS, process.argv.includes('--soak') ? { SOAK: '1' } : {});

@@ -1,3 +1,4 @@
+import type { Answer, Arguments, Database, Procedure } from '@schema';
 import { createClient } from '@supabase/supabase-js';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { onForegroundChange } from '@/platform/system/appState';
@@ -22,7 +23,7 @@ if (!isSupabaseConfigured)
   );
 
 /** The only client: a second one would fight with it for the session. */
-export const supabase = createClient(
+export const supabase = createClient<Database>(
   SUPABASE_URL || 'https://not-configured.invalid',
   anonymousKey || 'not-configured',
   {
@@ -37,6 +38,16 @@ export const supabase = createClient(
     global: { fetch: backendFetch },
   },
 );
+
+/** Gives the answer of a procedure; a refusal is thrown. */
+export async function callProcedure<Name extends Procedure>(
+  name: Name,
+  parameters?: Arguments<Name>,
+): Promise<Answer<Name>> {
+  const { data } = await supabase.rpc(name, parameters).throwOnError();
+  // The client works an answer's type out only where the name stands in the call itself.
+  return data as unknown as Answer<Name>;
+}
 
 // In the background, a phone may cut a refresh off and lose the new session with it.
 onForegroundChange((inForeground) =>

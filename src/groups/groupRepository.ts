@@ -1,4 +1,5 @@
-import { supabase } from '@/core/backend';
+import type { Answer } from '@schema';
+import { callProcedure, supabase } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import type { GroupRole, UserSummary } from '@/core/storage/conversationRecord';
 import { type GroupEvent, parseGroupEvent } from './groupEvents';
@@ -108,18 +109,6 @@ interface GroupRow {
   conversation_members: MemberRow[];
 }
 
-interface InviteRow {
-  id: string;
-  conversation_id: string;
-  token: string;
-  created_at: string;
-  expires_at: string | null;
-  max_uses: number | null;
-  uses: number | null;
-  requires_approval: boolean | null;
-  revoked_at: string | null;
-}
-
 interface RequestRow {
   id: string;
   conversation_id: string;
@@ -161,7 +150,7 @@ export class GroupRepository {
       .select(DETAILS_COLUMNS)
       .eq('id', conversationId)
       .eq('conversation_type', 'group')
-      .maybeSingle<GroupRow>()
+      .maybeSingle()
       .throwOnError();
     return data && mapDetails(data);
   }
@@ -171,13 +160,13 @@ export class GroupRepository {
       .from('group_settings')
       .select(SETTINGS_COLUMNS)
       .eq('conversation_id', conversationId)
-      .maybeSingle<SettingsRow>()
+      .maybeSingle()
       .throwOnError();
     return data && mapSettings(data);
   }
 
   async updateInfo(conversationId: string, change: GroupInfoChange): Promise<void> {
-    await call('update_group_info', {
+    await callProcedure('update_group_info', {
       p_conversation_id: conversationId,
       p_name: change.name ?? null,
       p_description: change.description ?? null,
@@ -187,7 +176,7 @@ export class GroupRepository {
   }
 
   async setPermissions(conversationId: string, change: GroupPermissionsChange): Promise<void> {
-    await call('set_group_permissions', {
+    await callProcedure('set_group_permissions', {
       p_conversation_id: conversationId,
       p_only_admins_send: change.onlyAdminsSend ?? null,
       p_only_admins_edit_info: change.onlyAdminsEditInfo ?? null,
@@ -196,18 +185,21 @@ export class GroupRepository {
   }
 
   async addMembers(conversationId: string, memberIds: string[]): Promise<void> {
-    await call('add_group_members', {
+    await callProcedure('add_group_members', {
       p_conversation_id: conversationId,
       p_member_ids: memberIds,
     });
   }
 
   async removeMember(conversationId: string, userId: string): Promise<void> {
-    await call('remove_group_member', { p_conversation_id: conversationId, p_user_id: userId });
+    await callProcedure('remove_group_member', {
+      p_conversation_id: conversationId,
+      p_user_id: userId,
+    });
   }
 
   async setRole(conversationId: string, userId: string, role: GroupRole): Promise<void> {
-    await call('set_group_member_role', {
+    await callProcedure('set_group_member_role', {
       p_conversation_id: conversationId,
       p_user_id: userId,
       p_role: role,
@@ -215,31 +207,31 @@ export class GroupRepository {
   }
 
   async transferOwnership(conversationId: string, newOwnerId: string): Promise<void> {
-    await call('transfer_group_ownership', {
+    await callProcedure('transfer_group_ownership', {
       p_conversation_id: conversationId,
       p_new_owner_id: newOwnerId,
     });
   }
 
   async leave(conversationId: string): Promise<void> {
-    await call('leave_group', { p_conversation_id: conversationId });
+    await callProcedure('leave_group', { p_conversation_id: conversationId });
   }
 
   /** For everybody: members only read from then on. */
   async deleteGroup(conversationId: string): Promise<void> {
-    await call('delete_group', { p_conversation_id: conversationId });
+    await callProcedure('delete_group', { p_conversation_id: conversationId });
   }
 
   /** Also those that no longer work, the newest first. */
   async listInvites(conversationId: string): Promise<GroupInvite[]> {
-    const rows: InviteRow[] = await call('list_group_invites', {
+    const rows = await callProcedure('list_group_invites', {
       p_conversation_id: conversationId,
     });
     return rows.map(mapInvite);
   }
 
   async createInvite(conversationId: string, options: InviteOptions): Promise<GroupInvite> {
-    const row: InviteRow = await call('create_group_invite', {
+    const row = await callProcedure('create_group_invite', {
       p_conversation_id: conversationId,
       p_expires_at: expiryFromNow(options.expiresInSeconds, serverNow()),
       p_max_uses: options.maxUses,
@@ -249,11 +241,11 @@ export class GroupRepository {
   }
 
   async revokeInvite(inviteId: string): Promise<void> {
-    await call('revoke_group_invite', { p_invite_id: inviteId });
+    await callProcedure('revoke_group_invite', { p_invite_id: inviteId });
   }
 
   async previewInvite(token: string): Promise<GroupInvitePreview> {
-    const [row] = await call('preview_group_invite', { p_token: token });
+    const [row] = await callProcedure('preview_group_invite', { p_token: token });
     return {
       status: row?.status ?? 'invalid',
       conversationId: row?.conversation_id ?? null,
@@ -268,7 +260,7 @@ export class GroupRepository {
   }
 
   async joinViaInvite(token: string): Promise<GroupJoinResult> {
-    const [row] = await call('join_group_via_invite', { p_token: token });
+    const [row] = await callProcedure('join_group_via_invite', { p_token: token });
     return {
       status: row?.status ?? 'invalid',
       conversationId: row?.conversation_id ?? null,
@@ -284,20 +276,19 @@ export class GroupRepository {
       .eq('conversation_id', conversationId)
       .eq('status', 'pending')
       .order('created_at')
-      .overrideTypes<RequestRow[], { merge: false }>()
       .throwOnError();
     return data.map(mapRequest);
   }
 
   async decideRequest(requestId: string, approve: boolean): Promise<void> {
-    await call(approve ? 'approve_group_join_request' : 'deny_group_join_request', {
+    await callProcedure(approve ? 'approve_group_join_request' : 'deny_group_join_request', {
       p_request_id: requestId,
     });
   }
 
   /** For the person who has asked. */
   async cancelRequest(requestId: string): Promise<void> {
-    await call('cancel_group_join_request', { p_request_id: requestId });
+    await callProcedure('cancel_group_join_request', { p_request_id: requestId });
   }
 
   /** The newest of all, or of those after a time; the oldest of them first. */
@@ -315,10 +306,6 @@ export class GroupRepository {
 }
 
 export const groupRepository = new GroupRepository();
-
-async function call(procedure: string, parameters: object) {
-  return (await supabase.rpc(procedure, parameters).throwOnError()).data;
-}
 
 function mapDetails(row: GroupRow): GroupDetails {
   const community = row.community_groups;
@@ -362,7 +349,7 @@ const mapMember = ({
   joinedAt,
 });
 
-export const mapInvite = (row: InviteRow): GroupInvite => ({
+export const mapInvite = (row: Answer<'create_group_invite'>): GroupInvite => ({
   id: row.id,
   conversationId: row.conversation_id,
   token: row.token,

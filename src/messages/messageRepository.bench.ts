@@ -27,7 +27,7 @@ export async function bench(): Promise<BenchRow[]> {
     const { deviceId } = requireSession();
     const hasKeys = async () => {
       const { data } = await supabase.rpc('get_prekey_status', { p_device_id: deviceId });
-      return data?.[0]?.one_time_count > 0;
+      return Boolean(data?.[0]?.one_time_count);
     };
     while (!(await hasKeys()));
     return user.id;
@@ -62,7 +62,7 @@ export async function bench(): Promise<BenchRow[]> {
         conversation_id: chat,
         sender_device_id: session.deviceId,
         sender_user_id: session.userId,
-        ciphertext: sent[0]?.ciphertext,
+        ciphertext: sent[0]?.ciphertext ?? '',
         message_type: 'text',
       })
       .select('created_at')

@@ -13,7 +13,7 @@ create table public.messages (
   media_id uuid,
   -- The answered message may be gone already.
   reply_to_message_id uuid,
-  created_at timestamptz not null,
+  created_at timestamptz not null default now(),
   expires_at timestamptz,
   deleted_at timestamptz
 );

@@ -74,7 +74,7 @@ create table public.self_sync_events (
   user_id uuid not null default public.my_id() references public.profiles on delete cascade,
   sender_device_id uuid not null,
   ciphertext text not null,
-  created_at timestamptz not null
+  created_at timestamptz not null default now()
 );
 create index self_sync_events_by_time on public.self_sync_events (user_id, created_at);
 alter table public.self_sync_events enable row level security;

@@ -33,7 +33,7 @@ export interface SignUpDetails {
 
 export interface AccountDevice {
   id: string;
-  deviceLabel: string;
+  deviceLabel: string | null;
   createdAt: string;
   lastSeenAt: string;
   /** Null while it is signed in. */

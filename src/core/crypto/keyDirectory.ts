@@ -74,7 +74,7 @@ export class KeyDirectory {
     const { data } = await supabase
       .rpc('get_user_device_keys', { p_user_id: userId })
       .throwOnError();
-    const rows: KeyRow[] = data ?? [];
+    const rows = data ?? [];
     const signingKeys = await getSigningKeys(
       database,
       rows.map((row) => row.device_id),

@@ -1,3 +1,4 @@
+import type { Answer, Arguments, Database, Procedure } from '@schema';
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { PreKeyBundle } from './preKeys';
 
@@ -29,11 +30,11 @@ export interface PreKeyServer {
 /** The backend takes no more one-time prekeys at once. */
 const UPLOAD_LIMIT = 100;
 
-export function createPreKeyServer(client: Pick<SupabaseClient, 'rpc'>): PreKeyServer {
-  async function call(procedure: string, parameters: object) {
+export function createPreKeyServer(client: Pick<SupabaseClient<Database>, 'rpc'>): PreKeyServer {
+  async function call<Name extends Procedure>(procedure: Name, parameters: Arguments<Name>) {
     const { data, error } = await client.rpc(procedure, parameters);
     if (error) throw new Error(`${procedure} failed: ${error.message}`, { cause: error });
-    return data;
+    return data as unknown as Answer<Name>;
   }
 
   return {

@@ -1,3 +1,4 @@
+import type { Row } from '@schema';
 import type { MessageStatus } from '@/core/storage/messageRecord';
 import { DISAPPEARING_OPTIONS } from './disappearingTimer';
 
@@ -39,7 +40,7 @@ export const LAST_SEEN_OPTIONS: { value: LastSeenAudience; label: string; descri
 const MAX_TIMER_SECONDS = 365 * 86_400;
 
 /** Columns of the backend's table `user_settings`. */
-const COLUMNS: Record<keyof PrivacySettings, string> = {
+const COLUMNS: Record<keyof PrivacySettings, keyof Row<'user_settings'>> = {
   readReceipts: 'read_receipts',
   typingIndicators: 'typing_indicators',
   lastSeen: 'last_seen',
@@ -63,7 +64,7 @@ export function fromRow(row: Record<string, unknown> | null): PrivacySettings {
   return { ...DEFAULT_PRIVACY, ...Object.fromEntries(chosen) };
 }
 
-export function toRow(settings: Partial<PrivacySettings>): Record<string, unknown> {
+export function toRow(settings: Partial<PrivacySettings>): Partial<Row<'user_settings'>> {
   const given = FIELDS.filter((field) => settings[field] !== undefined);
   if (given.includes('lastSeen') && !isValid('lastSeen', settings.lastSeen))
     throw new Error('Invalid last seen setting');

@@ -164,7 +164,7 @@ export class ConversationRepository {
       .from('profiles')
       .select(PROFILE_COLUMNS)
       .eq('id', userId)
-      .maybeSingle<ProfileRow>();
+      .maybeSingle();
     return data && toUser(data);
   }
 
@@ -218,9 +218,7 @@ async function fetchConversations(
     if (conversationId) query = query.eq('id', conversationId);
     const last = rows.at(-1);
     if (last) query = query.gt('id', last.id);
-    const { data } = await query
-      .overrideTypes<ConversationRow[], { merge: false }>()
-      .throwOnError();
+    const { data } = await query.throwOnError();
     page = data;
     rows.push(...page);
   } while (page.length === PAGE_SIZE);

@@ -1,4 +1,5 @@
 import { createClient } from '@supabase/supabase-js';
+import type { Database } from './schema.ts';
 
 export type Settings = Record<string, string | undefined>;
 
@@ -13,7 +14,9 @@ export const asServer = (settings: Settings) =>
   connect(settings, settings.SUPABASE_SERVICE_ROLE_KEY);
 
 function connect({ SUPABASE_URL = '', SUPABASE_ANON_KEY = '' }: Settings, token?: string) {
-  return createClient(SUPABASE_URL, SUPABASE_ANON_KEY, { accessToken: async () => token ?? null });
+  return createClient<Database>(SUPABASE_URL, SUPABASE_ANON_KEY, {
+    accessToken: async () => token ?? null,
+  });
 }
 
 export const refuse = (status: number, error: string) => Response.json({ error }, { status });

@@ -1,0 +1,1239 @@
+// Written from the migrations by `npm run fix`.
+export type Json = string | number | boolean | null | { [key: string]: Json | undefined } | Json[];
+
+export type Database = {
+  public: {
+    Tables: {
+      allowances: {
+        Row: {
+          kind: string;
+          user_id: string;
+          whole_at: string;
+        };
+        Insert: {
+          kind: string;
+          user_id: string;
+          whole_at: string;
+        };
+        Update: {
+          kind?: string;
+          user_id?: string;
+          whole_at?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'allowances_kind_fkey';
+            columns: ['kind'];
+            isOneToOne: false;
+            referencedRelation: 'limits';
+            referencedColumns: ['kind'];
+          },
+        ];
+      };
+      blocks: {
+        Row: {
+          blocked_user_id: string;
+          user_id: string;
+        };
+        Insert: {
+          blocked_user_id: string;
+          user_id?: string;
+        };
+        Update: {
+          blocked_user_id?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'blocks_blocked_user_id_fkey';
+            columns: ['blocked_user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'blocks_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      community_groups: {
+        Row: {
+          community_id: string;
+          conversation_id: string;
+          is_announcements: boolean;
+        };
+        Insert: {
+          community_id: string;
+          conversation_id: string;
+          is_announcements?: boolean;
+        };
+        Update: {
+          community_id?: string;
+          conversation_id?: string;
+          is_announcements?: boolean;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'community_groups_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: true;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      conversation_members: {
+        Row: {
+          conversation_id: string;
+          has_taken_part: boolean;
+          joined_at: string;
+          last_delivered_at: string;
+          last_read_at: string;
+          left_at: string | null;
+          role: Database['public']['Enums']['conversation_members_role'];
+          user_id: string;
+        };
+        Insert: {
+          conversation_id: string;
+          has_taken_part?: boolean;
+          joined_at: string;
+          last_delivered_at: string;
+          last_read_at: string;
+          left_at?: string | null;
+          role?: Database['public']['Enums']['conversation_members_role'];
+          user_id: string;
+        };
+        Update: {
+          conversation_id?: string;
+          has_taken_part?: boolean;
+          joined_at?: string;
+          last_delivered_at?: string;
+          last_read_at?: string;
+          left_at?: string | null;
+          role?: Database['public']['Enums']['conversation_members_role'];
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'conversation_members_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'conversation_members_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      conversation_prefs: {
+        Row: {
+          archived_at: string | null;
+          conversation_id: string;
+          muted_until: string | null;
+          pinned_at: string | null;
+          user_id: string;
+        };
+        Insert: {
+          archived_at?: string | null;
+          conversation_id: string;
+          muted_until?: string | null;
+          pinned_at?: string | null;
+          user_id: string;
+        };
+        Update: {
+          archived_at?: string | null;
+          conversation_id?: string;
+          muted_until?: string | null;
+          pinned_at?: string | null;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'conversation_prefs_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'conversation_prefs_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      conversation_stays: {
+        Row: {
+          conversation_id: string;
+          joined_at: string;
+          left_at: string | null;
+          user_id: string;
+        };
+        Insert: {
+          conversation_id: string;
+          joined_at: string;
+          left_at?: string | null;
+          user_id: string;
+        };
+        Update: {
+          conversation_id?: string;
+          joined_at?: string;
+          left_at?: string | null;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'conversation_stays_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'conversation_stays_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      conversations: {
+        Row: {
+          conversation_type: Database['public']['Enums']['conversations_conversation_type'];
+          created_at: string;
+          direct_pair: string[] | null;
+          group_name: string | null;
+          has_ended: boolean;
+          id: string;
+          updated_at: string;
+        };
+        Insert: {
+          conversation_type: Database['public']['Enums']['conversations_conversation_type'];
+          created_at?: string;
+          direct_pair?: string[] | null;
+          group_name?: string | null;
+          has_ended?: boolean;
+          id?: string;
+          updated_at?: string;
+        };
+        Update: {
+          conversation_type?: Database['public']['Enums']['conversations_conversation_type'];
+          created_at?: string;
+          direct_pair?: string[] | null;
+          group_name?: string | null;
+          has_ended?: boolean;
+          id?: string;
+          updated_at?: string;
+        };
+        Relationships: [];
+      };
+      device_keys: {
+        Row: {
+          device_id: string;
+          identity_signature: string;
+          signed_prekey: string | null;
+          signed_prekey_id: number | null;
+          signed_prekey_signature: string | null;
+          signing_public_key: string;
+        };
+        Insert: {
+          device_id: string;
+          identity_signature: string;
+          signed_prekey?: string | null;
+          signed_prekey_id?: number | null;
+          signed_prekey_signature?: string | null;
+          signing_public_key: string;
+        };
+        Update: {
+          device_id?: string;
+          identity_signature?: string;
+          signed_prekey?: string | null;
+          signed_prekey_id?: number | null;
+          signed_prekey_signature?: string | null;
+          signing_public_key?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'device_keys_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: true;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      devices: {
+        Row: {
+          created_at: string;
+          device_label: string | null;
+          id: string;
+          identity_public_key: string;
+          last_seen_at: string;
+          revoked_at: string | null;
+          session_id: string | null;
+          user_id: string;
+        };
+        Insert: {
+          created_at?: string;
+          device_label?: string | null;
+          id?: string;
+          identity_public_key: string;
+          last_seen_at?: string;
+          revoked_at?: string | null;
+          session_id?: string | null;
+          user_id?: string;
+        };
+        Update: {
+          created_at?: string;
+          device_label?: string | null;
+          id?: string;
+          identity_public_key?: string;
+          last_seen_at?: string;
+          revoked_at?: string | null;
+          session_id?: string | null;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'devices_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      dropped_files: {
+        Row: {
+          file: string;
+        };
+        Insert: {
+          file: string;
+        };
+        Update: {
+          file?: string;
+        };
+        Relationships: [];
+      };
+      group_events: {
+        Row: {
+          actor_id: string | null;
+          conversation_id: string;
+          created_at: string;
+          details: NonNullable<Json>;
+          event_type: Database['public']['Enums']['group_events_event_type'];
+          id: string;
+          target_id: string | null;
+        };
+        Insert: {
+          actor_id?: string | null;
+          conversation_id: string;
+          created_at: string;
+          details: NonNullable<Json>;
+          event_type: Database['public']['Enums']['group_events_event_type'];
+          id?: string;
+          target_id?: string | null;
+        };
+        Update: {
+          actor_id?: string | null;
+          conversation_id?: string;
+          created_at?: string;
+          details?: NonNullable<Json>;
+          event_type?: Database['public']['Enums']['group_events_event_type'];
+          id?: string;
+          target_id?: string | null;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'group_events_actor_id_fkey';
+            columns: ['actor_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'group_events_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'group_events_target_id_fkey';
+            columns: ['target_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      group_invites: {
+        Row: {
+          conversation_id: string;
+          created_at: string;
+          expires_at: string | null;
+          id: string;
+          max_uses: number | null;
+          requires_approval: boolean;
+          revoked_at: string | null;
+          token: string;
+          uses: number;
+          judge_invite: string | null;
+        };
+        Insert: {
+          conversation_id: string;
+          created_at?: string;
+          expires_at?: string | null;
+          id?: string;
+          max_uses?: number | null;
+          requires_approval: boolean;
+          revoked_at?: string | null;
+          token?: string;
+          uses?: number;
+        };
+        Update: {
+          conversation_id?: string;
+          created_at?: string;
+          expires_at?: string | null;
+          id?: string;
+          max_uses?: number | null;
+          requires_approval?: boolean;
+          revoked_at?: string | null;
+          token?: string;
+          uses?: number;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'group_invites_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      group_join_requests: {
+        Row: {
+          conversation_id: string;
+          created_at: string;
+          id: string;
+          status: string;
+          user_id: string;
+          via: Database['public']['Enums']['group_join_requests_via'];
+        };
+        Insert: {
+          conversation_id: string;
+          created_at?: string;
+          id?: string;
+          status?: string;
+          user_id: string;
+          via: Database['public']['Enums']['group_join_requests_via'];
+        };
+        Update: {
+          conversation_id?: string;
+          created_at?: string;
+          id?: string;
+          status?: string;
+          user_id?: string;
+          via?: Database['public']['Enums']['group_join_requests_via'];
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'group_join_requests_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'group_join_requests_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      group_settings: {
+        Row: {
+          avatar_data: string | null;
+          conversation_id: string;
+          deleted_at: string | null;
+          description: string | null;
+          join_approval_required: boolean;
+          only_admins_edit_info: boolean;
+          only_admins_send: boolean;
+        };
+        Insert: {
+          avatar_data?: string | null;
+          conversation_id: string;
+          deleted_at?: string | null;
+          description?: string | null;
+          join_approval_required?: boolean;
+          only_admins_edit_info?: boolean;
+          only_admins_send?: boolean;
+        };
+        Update: {
+          avatar_data?: string | null;
+          conversation_id?: string;
+          deleted_at?: string | null;
+          description?: string | null;
+          join_approval_required?: boolean;
+          only_admins_edit_info?: boolean;
+          only_admins_send?: boolean;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'group_settings_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: true;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      invite_attempts: {
+        Row: {
+          latest: string[];
+          user_id: string;
+        };
+        Insert: {
+          latest: string[];
+          user_id: string;
+        };
+        Update: {
+          latest?: string[];
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'invite_attempts_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      last_seen: {
+        Row: {
+          at: string;
+          user_id: string;
+        };
+        Insert: {
+          at: string;
+          user_id: string;
+        };
+        Update: {
+          at?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'last_seen_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      limits: {
+        Row: {
+          amount: number;
+          kind: string;
+          refilled_in: string;
+        };
+        Insert: {
+          amount: number;
+          kind: string;
+          refilled_in: string;
+        };
+        Update: {
+          amount?: number;
+          kind?: string;
+          refilled_in?: string;
+        };
+        Relationships: [];
+      };
+      media: {
+        Row: {
+          arrived_at: string | null;
+          conversation_id: string;
+          created_at: string;
+          file: string;
+          id: string;
+          message_id: string | null;
+          size: number;
+          user_id: string;
+        };
+        Insert: {
+          arrived_at?: string | null;
+          conversation_id: string;
+          created_at?: string;
+          file: string;
+          id?: string;
+          message_id?: string | null;
+          size: number;
+          user_id: string;
+        };
+        Update: {
+          arrived_at?: string | null;
+          conversation_id?: string;
+          created_at?: string;
+          file?: string;
+          id?: string;
+          message_id?: string | null;
+          size?: number;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'media_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'media_message_id_fkey';
+            columns: ['message_id'];
+            isOneToOne: false;
+            referencedRelation: 'messages';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'media_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      messages: {
+        Row: {
+          ciphertext: string;
+          conversation_id: string;
+          created_at: string;
+          deleted_at: string | null;
+          expires_at: string | null;
+          id: string;
+          media_id: string | null;
+          message_type: Database['public']['Enums']['messages_message_type'];
+          reply_to_message_id: string | null;
+          sender_device_id: string;
+          sender_user_id: string;
+        };
+        Insert: {
+          ciphertext: string;
+          conversation_id: string;
+          created_at?: string;
+          deleted_at?: string | null;
+          expires_at?: string | null;
+          id: string;
+          media_id?: string | null;
+          message_type: Database['public']['Enums']['messages_message_type'];
+          reply_to_message_id?: string | null;
+          sender_device_id: string;
+          sender_user_id: string;
+        };
+        Update: {
+          ciphertext?: string;
+          conversation_id?: string;
+          created_at?: string;
+          deleted_at?: string | null;
+          expires_at?: string | null;
+          id?: string;
+          media_id?: string | null;
+          message_type?: Database['public']['Enums']['messages_message_type'];
+          reply_to_message_id?: string | null;
+          sender_device_id?: string;
+          sender_user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'messages_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'messages_sender_user_id_fkey';
+            columns: ['sender_user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      one_time_prekeys: {
+        Row: {
+          claimed_at: string | null;
+          claimed_by: string | null;
+          device_id: string;
+          id: number;
+          public_key: string;
+        };
+        Insert: {
+          claimed_at?: string | null;
+          claimed_by?: string | null;
+          device_id: string;
+          id: number;
+          public_key: string;
+        };
+        Update: {
+          claimed_at?: string | null;
+          claimed_by?: string | null;
+          device_id?: string;
+          id?: number;
+          public_key?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'one_time_prekeys_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      profiles: {
+        Row: {
+          about: string | null;
+          avatar_reference: string | null;
+          display_name: string | null;
+          id: string;
+          username: string | null;
+        };
+        Insert: {
+          about?: string | null;
+          avatar_reference?: string | null;
+          display_name?: string | null;
+          id: string;
+          username?: string | null;
+        };
+        Update: {
+          about?: string | null;
+          avatar_reference?: string | null;
+          display_name?: string | null;
+          id?: string;
+          username?: string | null;
+        };
+        Relationships: [];
+      };
+      push_tokens: {
+        Row: {
+          device_id: string;
+          platform: string;
+          token: string;
+          updated_at: string;
+        };
+        Insert: {
+          device_id: string;
+          platform: string;
+          token: string;
+          updated_at?: string;
+        };
+        Update: {
+          device_id?: string;
+          platform?: string;
+          token?: string;
+          updated_at?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'push_tokens_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: true;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      reports: {
+        Row: {
+          conversation_id: string | null;
+          created_at: string;
+          id: string;
+          reason: Database['public']['Enums']['reports_reason'];
+          reported_user_id: string;
+          user_id: string;
+        };
+        Insert: {
+          conversation_id?: string | null;
+          created_at?: string;
+          id?: string;
+          reason: Database['public']['Enums']['reports_reason'];
+          reported_user_id: string;
+          user_id?: string;
+        };
+        Update: {
+          conversation_id?: string | null;
+          created_at?: string;
+          id?: string;
+          reason?: Database['public']['Enums']['reports_reason'];
+          reported_user_id?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'reports_reported_user_id_fkey';
+            columns: ['reported_user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      self_sync_events: {
+        Row: {
+          ciphertext: string;
+          created_at: string;
+          id: string;
+          sender_device_id: string;
+          user_id: string;
+        };
+        Insert: {
+          ciphertext: string;
+          created_at?: string;
+          id: string;
+          sender_device_id: string;
+          user_id?: string;
+        };
+        Update: {
+          ciphertext?: string;
+          created_at?: string;
+          id?: string;
+          sender_device_id?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'self_sync_events_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      user_settings: {
+        Row: {
+          default_disappearing_seconds: number;
+          last_seen: Database['public']['Enums']['user_settings_last_seen'];
+          notification_previews: boolean;
+          read_receipts: boolean;
+          show_online: boolean;
+          typing_indicators: boolean;
+          user_id: string;
+        };
+        Insert: {
+          default_disappearing_seconds?: number;
+          last_seen?: Database['public']['Enums']['user_settings_last_seen'];
+          notification_previews?: boolean;
+          read_receipts?: boolean;
+          show_online?: boolean;
+          typing_indicators?: boolean;
+          user_id: string;
+        };
+        Update: {
+          default_disappearing_seconds?: number;
+          last_seen?: Database['public']['Enums']['user_settings_last_seen'];
+          notification_previews?: boolean;
+          read_receipts?: boolean;
+          show_online?: boolean;
+          typing_indicators?: boolean;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'user_settings_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+    };
+    Views: {
+      [_ in never]: never;
+    };
+    Functions: {
+      add_group_members: {
+        Args: { p_conversation_id: string; p_member_ids: string[] };
+        Returns: undefined;
+      };
+      add_members: {
+        Args: { p_conversation_id: string; p_user_ids: string[] };
+        Returns: undefined;
+      };
+      admit: {
+        Args: {
+          p_conversation_id: string;
+          p_details?: Json;
+          p_event_type: string;
+          p_user_ids: string[];
+        };
+        Returns: undefined;
+      };
+      announce: {
+        Args: { p_event: string; p_payload: Json; p_topics: string[] };
+        Returns: undefined;
+      };
+      approve_group_join_request: {
+        Args: { p_request_id: string };
+        Returns: undefined;
+      };
+      archive_conversation: {
+        Args: { p_archived: boolean; p_conversation_id: string };
+        Returns: string;
+      };
+      before_user_created: { Args: { event: Json }; Returns: Json };
+      begin_change: {
+        Args: { p_conversation_id: string; p_role: string };
+        Returns: undefined;
+      };
+      cancel_group_join_request: {
+        Args: { p_request_id: string };
+        Returns: undefined;
+      };
+      claim_prekey_bundle: {
+        Args: { p_device_ids: string[] };
+        Returns: {
+          device_id: string;
+          identity_public_key: string;
+          identity_signature: string;
+          one_time_prekey: string;
+          one_time_prekey_id: number;
+          signed_prekey: string;
+          signed_prekey_id: number;
+          signed_prekey_signature: string;
+          signing_public_key: string;
+          user_id: string;
+        }[];
+      };
+      confirm_media: { Args: { p_media_id: string }; Returns: string };
+      count_members: { Args: { p_conversation_id: string }; Returns: number };
+      count_one_time_prekeys: { Args: { p_device_id: string }; Returns: number };
+      create_direct_conversation: {
+        Args: { p_other_user_id: string };
+        Returns: string;
+      };
+      create_group_conversation: {
+        Args: { p_member_ids: string[]; p_name: string };
+        Returns: string;
+      };
+      create_group_invite: {
+        Args: {
+          p_conversation_id: string;
+          p_expires_at: string;
+          p_max_uses: number;
+          p_requires_approval: boolean;
+        };
+        Returns: {
+          conversation_id: string;
+          created_at: string;
+          expires_at: string | null;
+          id: string;
+          max_uses: number | null;
+          requires_approval: boolean;
+          revoked_at: string | null;
+          token: string;
+          uses: number;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'group_invites';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      create_media: {
+        Args: { p_conversation_id: string; p_size: number };
+        Returns: string;
+      };
+      delete_group: { Args: { p_conversation_id: string }; Returns: undefined };
+      delete_message: { Args: { p_message_id: string }; Returns: undefined };
+      deny_group_join_request: {
+        Args: { p_request_id: string };
+        Returns: undefined;
+      };
+      forward_media: {
+        Args: { p_conversation_id: string; p_media_id: string };
+        Returns: string;
+      };
+      get_conversation_devices: {
+        Args: { p_conversation_id: string };
+        Returns: Json;
+      };
+      get_conversation_mutes: {
+        Args: Record<PropertyKey, never>;
+        Returns: {
+          conversation_id: string;
+          muted_until: string;
+        }[];
+      };
+      get_device_keys: {
+        Args: { p_device_ids: string[] };
+        Returns: {
+          device_id: string;
+          identity_public_key: string;
+          revoked_at: string;
+          user_id: string;
+        }[];
+      };
+      get_device_signing_keys: {
+        Args: { p_device_ids: string[] };
+        Returns: {
+          device_id: string;
+          identity_public_key: string;
+          identity_signature: string;
+          signing_public_key: string;
+        }[];
+      };
+      get_last_seen: { Args: { p_user_id: string }; Returns: string };
+      get_media_file: { Args: { p_media_id: string }; Returns: string };
+      get_prekey_status: {
+        Args: { p_device_id: string };
+        Returns: {
+          one_time_count: number;
+          signed_prekey_id: number;
+        }[];
+      };
+      get_user_device_keys: {
+        Args: { p_user_id: string };
+        Returns: {
+          device_id: string;
+          identity_public_key: string;
+        }[];
+      };
+      invoke_function: {
+        Args: { p_body?: Json; p_name: string };
+        Returns: undefined;
+      };
+      is_contact: { Args: { p_user_id: string }; Returns: boolean };
+      is_picture: { Args: { p_data: string }; Returns: boolean };
+      join_group_via_invite: {
+        Args: { p_token: string };
+        Returns: {
+          conversation_id: string;
+          request_id: string;
+          status: string;
+        }[];
+      };
+      judge_invite: {
+        Args: { invite: Database['public']['Tables']['group_invites']['Row'] };
+        Returns: string;
+      };
+      leave_group: { Args: { p_conversation_id: string }; Returns: undefined };
+      list_group_invites: {
+        Args: { p_conversation_id: string };
+        Returns: {
+          conversation_id: string;
+          created_at: string;
+          expires_at: string | null;
+          id: string;
+          max_uses: number | null;
+          requires_approval: boolean;
+          revoked_at: string | null;
+          token: string;
+          uses: number;
+        }[];
+        SetofOptions: {
+          from: '*';
+          to: 'group_invites';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
+      mark_conversation_receipt: {
+        Args: { p_conversation_id: string; p_kind: string };
+        Returns: undefined;
+      };
+      may_reach: { Args: { p_user_ids: string[] }; Returns: boolean };
+      may_see_online: { Args: { p_user_id: string }; Returns: boolean };
+      may_try_invite: { Args: Record<PropertyKey, never>; Returns: boolean };
+      member_topics: { Args: { p_conversation_id: string }; Returns: string[] };
+      mute_conversation: {
+        Args: { p_conversation_id: string; p_until: string };
+        Returns: string;
+      };
+      my_conversation_ids: {
+        Args: Record<PropertyKey, never>;
+        Returns: string[];
+      };
+      my_device_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
+      my_id: { Args: Record<PropertyKey, never>; Returns: string };
+      new_invite_token: { Args: Record<PropertyKey, never>; Returns: string };
+      next_moment: { Args: { p_conversation_id: string }; Returns: string };
+      pin_conversation: {
+        Args: { p_conversation_id: string; p_pinned: boolean };
+        Returns: string;
+      };
+      preview_group_invite: {
+        Args: { p_token: string };
+        Returns: {
+          avatar_data: string;
+          conversation_id: string;
+          description: string;
+          group_name: string;
+          has_pending_request: boolean;
+          is_member: boolean;
+          member_count: number;
+          requires_approval: boolean;
+          status: string;
+        }[];
+      };
+      publish_device_signing_key: {
+        Args: {
+          p_device_id: string;
+          p_identity_signature: string;
+          p_signing_key: string;
+        };
+        Returns: undefined;
+      };
+      record_group_event: {
+        Args: {
+          p_conversation_id: string;
+          p_details?: Json;
+          p_event_type: string;
+          p_target_id?: string;
+        };
+        Returns: undefined;
+      };
+      refusal_to_write: {
+        Args: { p_conversation_id: string; p_message_type: string };
+        Returns: string;
+      };
+      remove_group_member: {
+        Args: { p_conversation_id: string; p_user_id: string };
+        Returns: undefined;
+      };
+      remove_member: {
+        Args: { p_conversation_id: string; p_user_id: string };
+        Returns: undefined;
+      };
+      require_member: {
+        Args: { p_conversation_id: string };
+        Returns: undefined;
+      };
+      require_own_device: { Args: { p_device_id: string }; Returns: undefined };
+      require_writer: {
+        Args: { p_conversation_id: string };
+        Returns: undefined;
+      };
+      revoke_group_invite: { Args: { p_invite_id: string }; Returns: undefined };
+      role_in: {
+        Args: { p_conversation_id: string; p_user_id: string };
+        Returns: string;
+      };
+      search_profiles: {
+        Args: { p_query: string };
+        Returns: {
+          about: string;
+          avatar_reference: string;
+          display_name: string;
+          id: string;
+          username: string;
+        }[];
+      };
+      set_group_member_role: {
+        Args: { p_conversation_id: string; p_role: string; p_user_id: string };
+        Returns: undefined;
+      };
+      set_group_permissions: {
+        Args: {
+          p_conversation_id: string;
+          p_join_approval_required: boolean;
+          p_only_admins_edit_info: boolean;
+          p_only_admins_send: boolean;
+        };
+        Returns: undefined;
+      };
+      spend: { Args: { p_amount?: number; p_kind: string }; Returns: undefined };
+      take_join_request: {
+        Args: { p_request_id: string };
+        Returns: {
+          conversation_id: string;
+          created_at: string;
+          id: string;
+          status: string;
+          user_id: string;
+          via: Database['public']['Enums']['group_join_requests_via'];
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'group_join_requests';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      topic_id: { Args: { kind: string }; Returns: string };
+      touch_last_seen: { Args: Record<PropertyKey, never>; Returns: undefined };
+      transfer_group_ownership: {
+        Args: { p_conversation_id: string; p_new_owner_id: string };
+        Returns: undefined;
+      };
+      update_group_info: {
+        Args: {
+          p_avatar_data: string;
+          p_clear_avatar: boolean;
+          p_conversation_id: string;
+          p_description: string;
+          p_name: string;
+        };
+        Returns: undefined;
+      };
+      upload_prekeys: {
+        Args: {
+          p_device_id: string;
+          p_one_time_prekeys: Json;
+          p_signed_prekey: Json;
+        };
+        Returns: number;
+      };
+      username_available: { Args: { p_username: string }; Returns: boolean };
+      valid_group_name: { Args: { p_name: string }; Returns: string };
+    };
+    Enums: {
+      conversation_members_role: 'owner' | 'admin' | 'member';
+      conversations_conversation_type: 'direct' | 'group';
+      group_events_event_type:
+        | 'created'
+        | 'added'
+        | 'joined'
+        | 'left'
+        | 'removed'
+        | 'promoted'
+        | 'demoted'
+        | 'owner_changed'
+        | 'renamed'
+        | 'description_changed'
+        | 'avatar_changed'
+        | 'settings_changed';
+      group_join_requests_via: 'invite' | 'community';
+      messages_message_type: 'text' | 'media' | 'reaction' | 'system' | 'control';
+      reports_reason: 'spam' | 'harassment' | 'impersonation';
+      user_settings_last_seen: 'everyone' | 'contacts' | 'nobody';
+    };
+    CompositeTypes: {
+      [_ in never]: never;
+    };
+  };
+};
