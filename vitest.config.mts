@@ -27,7 +27,7 @@ export default defineConfig({
   },
   test: {
     globalSetup: './test/globalSetup.ts',
-    reporters: ['default', './test/slowestFiles.ts'],
+    reporters: ['minimal', './test/slowestFiles.ts'],
     projects: [
       {
         extends: true,
@@ -50,8 +50,7 @@ export default defineConfig({
           testTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           maxWorkers: 4,
-          // A busy machine can make a browser miss its moment; the report says so.
-          retry: 1,
+          setupFiles: ['./test/setup.ts'],
           // After all others, so that they do not slow each other down.
           sequence: { groupOrder: 2 },
         },

@@ -7,6 +7,7 @@ export const REPOSITORY = path.resolve(import.meta.dirname, '..');
 /** What each device has for itself: the parameters of the function that is the bundled app. */
 export const OWN = [
   'thisDevice',
+  'console',
   'fetch',
   'WebSocket',
   'Date',

@@ -7,6 +7,7 @@ import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
 import { askService } from './askService.ts';
 import { type Network, offline, online } from './network.ts';
 import { Run } from './run.ts';
+import { allowWarnings } from './warnings.ts';
 
 export type App = typeof import('./app.ts');
 
@@ -18,6 +19,7 @@ const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = cr
 )(bundledApp);
 
 const RECONNECT_MS = 5000;
+const LINE_LOST = /fetch failed|socket closed|transport failure|failed to send a request/i;
 
 /** A phone: what it keeps outlives the app, which can end at any step and start again. */
 export class Device {
@@ -70,6 +72,7 @@ export class Device {
 
   setNetwork(network: Network) {
     this.network = network;
+    if (network !== online) allowWarnings(LINE_LOST);
     if (network === offline) this.#run.closeSockets();
     if (network === online) setTimeout(() => this.#run.fireTimersDueWithin(RECONNECT_MS), 20);
   }

@@ -83,6 +83,12 @@ export class Run {
 
     return {
       thisDevice: run,
+      // A dead app says nothing, not even of the sockets that were closed under it.
+      console: {
+        ...console,
+        warn: (...words: unknown[]) => run.over.aborted || console.warn(...words),
+        error: (...words: unknown[]) => run.over.aborted || console.error(...words),
+      },
       setTimeout: plan(setTimeout, true),
       setInterval: plan(setInterval, false),
       clearTimeout: clear,

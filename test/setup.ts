@@ -1,6 +1,12 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { failOnWarnings } from './warnings.ts';
+
+failOnWarnings();
+
+// Code that is loaded without a backend would say that only the demo works.
+process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY ??= 'no-backend';
 
 // One device for code that is loaded without the whole app. It never fails and never dies.
 Object.assign(globalThis, {

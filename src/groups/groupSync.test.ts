@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { offline, online } from '../../test/network';
 import { type Person, people } from '../../test/person';
+import { expectWarnings } from '../../test/warnings';
 import type { GroupSettings } from './groupSettings';
 
 /** Has the group on the screen from now on, and gives its settings as they come. */
@@ -50,6 +51,7 @@ test('what happens in a group stands between its messages for every member', asy
 });
 
 test('an open group knows at once who may write', async () => {
+  expectWarnings(/send failed: Only admins/, /send failed: This group has been deleted/);
   const [asha, bela] = await people('asha', 'bela');
   const group = await asha.startsGroup('Hikers', bela);
   const { settings } = await opens(bela, group);

@@ -1,7 +1,8 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type Network, offline, online } from '../../test/network';
 import { type Person, people } from '../../test/person';
 import { oneOf, random, SEED } from '../../test/random';
+import { allowWarnings } from '../../test/warnings';
 
 /** `SOAK=1` for the long run. */
 const COUNT = process.env.SOAK ? 1000 : 60;
@@ -27,8 +28,7 @@ const unreliable: Network = async (send) => {
 test(`everybody ends with the same chats, whatever happens on the way (SEED=${SEED})`, {
   timeout: 900_000,
 }, async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  onTestFinished(() => warn.mockRestore());
+  allowWarnings(/failed|not read|not loaded/);
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const tablet = await asha.takesTablet();
   const direct = await asha.startsChat(bela);

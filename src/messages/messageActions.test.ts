@@ -1,10 +1,10 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { type Person, people } from '../../test/person';
+import { expectWarnings } from '../../test/warnings';
 import { photoMedia } from './message.fixture';
 
 test('forwarding sends what it can, in order, and counts the rest', async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  onTestFinished(() => warn.mockRestore());
+  expectWarnings(/forward failed/);
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const [from, to] = [await asha.startsChat(bela), await asha.startsChat(chitra)];
   const first = await asha.sends(from, 'first');

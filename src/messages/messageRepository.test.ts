@@ -1,8 +1,10 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Row } from '@schema';
+import { expect, test, vi } from 'vitest';
 import { Database } from '../../dev-backend/database';
 import { askService } from '../../test/askService';
 import { losesAnswers, offline, online, refuses } from '../../test/network';
 import { type Person, people } from '../../test/person';
+import { expectWarnings } from '../../test/warnings';
 
 const HOUR_MS = 3_600_000;
 const NO_NAMES = new Map<string, string>();
@@ -25,7 +27,7 @@ async function insertRows(
   { phone, id }: Person,
   chat: string,
   count: number,
-  type: string,
+  type: Row<'messages'>['message_type'],
   messageId?: string,
 ) {
   const row = {
@@ -41,11 +43,6 @@ async function insertRows(
   }));
   await phone.app.supabase.from('messages').insert(rows).throwOnError();
 }
-
-const silenceWarnings = () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  onTestFinished(() => warn.mockRestore());
-};
 
 test('a phone that dies at any moment of catching up has every message once', {
   timeout: 60_000,
@@ -95,7 +92,6 @@ test('reading back goes on behind a page of reactions, to the first message', as
 });
 
 test('a message that cannot be stored is not confirmed, and comes again', async () => {
-  silenceWarnings();
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -112,7 +108,7 @@ test('a message that cannot be stored is not confirmed, and comes again', async 
 });
 
 test('a message that cannot be deleted stays', async () => {
-  silenceWarnings();
+  expectWarnings(/disk is full/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -146,7 +142,7 @@ test.each([25, -25])(
 );
 
 test('a message whose answer was lost is sent once, with the time of the server', async () => {
-  silenceWarnings();
+  expectWarnings(/send failed/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -187,7 +183,7 @@ test('a timer that somebody sets counts on all devices, the latest one for good'
 });
 
 test('who could not read a message gets it again, and nobody else', async () => {
-  silenceWarnings();
+  expectWarnings(/session with device is broken/);
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const group = await asha.startsGroup('Trip', bela, chitra);
   await writes(asha, group, 'hello');
@@ -271,7 +267,7 @@ test('who takes over the id of a message that the server has lost cannot delete 
 });
 
 test('a deletion that could not be read is read soon', async () => {
-  silenceWarnings();
+  expectWarnings(/\[Inbox\] not read/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);
@@ -309,7 +305,6 @@ test('what changes while a chat opens is shown as it is then', async () => {
 });
 
 test('what comes for an account after it has signed out is stored nowhere', async () => {
-  silenceWarnings();
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const chat = await asha.startsChat(bela);
   bela.phone.app.userChannel.stop();

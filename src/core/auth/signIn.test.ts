@@ -3,6 +3,11 @@ import { askService } from '../../../test/askService';
 import { Device } from '../../../test/device';
 import { losesAnswers, offline, online } from '../../../test/network';
 import { people } from '../../../test/person';
+import { allowWarnings } from '../../../test/warnings';
+
+/** What is under way when a device is logged out is refused. */
+const LOGGED_OUT =
+  /permission denied|channel error|Unauthorized|not signed in|violates|database is closed/i;
 
 const authOf = (device: Device) => device.app.useAuthStore.getState();
 
@@ -91,6 +96,7 @@ test('nothing that opens the account lies in plain storage', async () => {
 });
 
 test('a device that was logged out loses its session, and comes back only as a new device', async () => {
+  allowWarnings(LOGGED_OUT);
   const { account, phone } = await signedUp('asha');
   const oldId = authOf(phone).deviceId;
   const tablet = new Device();
@@ -112,6 +118,7 @@ test('a device that was logged out loses its session, and comes back only as a n
 test.each(['while it listens', 'while it joins'])(
   'a device that is logged out %s is signed out at once',
   async (moment) => {
+    allowWarnings(LOGGED_OUT);
     const [asha] = await people('asha');
     const tablet = await asha.takesTablet();
     await tablet.restarts();

@@ -4,6 +4,7 @@ import { Database } from '../../../dev-backend/database';
 import { askService } from '../../../test/askService';
 import type { Device } from '../../../test/device';
 import { type Person, person } from '../../../test/person';
+import { expectWarnings } from '../../../test/warnings';
 
 const sessionOf = ({ app }: Device) => app.requireSession();
 
@@ -89,6 +90,7 @@ test('messages reach every device of both people, across restarts', async () => 
 });
 
 test('a phone that has lost its session store gets the next message again', async () => {
+  expectWarnings(/session with device is broken/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   await isReachable(asha.phone);
   await isReachable(bela.phone);
@@ -114,6 +116,7 @@ test('a phone that has lost its session store gets the next message again', asyn
 });
 
 test('a story that cannot be read asks for no new session: there is no chat to ask in', async () => {
+  expectWarnings(/session with device is broken/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   await isReachable(asha.phone);
   await isReachable(bela.phone);

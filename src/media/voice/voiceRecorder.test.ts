@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { askForMicrophone, recordSound } from '@/platform/media/soundRecorder';
+import { expectWarnings } from '../../../test/warnings';
 import { createVoiceRecorder, LIVE_BARS, type VoiceRecording } from './voiceRecorder';
 
 vi.mock('@/platform/media/soundRecorder');
@@ -94,6 +95,7 @@ test('a finger that is quicker than the recorder locks it by a tap and ends it o
 });
 
 test('without permission or microphone nothing is recorded, and the person reads why', async () => {
+  expectWarnings(/start failed: Error: in use/);
   const voice = recorder();
   vi.mocked(askForMicrophone).mockResolvedValueOnce('justAllowed').mockResolvedValueOnce('refused');
   expect(await voice.getState().start()).toBe(false);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { Device } from '../../../test/device';
 import { offline, online } from '../../../test/network';
 import { people } from '../../../test/person';
+import { allowWarnings } from '../../../test/warnings';
 import { after, messageWith } from '../message.fixture';
 
 const numbered = (from: number, to: number) =>
@@ -34,6 +35,7 @@ test('after a long absence, scrolling up meets every message; a cleared chat sta
 });
 
 test('after a night without a line, messages come as soon as there is one', async () => {
+  allowWarnings(/permission denied|Unauthorized/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   bela.phone.kill();
@@ -79,6 +81,7 @@ test('what members claim on the topic of a conversation changes nothing that is 
 });
 
 test('a chat that is not there, or from which somebody was removed, says so', async () => {
+  allowWarnings(/conversation channel error Unauthorized/);
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const isUnavailable = (chat: string) => () => bela.messages.chats[chat]?.isUnavailable;
   for (const chat of ['cut-off', crypto.randomUUID()]) {
@@ -108,6 +111,7 @@ test('a chat that is closed while it opens stays closed', async () => {
 });
 
 test('nothing of one account reaches the next', async () => {
+  allowWarnings(/Not signed in|The database is closed/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
