@@ -1,0 +1,40 @@
+import { Image, View } from 'react-native';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Avatar } from '../Avatar';
+import { Icon, type IconName } from '../icons/Icon';
+
+interface EntityAvatarProps {
+  name: string;
+  dataUri?: string | null;
+  size?: number;
+  /** Shown while there is neither a picture nor a name. */
+  icon?: IconName;
+}
+
+/** Of a group, a channel, a community or a bot. */
+export function EntityAvatar({ name, dataUri, size = 48, icon }: EntityAvatarProps) {
+  const { c } = useTheme();
+  const styles = useStyles();
+  const box = { width: size, height: size, borderRadius: Math.round(size * 0.3) };
+
+  // Any other address would tell its host who is looking.
+  if (dataUri?.startsWith('data:image/'))
+    return <Image aria-hidden source={{ uri: dataUri }} style={[styles.picture, box]} />;
+  if (!icon || name.trim()) return <Avatar square name={name || '?'} size={size} />;
+  return (
+    <View style={[styles.tile, box]}>
+      <Icon name={icon} size={size * 0.45} color={c.accentText} />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((c) => ({
+  picture: { backgroundColor: c.raised },
+  tile: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderColor: c.accentTint2,
+    backgroundColor: c.accentTint,
+  },
+}));
