@@ -17,6 +17,8 @@ interface FunctionOptions {
   /** Proves that the database asks. */
   serverSecret: string;
   folder?: string;
+  /** In place of those in the folder's `.env`. */
+  settings?: Settings;
 }
 
 /** Runs the same handlers that the hosted service serves, each named by its folder. */
@@ -35,6 +37,7 @@ export function createFunctions(options: FunctionOptions): Service {
     const own = path.join(folder, '.env');
     return {
       ...(existsSync(own) ? parseEnv(readFileSync(own, 'utf8')) : {}),
+      ...options.settings,
       SUPABASE_URL: plainAddress(call.headers.host),
       SUPABASE_ANON_KEY: PUBLIC_KEY,
       SUPABASE_SERVICE_ROLE_KEY: tokens.sign({ role: 'service_role' }),

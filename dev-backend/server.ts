@@ -37,6 +37,8 @@ export interface BackendOptions {
   confirmsEmail?: boolean;
   /** The serverless functions; ours when left out. */
   functionsFolder?: string;
+  /** For the functions: where the outside services of a test are. */
+  functionSettings?: Record<string, string>;
 }
 
 export interface Backend {
@@ -65,7 +67,15 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       'storage/v1/',
       createStorage({ database, tokens, folder: path.join(options.folder, 'files') }),
     ],
-    ['functions/v1/', createFunctions({ tokens, serverSecret, folder: options.functionsFolder })],
+    [
+      'functions/v1/',
+      createFunctions({
+        tokens,
+        serverSecret,
+        folder: options.functionsFolder,
+        settings: options.functionSettings,
+      }),
+    ],
     ['realtime/v1/', realtime.serve],
     ['mailbox', mailbox.serve],
     ['', createWebApp(options.webFolder)],

@@ -19,4 +19,8 @@ function connect({ SUPABASE_URL = '', SUPABASE_ANON_KEY = '' }: Settings, token?
   });
 }
 
+/** The database proves by a secret that it asks. */
+export const isFromDatabase = (request: Request, { SERVER_SECRET }: Settings): boolean =>
+  !!SERVER_SECRET && request.headers.get('authorization') === `Bearer ${SERVER_SECRET}`;
+
 export const refuse = (status: number, error: string) => Response.json({ error }, { status });

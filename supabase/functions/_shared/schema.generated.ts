@@ -60,6 +60,145 @@ export type Database = {
           },
         ];
       };
+      call_participants: {
+        Row: {
+          audio_muted: boolean;
+          call_id: string;
+          device_id: string;
+          heard_at: string;
+          joined_at: string;
+          left_at: string | null;
+          screen_sharing: boolean;
+          user_id: string;
+          video_enabled: boolean;
+        };
+        Insert: {
+          audio_muted?: boolean;
+          call_id: string;
+          device_id: string;
+          heard_at?: string;
+          joined_at?: string;
+          left_at?: string | null;
+          screen_sharing?: boolean;
+          user_id: string;
+          video_enabled: boolean;
+        };
+        Update: {
+          audio_muted?: boolean;
+          call_id?: string;
+          device_id?: string;
+          heard_at?: string;
+          joined_at?: string;
+          left_at?: string | null;
+          screen_sharing?: boolean;
+          user_id?: string;
+          video_enabled?: boolean;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'call_participants_call_id_fkey';
+            columns: ['call_id'];
+            isOneToOne: false;
+            referencedRelation: 'call_sessions';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'call_participants_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'call_participants_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
+          },
+          {
+            foreignKeyName: 'call_participants_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      call_sessions: {
+        Row: {
+          answered_at: string | null;
+          answered_device_id: string | null;
+          call_type: Database['public']['Enums']['call_sessions_call_type'];
+          callee_id: string | null;
+          caller_device_id: string;
+          caller_id: string;
+          conversation_id: string;
+          created_at: string;
+          ended_at: string | null;
+          id: string;
+          is_group: boolean;
+          push_sent_at: string | null;
+          rings: boolean;
+          status: Database['public']['Enums']['call_sessions_status'];
+          rung_by: string | null;
+        };
+        Insert: {
+          answered_at?: string | null;
+          answered_device_id?: string | null;
+          call_type: Database['public']['Enums']['call_sessions_call_type'];
+          callee_id?: string | null;
+          caller_device_id: string;
+          caller_id: string;
+          conversation_id: string;
+          created_at?: string;
+          ended_at?: string | null;
+          id?: string;
+          is_group: boolean;
+          push_sent_at?: string | null;
+          rings?: boolean;
+          status: Database['public']['Enums']['call_sessions_status'];
+        };
+        Update: {
+          answered_at?: string | null;
+          answered_device_id?: string | null;
+          call_type?: Database['public']['Enums']['call_sessions_call_type'];
+          callee_id?: string | null;
+          caller_device_id?: string;
+          caller_id?: string;
+          conversation_id?: string;
+          created_at?: string;
+          ended_at?: string | null;
+          id?: string;
+          is_group?: boolean;
+          push_sent_at?: string | null;
+          rings?: boolean;
+          status?: Database['public']['Enums']['call_sessions_status'];
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'call_sessions_callee_id_fkey';
+            columns: ['callee_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'call_sessions_caller_id_fkey';
+            columns: ['caller_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'call_sessions_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       community_groups: {
         Row: {
           community_id: string;
@@ -271,6 +410,13 @@ export type Database = {
             isOneToOne: true;
             referencedRelation: 'devices';
             referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'device_keys_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: true;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
           },
         ];
       };
@@ -710,6 +856,13 @@ export type Database = {
             referencedRelation: 'devices';
             referencedColumns: ['id'];
           },
+          {
+            foreignKeyName: 'one_time_prekeys_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
+          },
         ];
       };
       profiles: {
@@ -733,6 +886,61 @@ export type Database = {
           display_name?: string | null;
           id?: string;
           username?: string | null;
+        };
+        Relationships: [];
+      };
+      push_chat_channels: {
+        Row: {
+          conversation_id: string;
+          device_id: string;
+        };
+        Insert: {
+          conversation_id: string;
+          device_id: string;
+        };
+        Update: {
+          conversation_id?: string;
+          device_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'push_chat_channels_conversation_id_fkey';
+            columns: ['conversation_id'];
+            isOneToOne: false;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'push_chat_channels_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'push_chat_channels_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
+          },
+        ];
+      };
+      push_tickets: {
+        Row: {
+          id: string;
+          sent_at: string;
+          token: string;
+        };
+        Insert: {
+          id: string;
+          sent_at?: string;
+          token: string;
+        };
+        Update: {
+          id?: string;
+          sent_at?: string;
+          token?: string;
         };
         Relationships: [];
       };
@@ -762,6 +970,13 @@ export type Database = {
             isOneToOne: true;
             referencedRelation: 'devices';
             referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'push_tokens_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: true;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
           },
         ];
       };
@@ -872,7 +1087,22 @@ export type Database = {
       };
     };
     Views: {
-      [_ in never]: never;
+      push_devices: {
+        Row: {
+          device_id: string | null;
+          token: string | null;
+          user_id: string | null;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'devices_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
     };
     Functions: {
       add_group_members: {
@@ -896,6 +1126,17 @@ export type Database = {
         Args: { p_event: string; p_payload: Json; p_topics: string[] };
         Returns: undefined;
       };
+      announce_participant: {
+        Args: {
+          p_action: string;
+          p_device: Database['public']['Tables']['call_participants']['Row'];
+        };
+        Returns: undefined;
+      };
+      answer_call: {
+        Args: { p_call_id: string; p_device_id: string };
+        Returns: boolean;
+      };
       approve_group_join_request: {
         Args: { p_request_id: string };
         Returns: undefined;
@@ -909,10 +1150,19 @@ export type Database = {
         Args: { p_conversation_id: string; p_role: string };
         Returns: undefined;
       };
+      call_heartbeat: {
+        Args: { p_call_id: string; p_device_id: string };
+        Returns: boolean;
+      };
+      call_over_tokens: {
+        Args: { p_call_id: string; p_user_id: string };
+        Returns: Json;
+      };
       cancel_group_join_request: {
         Args: { p_request_id: string };
         Returns: undefined;
       };
+      claim_call_pushes: { Args: { p_call_id: string }; Returns: Json };
       claim_prekey_bundle: {
         Args: { p_device_ids: string[] };
         Returns: {
@@ -974,6 +1224,15 @@ export type Database = {
         Args: { p_request_id: string };
         Returns: undefined;
       };
+      drop_from_call: {
+        Args: { p_call_id: string; p_device_id: string };
+        Returns: undefined;
+      };
+      end_call: {
+        Args: { p_call_id: string; p_status: string };
+        Returns: undefined;
+      };
+      end_lost_calls: { Args: Record<PropertyKey, never>; Returns: undefined };
       forward_media: {
         Args: { p_conversation_id: string; p_media_id: string };
         Returns: string;
@@ -1029,6 +1288,26 @@ export type Database = {
       };
       is_contact: { Args: { p_user_id: string }; Returns: boolean };
       is_picture: { Args: { p_data: string }; Returns: boolean };
+      join_group_call: {
+        Args: { p_call_id: string; p_device_id: string };
+        Returns: {
+          audio_muted: boolean;
+          call_id: string;
+          device_id: string;
+          heard_at: string;
+          joined_at: string;
+          left_at: string | null;
+          screen_sharing: boolean;
+          user_id: string;
+          video_enabled: boolean;
+        }[];
+        SetofOptions: {
+          from: '*';
+          to: 'call_participants';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
       join_group_via_invite: {
         Args: { p_token: string };
         Returns: {
@@ -1040,6 +1319,10 @@ export type Database = {
       judge_invite: {
         Args: { invite: Database['public']['Tables']['group_invites']['Row'] };
         Returns: string;
+      };
+      leave_call: {
+        Args: { p_call_id: string; p_device_id: string };
+        Returns: undefined;
       };
       leave_group: { Args: { p_conversation_id: string }; Returns: undefined };
       list_group_invites: {
@@ -1062,6 +1345,15 @@ export type Database = {
           isSetofReturn: true;
         };
       };
+      listening_devices: {
+        Args: { p_conversation_id: string };
+        Returns: {
+          device_id: string;
+          shows_names: boolean;
+          token: string;
+          user_id: string;
+        }[];
+      };
       mark_conversation_receipt: {
         Args: { p_conversation_id: string; p_kind: string };
         Returns: undefined;
@@ -1070,6 +1362,7 @@ export type Database = {
       may_see_online: { Args: { p_user_id: string }; Returns: boolean };
       may_try_invite: { Args: Record<PropertyKey, never>; Returns: boolean };
       member_topics: { Args: { p_conversation_id: string }; Returns: string[] };
+      message_pushes: { Args: { p_message_id: string }; Returns: Json };
       mute_conversation: {
         Args: { p_conversation_id: string; p_until: string };
         Returns: string;
@@ -1143,6 +1436,10 @@ export type Database = {
         Args: { p_conversation_id: string; p_user_id: string };
         Returns: string;
       };
+      rung_by: {
+        Args: { p_call: Database['public']['Tables']['call_sessions']['Row'] };
+        Returns: string[];
+      };
       search_profiles: {
         Args: { p_query: string };
         Returns: {
@@ -1152,6 +1449,16 @@ export type Database = {
           id: string;
           username: string;
         }[];
+      };
+      set_call_media_state: {
+        Args: {
+          p_audio_muted: boolean;
+          p_call_id: string;
+          p_device_id: string;
+          p_screen_sharing: boolean;
+          p_video_enabled: boolean;
+        };
+        Returns: undefined;
       };
       set_group_member_role: {
         Args: { p_conversation_id: string; p_role: string; p_user_id: string };
@@ -1166,7 +1473,27 @@ export type Database = {
         };
         Returns: undefined;
       };
+      settle_pushes: {
+        Args: { p_dead_tokens: string[]; p_tickets: Json };
+        Returns: undefined;
+      };
       spend: { Args: { p_amount?: number; p_kind: string }; Returns: undefined };
+      start_direct_call: {
+        Args: {
+          p_call_type: string;
+          p_conversation_id: string;
+          p_device_id: string;
+        };
+        Returns: string;
+      };
+      start_group_call: {
+        Args: {
+          p_call_type: string;
+          p_conversation_id: string;
+          p_device_id: string;
+        };
+        Returns: string;
+      };
       take_join_request: {
         Args: { p_request_id: string };
         Returns: {
@@ -1188,6 +1515,10 @@ export type Database = {
       touch_last_seen: { Args: Record<PropertyKey, never>; Returns: undefined };
       transfer_group_ownership: {
         Args: { p_conversation_id: string; p_new_owner_id: string };
+        Returns: undefined;
+      };
+      update_call_status: {
+        Args: { p_call_id: string; p_status: string };
         Returns: undefined;
       };
       update_group_info: {
@@ -1212,6 +1543,16 @@ export type Database = {
       valid_group_name: { Args: { p_name: string }; Returns: string };
     };
     Enums: {
+      call_sessions_call_type: 'voice' | 'video';
+      call_sessions_status:
+        | 'ringing'
+        | 'active'
+        | 'ended'
+        | 'missed'
+        | 'rejected'
+        | 'busy'
+        | 'cancelled'
+        | 'failed';
       conversation_members_role: 'owner' | 'admin' | 'member';
       conversations_conversation_type: 'direct' | 'group';
       group_events_event_type:

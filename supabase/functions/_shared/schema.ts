@@ -33,12 +33,20 @@ type RowsOf<
 
 /** What the catalogue cannot tell of an answer: the shape of JSON, and what can be null. By name. */
 interface Answers {
+  call_over_tokens: string[];
+  claim_call_pushes: { token: string; call_type: string; caller_name: string | null }[];
   get_conversation_devices: { device_id: string; user_id: string; identity_public_key: string }[];
   get_device_keys: RowsOf<'get_device_keys', 'revoked_at'>;
   join_group_via_invite: {
     status: InviteStatus;
     conversation_id: string | null;
     request_id: string | null;
+  }[];
+  message_pushes: {
+    token: string;
+    conversation_id: string;
+    sender_name: string | null;
+    has_own_channel: boolean;
   }[];
   preview_group_invite: (Omit<RowsOf<'preview_group_invite', string>[number], 'status'> & {
     status: InviteStatus | 'valid';

@@ -1,10 +1,8 @@
-import { asServer, refuse, type Settings } from '../_shared/backend.ts';
+import { asServer, isFromDatabase, refuse, type Settings } from '../_shared/backend.ts';
 
 /** Removes stored files for the database, which cannot do it itself. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
-  const { SERVER_SECRET } = settings;
-  if (!SERVER_SECRET || request.headers.get('authorization') !== `Bearer ${SERVER_SECRET}`)
-    return refuse(403, 'Only the database may call this.');
+  if (!isFromDatabase(request, settings)) return refuse(403, 'Only the database may call this.');
 
   const { bucket, names } = await request.json();
   const { error } = await asServer(settings).storage.from(bucket).remove(names);

@@ -1,0 +1,163 @@
+import { createHmac } from 'node:crypto';
+import { afterAll, expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { pushToken, startPushService } from '../../test/pushService.ts';
+import { crowd, runJob, type Sender, senders } from '../tests/sender.fixture.ts';
+
+const service = await startPushService();
+const functionSettings: Record<string, string> = { PUSH_SERVICE_URL: service.address };
+const backend = await ownBackend({ functionSettings });
+afterAll(service.close);
+
+const sql = <Row>(text: string, ...values: unknown[]) =>
+  backend.database.asOwner((query) => query<Row & object>(text, values));
+
+async function phoneOf(owner: Sender, token = pushToken()) {
+  await owner.client
+    .from('push_tokens')
+    .upsert({ device_id: owner.deviceId, token, platform: 'android' })
+    .throwOnError();
+  return () => service.delivered.filter(({ to }) => to === token).map(({ to, ...push }) => push);
+}
+
+const rings = (caller: Sender, chat: string, procedure = 'start_direct_call'): Promise<string> =>
+  caller.call(procedure, {
+    p_conversation_id: chat,
+    p_call_type: 'video',
+    p_device_id: caller.deviceId,
+  });
+
+test('a message is pushed without content to those who want it, with a name only by choice', async () => {
+  const people = await senders(backend, 'asha', 'bela', 'chitra', 'muted', 'away');
+  const [asha, bela, chitra, muted, away] = people;
+  const [own, belas, chitras, ...silent] = await Promise.all(people.map((one) => phoneOf(one)));
+  const chat = await asha.startsGroup(bela, chitra, muted, away);
+  await chitra.client
+    .from('user_settings')
+    .insert({ user_id: chitra.id, notification_previews: true })
+    .throwOnError();
+  await chitra.client
+    .from('push_chat_channels')
+    .upsert({ device_id: chitra.deviceId, conversation_id: chat })
+    .throwOnError();
+  await muted.call('mute_conversation', { p_conversation_id: chat, p_until: 'infinity' });
+  await sql('delete from auth.sessions where user_id = $1', away.id);
+
+  for (const message_type of ['reaction', 'control', 'system', 'text'])
+    await asha.writes(chat, { message_type });
+
+  const data = { type: 'message', conversationId: chat };
+  const push = { body: 'New message', priority: 'high', data };
+  await expect.poll(belas as never).toEqual([{ ...push, title: 'Halu', channelId: 'messages' }]);
+  expect(chitras?.()).toEqual([{ ...push, title: 'asha', channelId: `chat_${chat}` }]);
+  expect([own, ...silent].flatMap((phone) => phone?.())).toEqual([]);
+});
+
+test('nobody gives a sound to the device or in the chat of somebody else', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const conversation_id = await asha.startsChat(bela);
+  for (const device_id of [stranger.deviceId, asha.deviceId]) {
+    const table = stranger.client.from('push_chat_channels');
+    expect((await table.upsert({ device_id, conversation_id })).error?.code).toBe('42501');
+  }
+});
+
+test('a push service that hangs holds up no message, and gets the push again', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const phone = await phoneOf(bela);
+  const chat = await asha.startsChat(bela);
+  const hanging = Promise.withResolvers<number>();
+  service.troubles.push(hanging.promise);
+
+  await asha.writes(chat);
+  await expect.poll(() => service.troubles).toEqual([]);
+  expect(await bela.reads(chat)).toHaveLength(1);
+  hanging.resolve(429);
+  await expect.poll(phone).toHaveLength(1);
+});
+
+test('foreign, malformed and dead tokens fail no batch, and the dead ones are removed', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const members = await crowd(backend, 130);
+  const odd = [pushToken('foreign'), 'nonsense', pushToken('dead'), pushToken('removed')];
+  const tokens = members.map((_, place) => odd[place] ?? pushToken());
+  await sql(
+    `with person as (select * from unnest($1::uuid[], $2::text[]) as person (id, token)),
+     session as (insert into auth.sessions (id, user_id) select id, id from person),
+     device as (
+       insert into public.devices (id, user_id, identity_public_key)
+       select id, id, repeat('k', 43) from person where set_config(
+         'request.jwt.claims', json_build_object('session_id', id)::text, true) <> '')
+     insert into public.push_tokens (device_id, token, platform)
+     select id, token, 'android' from person`,
+    members.map(({ id }) => id),
+    tokens,
+  );
+  const kept = async () =>
+    (await sql<{ token: string }>('select token from push_tokens where token = any ($1)', odd))
+      .map(({ token }) => token)
+      .sort();
+
+  await asha.writes(await asha.startsGroup(...members));
+  await expect.poll(kept).toEqual([odd[0], odd[3], odd[1]]);
+  const reached = service.delivered.map(({ to }) => to);
+  expect(reached).toEqual(expect.arrayContaining(tokens.slice(3)));
+
+  await sql(`update push_tickets set sent_at = now() - interval '16 minutes'`);
+  await runJob(backend, 'push receipts');
+  await expect.poll(kept).toEqual([odd[0], odd[1]]);
+});
+
+test('a call is pushed once, as data, and taken away when it is answered', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const phone = await phoneOf(bela);
+  const callId = await rings(asha, await asha.startsChat(bela));
+  const asks = async ({ client }: Sender, body: object) =>
+    (await client.functions.invoke('send-push', { body })).response?.status;
+
+  expect(await asks(asha, { type: 'call', call_id: callId })).toBe(204);
+  expect(await asks(bela, { type: 'call', call_id: callId })).toBe(403);
+  expect(await asks(asha, { type: 'call_over', call_id: callId })).toBe(403);
+  await expect.poll(phone).toHaveLength(1);
+  await bela.call('answer_call', { p_call_id: callId, p_device_id: bela.deviceId });
+
+  const silent = { contentAvailable: true, priority: 'high' };
+  await expect.poll(phone).toEqual([
+    { ...silent, ttl: 45, data: { type: 'call', callId, callType: 'video' } },
+    { ...silent, data: { type: 'call_over', callId } },
+  ]);
+});
+
+test('a group call stops ringing for who joins it, and for the others after a minute', async () => {
+  const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
+  const phones = [await phoneOf(bela), await phoneOf(chitra)];
+  const got = () => phones.map((phone) => phone().map(({ data }) => data.type));
+  const p_call_id = await rings(asha, await asha.startsGroup(bela, chitra), 'start_group_call');
+  await expect.poll(got).toEqual([['call'], ['call']]);
+
+  await bela.call('join_group_call', { p_call_id, p_device_id: bela.deviceId });
+  await expect.poll(got).toEqual([['call', 'call_over'], ['call']]);
+  await sql(
+    `update call_sessions set created_at = now() - interval '61 s' where id = $1`,
+    p_call_id,
+  );
+  await runJob(backend, 'lost calls');
+  await expect.poll(() => got()[1]).toEqual(['call', 'call_over']);
+});
+
+test('relays are for those who are signed in, for a day, and only with a secret', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const asks = () => asha.client.functions.invoke('turn-credentials', { body: {} });
+  expect((await asks()).data.iceServers).toEqual([]);
+
+  Object.assign(functionSettings, {
+    TURN_SECRET: 'shared',
+    TURN_URLS: 'turn:a.test, turns:b.test',
+  });
+  const [{ urls, username, credential }] = (await asks()).data.iceServers;
+  expect(urls).toEqual(['turn:a.test', 'turns:b.test']);
+  expect(Number.parseInt(username, 10) - Date.now() / 1000).toBeCloseTo(86_400, -2);
+  expect(credential).toBe(createHmac('sha1', 'shared').update(username).digest('base64'));
+  const stranger = await backend.signedOut.functions.invoke('turn-credentials', { body: {} });
+  expect(stranger.response?.status).toBe(401);
+});

@@ -1,0 +1,34 @@
+import { asCaller, asServer, isFromDatabase, refuse, type Settings } from '../_shared/backend.ts';
+import { type News, pushesFor } from './pushes.ts';
+import { findDeadTokens, type Outcome, sendPushes, type Ticket } from './pushService.ts';
+
+type Order = News | { type: 'receipts'; tickets: Ticket[] };
+
+/** Tells phones what the database says has happened. A caller may also ask for their own call. */
+export async function handle(request: Request, settings: Settings): Promise<Response> {
+  const order: Order | null = await request.json().catch(() => null);
+  if (!order) return refuse(400, 'The body is no JSON.');
+  if (!isFromDatabase(request, settings) && !(await isOwnCall(order, request, settings)))
+    return refuse(403, 'Only the database and the caller may ask for this.');
+
+  const server = asServer(settings);
+  const { tickets, deadTokens }: Outcome =
+    order.type === 'receipts'
+      ? { tickets: [], deadTokens: await findDeadTokens(order.tickets, settings) }
+      : await sendPushes(await pushesFor(order, server), settings);
+  if (tickets.length + deadTokens.length > 0)
+    await server
+      .rpc('settle_pushes', { p_tickets: tickets, p_dead_tokens: deadTokens })
+      .throwOnError();
+  return new Response(null, { status: 204 });
+}
+
+async function isOwnCall(order: Order, request: Request, settings: Settings): Promise<boolean> {
+  if (order.type !== 'call') return false;
+  const caller = asCaller(request, settings);
+  const [me, call] = await Promise.all([
+    caller.rpc('my_id'),
+    caller.from('call_sessions').select('caller_id').eq('id', order.call_id).maybeSingle(),
+  ]);
+  return !!me.data && call.data?.caller_id === me.data;
+}

@@ -1,0 +1,99 @@
+import type { Settings } from '../_shared/backend.ts';
+
+export interface Push {
+  to: string;
+  data: Record<string, string | undefined>;
+  title?: string;
+  body?: string;
+  channelId?: string;
+  /** In seconds. */
+  ttl?: number;
+  contentAvailable?: boolean;
+}
+
+/** With it, the service can be asked later what has become of a push. */
+export type Ticket = { token: string; id: string };
+
+export interface Outcome {
+  tickets: Ticket[];
+  deadTokens: string[];
+}
+
+interface Result {
+  id?: string;
+  details?: { error?: string };
+}
+
+interface Answer<Data> {
+  data?: Data;
+  errors?: { code: string; details?: Record<string, string[]> }[];
+}
+
+const EXPO = 'https://exp.host';
+const BATCH_SIZE = 100;
+const PAUSES_MS = [500, 2000, 8000];
+const ANSWER_LIMIT_MS = 10_000;
+/** People write their own tokens, and the service refuses a whole batch for one of another form. */
+const TOKEN = /^Expo(nent)?PushToken\[[\w-]+\]$/;
+
+/** Through Expo's service. One batch after another, which keeps below its 600 pushes a second. */
+export async function sendPushes(pushes: Push[], settings: Settings): Promise<Outcome> {
+  const outcome: Outcome = { tickets: [], deadTokens: [] };
+  const wellFormed = pushes.filter(({ to }) => TOKEN.test(to));
+  for (let start = 0; start < wellFormed.length; start += BATCH_SIZE)
+    await sendBatch(wellFormed.slice(start, start + BATCH_SIZE), outcome, settings);
+  return outcome;
+}
+
+async function sendBatch(batch: Push[], outcome: Outcome, settings: Settings): Promise<void> {
+  // With the usual priority a push waits for as long as the phone sleeps.
+  const urgent = batch.map((push) => ({ ...push, priority: 'high' }));
+  const { data, errors = [] } = await post<Result[]>('send', urgent, settings);
+
+  // A token of another app fails the batch; the refusal sorts the tokens by app.
+  const mixed = errors.find(({ code }) => code === 'PUSH_TOO_MANY_EXPERIENCE_IDS');
+  const parts = Object.values(mixed?.details ?? {})
+    .map((tokens) => batch.filter(({ to }) => tokens.includes(to)))
+    .filter((part) => part.length < batch.length);
+  for (const part of parts) await sendBatch(part, outcome, settings);
+  if (!data && parts.length === 0)
+    console.warn('[Push] a batch was refused:', errors.map(({ code }) => code).join());
+
+  batch.forEach(({ to }, place) => {
+    const result = data?.[place];
+    if (isDead(result)) outcome.deadTokens.push(to);
+    else if (result?.id) outcome.tickets.push({ token: to, id: result.id });
+  });
+}
+
+/** Of at most 1000 tickets. */
+export async function findDeadTokens(tickets: Ticket[], settings: Settings): Promise<string[]> {
+  const ids = tickets.map(({ id }) => id);
+  const { data } = await post<Record<string, Result>>('getReceipts', { ids }, settings);
+  return tickets.filter(({ id }) => isDead(data?.[id])).map(({ token }) => token);
+}
+
+const isDead = (result?: Result) => result?.details?.error === 'DeviceNotRegistered';
+
+/** Tries again while the service is busy or away. */
+async function post<Data>(name: string, body: object, settings: Settings): Promise<Answer<Data>> {
+  const { PUSH_SERVICE_URL = EXPO, EXPO_ACCESS_TOKEN } = settings;
+  const headers = new Headers({ 'content-type': 'application/json' });
+  if (EXPO_ACCESS_TOKEN) headers.set('authorization', `Bearer ${EXPO_ACCESS_TOKEN}`);
+
+  for (const pause of [0, ...PAUSES_MS]) {
+    if (pause) await new Promise((resolve) => setTimeout(resolve, pause));
+    try {
+      const response = await fetch(`${PUSH_SERVICE_URL}/--/api/v2/push/${name}`, {
+        method: 'POST',
+        headers,
+        body: JSON.stringify(body),
+        signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
+      });
+      if (response.status !== 429 && response.status < 500) return await response.json();
+    } catch {
+      // As good as a busy service.
+    }
+  }
+  return { errors: [{ code: 'UNREACHABLE' }] };
+}

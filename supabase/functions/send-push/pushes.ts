@@ -1,0 +1,54 @@
+import type { asServer } from '../_shared/backend.ts';
+import type { Push } from './pushService.ts';
+
+type Server = ReturnType<typeof asServer>;
+
+export type News =
+  | { type: 'message'; message_id: string }
+  | { type: 'call'; call_id: string }
+  | { type: 'call_over'; call_id: string; user_id?: string };
+
+/** As long as a phone rings: a call that arrives later is over. */
+const CALL_TTL_SECONDS = 45;
+
+/** What each phone gets. It passes the push service in the clear, so it never holds any content. */
+export function pushesFor(news: News, server: Server): Promise<Push[]> {
+  switch (news.type) {
+    case 'message':
+      return forMessage(news.message_id, server);
+    case 'call':
+      return forCall(news.call_id, server);
+    case 'call_over':
+      return forCallOver(news.call_id, news.user_id ?? null, server);
+  }
+}
+
+async function forMessage(id: string, server: Server): Promise<Push[]> {
+  const { data } = await server.rpc('message_pushes', { p_message_id: id }).throwOnError();
+  return data.map(({ token, conversation_id, sender_name, has_own_channel }) => ({
+    to: token,
+    title: sender_name ?? 'Halu',
+    body: 'New message',
+    channelId: has_own_channel ? `chat_${conversation_id}` : 'messages',
+    data: { type: 'message', conversationId: conversation_id },
+  }));
+}
+
+/** Data only: Android would draw a push with a title or a channel by itself, without buttons. */
+async function forCall(callId: string, server: Server): Promise<Push[]> {
+  const { data } = await server.rpc('claim_call_pushes', { p_call_id: callId }).throwOnError();
+  return data.map(({ token, call_type, caller_name }) => ({
+    to: token,
+    contentAvailable: true,
+    ttl: CALL_TTL_SECONDS,
+    data: { type: 'call', callId, callType: call_type, callerName: caller_name ?? undefined },
+  }));
+}
+
+/** It waits for a phone that has gone offline: the call's notification stays there until then. */
+async function forCallOver(callId: string, userId: string | null, server: Server): Promise<Push[]> {
+  const { data } = await server
+    .rpc('call_over_tokens', { p_call_id: callId, p_user_id: userId })
+    .throwOnError();
+  return data.map((to) => ({ to, contentAvailable: true, data: { type: 'call_over', callId } }));
+}

@@ -1,0 +1,379 @@
+-- Calls. The server knows who calls whom and for how long; sound and picture go from device to
+-- device, and what the devices say to set that up is sealed.
+
+insert into public.limits values ('calls', 30, '10 minutes');
+
+create table public.call_sessions (
+  id uuid primary key default gen_random_uuid(),
+  conversation_id uuid not null references public.conversations on delete cascade,
+  caller_id uuid not null references public.profiles on delete cascade,
+  callee_id uuid references public.profiles on delete cascade,
+  caller_device_id uuid not null,
+  answered_device_id uuid,
+  call_type text not null check (call_type in ('voice', 'video')),
+  status text not null check (
+    status in ('ringing', 'active', 'ended', 'missed', 'rejected', 'busy', 'cancelled', 'failed')
+  ),
+  is_group boolean not null check (is_group = (callee_id is null)),
+  -- Whether phones ring for it. A group call is active from its start, and rings for a minute.
+  rings boolean not null default true,
+  created_at timestamptz not null default now(),
+  answered_at timestamptz,
+  ended_at timestamptz,
+  push_sent_at timestamptz
+);
+create index call_sessions_caller_id on public.call_sessions (caller_id, created_at desc);
+create index call_sessions_callee_id on public.call_sessions (callee_id, created_at desc);
+create index call_sessions_conversation_id on public.call_sessions (conversation_id);
+create index call_sessions_open on public.call_sessions (created_at) where ended_at is null;
+create unique index call_sessions_one_per_group on public.call_sessions (conversation_id)
+  where is_group and status = 'active';
+
+alter table public.call_sessions enable row level security;
+grant select on public.call_sessions to authenticated;
+create policy "both people of a direct call, and the members of a group" on public.call_sessions
+  for select to authenticated using (
+    caller_id = (select public.my_id()) and not is_group
+    or callee_id = (select public.my_id())
+    or is_group and conversation_id = any (array(select public.my_conversation_ids()))
+  );
+
+-- The devices of a call. Only this table says whom a device lets in.
+create table public.call_participants (
+  call_id uuid not null references public.call_sessions on delete cascade,
+  device_id uuid not null references public.devices on delete cascade,
+  user_id uuid not null references public.profiles on delete cascade,
+  -- Rises within a call: of two devices, the later one dials the other.
+  joined_at timestamptz not null default clock_timestamp(),
+  left_at timestamptz,
+  heard_at timestamptz not null default now(),
+  audio_muted boolean not null default false,
+  video_enabled boolean not null,
+  screen_sharing boolean not null default false,
+  primary key (call_id, device_id)
+);
+create index call_participants_device_id on public.call_participants (device_id);
+create index call_participants_user_id on public.call_participants (user_id);
+
+alter table public.call_participants enable row level security;
+grant select on public.call_participants to authenticated;
+create policy "who may read the call" on public.call_participants for select to authenticated
+  using (exists (select from public.call_sessions where id = call_id));
+
+-- The topic of a call. Rights cover a whole topic, so anybody there could speak as the server does:
+-- devices believe only sealed signals, and what they read from the tables.
+create policy "people hear their calls" on realtime.messages for select to authenticated using (
+  extension = 'broadcast'
+  and exists (select from public.call_sessions call where call.id = public.topic_id('call'))
+);
+create policy "people signal in their calls" on realtime.messages for insert to authenticated
+  with check (
+    extension = 'broadcast' and exists (
+      select from public.call_sessions call
+      where call.id = public.topic_id('call') and call.ended_at is null
+    )
+  );
+
+-- Whom a call rings: not those who have blocked the caller.
+create function public.rung_by(p_call public.call_sessions) returns setof uuid
+language sql stable set search_path = '' as $$
+  select member.user_id from public.conversation_members member
+  where conversation_id = p_call.conversation_id and left_at is null
+    and member.user_id <> p_call.caller_id
+    and not exists (
+      select from public.blocks
+      where blocks.user_id = member.user_id and blocked_user_id = p_call.caller_id
+    )
+$$;
+
+create function public.announce_call() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.spend('calls');
+  perform public.spend('deliveries', 2 * public.count_members(new.conversation_id));
+  perform public.announce(
+    array(select 'user:' || id from public.rung_by(new) id), 'call.invite',
+    jsonb_build_object(
+      'call_id', new.id, 'conversation_id', new.conversation_id, 'call_type', new.call_type,
+      'caller_id', new.caller_id, 'caller_device_id', new.caller_device_id,
+      'caller_name', (select display_name from public.profiles where id = new.caller_id),
+      'is_group', new.is_group,
+      'group_name', (select group_name from public.conversations where id = new.conversation_id)
+    )
+  );
+  return null;
+end $$;
+create trigger announce_call after insert on public.call_sessions
+  for each row execute function public.announce_call();
+
+create function public.announce_call_status() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.announce(
+    public.member_topics(new.conversation_id) || ('call:' || new.id), 'call.status',
+    jsonb_build_object(
+      'call_id', new.id, 'status', new.status, 'answered_device_id', new.answered_device_id
+    )
+  );
+  return null;
+end $$;
+create trigger announce_call_status after update of status on public.call_sessions
+  for each row when (new.status <> old.status) execute function public.announce_call_status();
+
+create function public.announce_participant(p_device public.call_participants, p_action text)
+returns void language sql set search_path = '' as $$
+  select public.announce(
+    array['call:' || p_device.call_id], 'call.participant',
+    to_jsonb(p_device) - 'left_at' - 'heard_at' || jsonb_build_object('action', p_action)
+  )
+$$;
+
+create function public.end_call(p_call_id uuid, p_status text) returns void
+language sql set search_path = '' as $$
+  update public.call_sessions set status = p_status, rings = false, ended_at = now()
+  where id = p_call_id and ended_at is null;
+  update public.call_participants set left_at = now() where call_id = p_call_id and left_at is null;
+$$;
+
+-- A direct call is over when one of its two devices has gone, a group call with its last.
+create function public.drop_from_call(p_call_id uuid, p_device_id uuid) returns void
+language plpgsql set search_path = '' as $$
+declare
+  call public.call_sessions;
+  device public.call_participants;
+begin
+  select * into call from public.call_sessions where id = p_call_id for update;
+  update public.call_participants set left_at = now()
+  where call_id = p_call_id and device_id = p_device_id and left_at is null returning * into device;
+  if not found then return; end if;
+
+  perform public.announce_participant(device, 'left');
+  if not call.is_group or not exists (
+    select from public.call_participants where call_id = p_call_id and left_at is null
+  ) then
+    perform public.end_call(p_call_id, case call.status when 'ringing' then 'cancelled' else 'ended' end);
+  end if;
+end $$;
+
+create function public.start_direct_call(p_conversation_id uuid, p_call_type text, p_device_id uuid)
+returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  callee uuid;
+  call uuid;
+begin
+  perform public.require_own_device(p_device_id);
+  perform public.require_member(p_conversation_id);
+  select user_id into callee from public.conversation_members
+  join public.conversations on id = conversation_id and conversation_type = 'direct'
+  where conversation_id = p_conversation_id and user_id <> me and left_at is null;
+  if callee is null or public.refusal_to_write(p_conversation_id, 'text') is not null then
+    raise exception 'You cannot call this person.' using errcode = '42501';
+  end if;
+
+  insert into public.call_sessions
+    (conversation_id, caller_id, callee_id, caller_device_id, call_type, status, is_group)
+  values (p_conversation_id, me, callee, p_device_id, p_call_type, 'ringing', false)
+  returning id into call;
+  insert into public.call_participants (call_id, device_id, user_id, video_enabled)
+  values (call, p_device_id, me, p_call_type = 'video');
+  return call;
+end $$;
+grant execute on function public.start_direct_call to authenticated;
+
+-- Of several devices that answer at once, one gets the call.
+create function public.answer_call(p_call_id uuid, p_device_id uuid) returns boolean
+language plpgsql security definer set search_path = '' as $$
+declare
+  call public.call_sessions;
+begin
+  perform public.require_own_device(p_device_id);
+  update public.call_sessions
+  set status = 'active', rings = false, answered_device_id = p_device_id, answered_at = now()
+  where id = p_call_id and callee_id = public.my_id() and status = 'ringing' returning * into call;
+  if not found then return false; end if;
+
+  insert into public.call_participants (call_id, device_id, user_id, video_enabled)
+  values (p_call_id, p_device_id, call.callee_id, call.call_type = 'video');
+  return true;
+end $$;
+grant execute on function public.answer_call to authenticated;
+
+-- How a direct call has ended for one of its devices. A report that comes too late changes nothing.
+create function public.update_call_status(p_call_id uuid, p_status text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  call public.call_sessions;
+begin
+  if p_status not in ('rejected', 'busy', 'cancelled', 'ended', 'missed', 'failed') then
+    raise exception 'A call cannot end as "%".', p_status;
+  end if;
+  select * into call from public.call_sessions
+  where id = p_call_id and not is_group and me in (caller_id, callee_id) for update;
+  if not found then raise exception 'This call is over.' using errcode = '42501'; end if;
+
+  if call.status = 'ringing' then
+    perform public.end_call(p_call_id, case
+      when me = call.caller_id and p_status not in ('missed', 'failed') then 'cancelled'
+      else p_status
+    end);
+  -- The callee's other devices may ring on for a moment, or fail to open their microphone.
+  elsif me = call.caller_id or p_status in ('ended', 'failed') and exists (
+    select from public.devices
+    where id = call.answered_device_id and session_id = (auth.jwt() ->> 'session_id')::uuid
+  ) then
+    perform public.end_call(p_call_id, case p_status when 'failed' then 'failed' else 'ended' end);
+  end if;
+end $$;
+grant execute on function public.update_call_status to authenticated;
+
+-- While a call is live in the group, that is the one.
+create function public.start_group_call(p_conversation_id uuid, p_call_type text, p_device_id uuid)
+returns uuid language plpgsql security definer set search_path = '' as $$
+declare
+  refusal text := public.refusal_to_write(p_conversation_id, 'text');
+  call uuid;
+begin
+  perform public.require_own_device(p_device_id);
+  perform public.require_member(p_conversation_id);
+  -- Those who start at the same moment take turns.
+  perform from public.conversations
+  where id = p_conversation_id and conversation_type = 'group' for no key update;
+  if not found then raise exception 'You cannot call this person.' using errcode = '42501'; end if;
+
+  select id into call from public.call_sessions
+  where conversation_id = p_conversation_id and is_group and status = 'active';
+  if found then return call; end if;
+  if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
+
+  insert into public.call_sessions
+    (conversation_id, caller_id, caller_device_id, call_type, status, is_group)
+  values (p_conversation_id, public.my_id(), p_device_id, p_call_type, 'active', true)
+  returning id into call;
+  return call;
+end $$;
+grant execute on function public.start_group_call to authenticated;
+
+-- Gives all devices of the call. Several of one person count once.
+create function public.join_group_call(p_call_id uuid, p_device_id uuid)
+returns setof public.call_participants
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  call public.call_sessions;
+  device public.call_participants;
+begin
+  perform public.require_own_device(p_device_id);
+  select * into call from public.call_sessions
+  where id = p_call_id and is_group and status = 'active'
+    and conversation_id in (select public.my_conversation_ids())
+  for update;
+  if not found then raise exception 'This call is over.'; end if;
+  if 8 <= (
+    select count(distinct user_id) from public.call_participants
+    where call_id = p_call_id and left_at is null and user_id <> me
+  ) then
+    raise exception 'This call is full.' using errcode = '53400';
+  end if;
+  -- Its coming and its going, each told to a full call.
+  perform public.spend('deliveries', 16);
+
+  insert into public.call_participants (call_id, device_id, user_id, video_enabled)
+  values (p_call_id, p_device_id, me, call.call_type = 'video')
+  on conflict (call_id, device_id) do update set
+    joined_at = excluded.joined_at, left_at = null, heard_at = now(),
+    audio_muted = false, video_enabled = excluded.video_enabled, screen_sharing = false
+  returning * into device;
+  perform public.announce_participant(device, 'joined');
+  return query select * from public.call_participants where call_id = p_call_id and left_at is null;
+end $$;
+grant execute on function public.join_group_call to authenticated;
+
+create function public.leave_call(p_call_id uuid, p_device_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.require_own_device(p_device_id);
+  perform public.drop_from_call(p_call_id, p_device_id);
+end $$;
+grant execute on function public.leave_call to authenticated;
+
+-- False when the device is no longer in the call.
+create function public.call_heartbeat(p_call_id uuid, p_device_id uuid) returns boolean
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.call_participants set heard_at = now()
+  where call_id = p_call_id and device_id = p_device_id and left_at is null
+    and device_id in (select public.my_device_ids());
+  return found;
+end $$;
+grant execute on function public.call_heartbeat to authenticated;
+
+create function public.set_call_media_state(
+  p_call_id uuid, p_device_id uuid,
+  p_audio_muted boolean, p_video_enabled boolean, p_screen_sharing boolean
+) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  device public.call_participants;
+begin
+  perform public.require_own_device(p_device_id);
+  perform public.spend('deliveries', 8);
+  update public.call_participants set
+    audio_muted = p_audio_muted, video_enabled = p_video_enabled, screen_sharing = p_screen_sharing
+  where call_id = p_call_id and device_id = p_device_id and left_at is null
+    and (audio_muted, video_enabled, screen_sharing)
+      <> (p_audio_muted, p_video_enabled, p_screen_sharing)
+  returning * into device;
+  if found then perform public.announce_participant(device, 'media'); end if;
+end $$;
+grant execute on function public.set_call_media_state to authenticated;
+
+-- Who is no longer in a group hears no more of its call, and neither does a logged-out device.
+create function public.drop_former_member() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.drop_from_call(call_id, device_id) from public.call_participants
+  join public.call_sessions call on call.id = call_id
+  where call.conversation_id = new.conversation_id and user_id = new.user_id and left_at is null;
+  return null;
+end $$;
+create trigger drop_former_member after update of left_at on public.conversation_members
+  for each row when (new.left_at is not null) execute function public.drop_former_member();
+
+create function public.drop_revoked_device() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.drop_from_call(call_id, device_id) from public.call_participants
+  where device_id = new.id and left_at is null;
+  return null;
+end $$;
+create trigger drop_revoked_device after update of revoked_at on public.devices
+  for each row when (new.revoked_at is not null) execute function public.drop_revoked_device();
+
+-- For devices that have gone without a word. They say every 20 seconds that they are there.
+create function public.end_lost_calls() returns void
+language plpgsql set search_path = '' as $$
+declare
+  long_ago constant timestamptz := now() - interval '60 seconds';
+  call public.call_sessions;
+begin
+  for call in
+    select * from public.call_sessions where ended_at is null and created_at < long_ago
+    for update skip locked
+  loop
+    if call.status = 'ringing' then perform public.end_call(call.id, 'missed'); end if;
+    perform public.drop_from_call(call_id, device_id) from public.call_participants
+    where call_id = call.id and left_at is null and heard_at < long_ago;
+    if not exists (select from public.call_participants where call_id = call.id and left_at is null)
+    then
+      perform public.end_call(call.id, 'ended');
+    end if;
+    update public.call_sessions set rings = false where id = call.id and rings;
+  end loop;
+end $$;
+select cron.schedule('lost calls', '15 seconds', 'select public.end_lost_calls()');
+
+-- Until then a device that was off can still learn whom it has missed.
+select cron.schedule('old calls', '0 3 * * *', $$
+  delete from public.call_sessions where ended_at < now() - interval '30 days'
+$$);

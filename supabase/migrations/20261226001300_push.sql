@@ -1,0 +1,166 @@
+-- Pushes, for phones on which Halu is closed. The database only says that something has happened,
+-- once the transaction has ended; the function send-push then asks whom to tell, and does. So a slow
+-- push service holds up nobody who writes or calls.
+
+-- This device has a notification channel, and so a sound, of its own for this chat.
+create table public.push_chat_channels (
+  device_id uuid not null references public.devices on delete cascade,
+  conversation_id uuid not null references public.conversations on delete cascade,
+  primary key (device_id, conversation_id)
+);
+create index push_chat_channels_conversation_id on public.push_chat_channels (conversation_id);
+
+alter table public.push_chat_channels enable row level security;
+grant select, insert, update, delete on public.push_chat_channels to authenticated;
+create policy "own devices, in own chats" on public.push_chat_channels to authenticated
+  using (device_id in (select public.my_device_ids()))
+  with check (
+    device_id in (select public.my_device_ids())
+    and conversation_id in (select public.my_conversation_ids())
+  );
+
+-- The phones on which somebody is still signed in.
+create view public.push_devices with (security_invoker) as
+  select device.user_id, device.id as device_id, token.token
+  from public.push_tokens token
+  join public.devices device on device.id = token.device_id and device.revoked_at is null
+  where exists (select from auth.sessions where id = device.session_id);
+
+-- Those that want to hear of a conversation.
+create function public.listening_devices(p_conversation_id uuid)
+returns table (user_id uuid, device_id uuid, token text, shows_names boolean)
+language sql stable set search_path = '' as $$
+  select device.*, coalesce(settings.notification_previews, false)
+  from public.conversation_members member
+  join public.push_devices device using (user_id)
+  left join public.user_settings settings using (user_id)
+  left join public.conversation_prefs prefs using (user_id, conversation_id)
+  where member.conversation_id = p_conversation_id and member.left_at is null
+    and (prefs.muted_until > now()) is not true
+$$;
+
+create function public.push_message() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from public.listening_devices(new.conversation_id) where user_id <> new.sender_user_id
+  ) then
+    perform public.invoke_function(
+      'send-push', jsonb_build_object('type', 'message', 'message_id', new.id)
+    );
+  end if;
+  return null;
+end $$;
+create trigger push_message after insert on public.messages
+  for each row when (new.message_type in ('text', 'media')) execute function public.push_message();
+
+-- These answer with one value instead of rows, of which the service would hand out a thousand.
+create function public.message_pushes(p_message_id uuid) returns json
+language sql stable security definer set search_path = '' as $$
+  select coalesce(json_agg(json_build_object(
+    'token', device.token,
+    'conversation_id', message.conversation_id,
+    'sender_name', case when device.shows_names then sender.display_name end,
+    'has_own_channel', own.device_id is not null
+  )), '[]')
+  from public.messages message
+  join public.profiles sender on sender.id = message.sender_user_id
+  join public.listening_devices(message.conversation_id) device on device.user_id <> sender.id
+  left join public.push_chat_channels own
+    on own.device_id = device.device_id and own.conversation_id = message.conversation_id
+  where message.id = p_message_id and message.deleted_at is null
+$$;
+grant execute on function public.message_pushes to service_role;
+
+create function public.push_call() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.invoke_function('send-push', jsonb_build_object(
+    'type', case when new.rings then 'call' else 'call_over' end, 'call_id', new.id
+  ));
+  return null;
+end $$;
+create trigger push_call after insert on public.call_sessions
+  for each row execute function public.push_call();
+create trigger push_call_over after update of rings on public.call_sessions
+  for each row when (old.rings and not new.rings and new.push_sent_at is not null)
+  execute function public.push_call();
+
+-- A group call rings on for the others, but not on the other phones of who has joined it.
+create function public.push_call_joined() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.invoke_function('send-push', jsonb_build_object(
+    'type', 'call_over', 'call_id', id, 'user_id', new.user_id
+  ))
+  from public.call_sessions
+  where id = new.call_id and is_group and rings and caller_id <> new.user_id;
+  return null;
+end $$;
+create trigger push_call_joined after insert on public.call_participants
+  for each row execute function public.push_call_joined();
+
+-- Only the first to ask gets them: the caller's device asks too when the server seems not to.
+create function public.claim_call_pushes(p_call_id uuid) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  call public.call_sessions;
+begin
+  update public.call_sessions set push_sent_at = now()
+  where id = p_call_id and rings and push_sent_at is null returning * into call;
+  return (
+    select coalesce(json_agg(json_build_object(
+      'token', device.token,
+      'call_type', call.call_type,
+      'caller_name', case when device.shows_names then caller.display_name end
+    )), '[]')
+    from public.listening_devices(call.conversation_id) device
+    join public.profiles caller on caller.id = call.caller_id
+    where device.user_id in (select public.rung_by(call))
+      and device.user_id not in (
+        select user_id from public.call_participants where call_id = call.id
+      )
+  );
+end $$;
+grant execute on function public.claim_call_pushes to service_role;
+
+-- The tokens of all who were rung, or of one of them.
+create function public.call_over_tokens(p_call_id uuid, p_user_id uuid) returns json
+language sql stable security definer set search_path = '' as $$
+  select coalesce(json_agg(device.token), '[]')
+  from public.call_sessions call cross join public.listening_devices(call.conversation_id) device
+  where call.id = p_call_id and device.user_id in (select public.rung_by(call))
+    and device.user_id = coalesce(p_user_id, device.user_id)
+$$;
+grant execute on function public.call_over_tokens to service_role;
+
+-- That an app has been removed from its phone, the push service mostly tells only in the receipt for
+-- a push. One ticket for each token is enough to ask with.
+create table public.push_tickets (
+  token text primary key,
+  id text not null,
+  sent_at timestamptz not null default now()
+);
+alter table public.push_tickets enable row level security;
+
+create function public.settle_pushes(p_tickets jsonb, p_dead_tokens text[]) returns void
+language sql security definer set search_path = '' as $$
+  delete from public.push_tokens where token = any (p_dead_tokens);
+  insert into public.push_tickets (token, id)
+  select token, id from jsonb_to_recordset(p_tickets) as ticket (token text, id text) order by token
+  on conflict do nothing;
+$$;
+grant execute on function public.settle_pushes to service_role;
+
+-- Each is asked about once: a token that is dead gets a new ticket with its next push.
+select cron.schedule('push receipts', '* * * * *', $$
+  with due as (
+    delete from public.push_tickets where token in (
+      select token from public.push_tickets where sent_at < now() - interval '15 minutes' limit 1000
+    ) returning token, id
+  )
+  select public.invoke_function(
+    'send-push', jsonb_build_object('type', 'receipts', 'tickets', jsonb_agg(due))
+  )
+  from due having count(*) > 0
+$$);

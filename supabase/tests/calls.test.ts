@@ -1,0 +1,149 @@
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
+
+const backend = await ownBackend();
+const sql = (text: string, ...values: unknown[]) =>
+  backend.database.asOwner((query) => query(text, values));
+
+const start =
+  (procedure: string) =>
+  (who: Sender, chat: string): Promise<string> =>
+    who.call(procedure, {
+      p_conversation_id: chat,
+      p_call_type: 'voice',
+      p_device_id: who.deviceId,
+    });
+const [rings, ringsGroup] = [start('start_direct_call'), start('start_group_call')];
+const does = (who: Sender, procedure: string, call: string) =>
+  who.call(procedure, { p_call_id: call, p_device_id: who.deviceId });
+const reports = (who: Sender, call: string, status: string) =>
+  who.call('update_call_status', { p_call_id: call, p_status: status });
+const statusOf = async (who: Sender, call: string) =>
+  (await who.client.from('call_sessions').select('status').eq('id', call)).data?.[0]?.status;
+
+test('a stranger can neither see a call nor hear, answer, join or end it', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const [chat, group] = [await asha.startsChat(bela), await asha.startsGroup(bela)];
+  const [direct, ofGroup] = [await rings(asha, chat), await ringsGroup(asha, group)];
+
+  for (const call of [direct, ofGroup]) {
+    const both = { receives: ['broadcast'], sends: ['broadcast'] };
+    expect(await rightsOn(backend, bela, `call:${call}`)).toEqual(both);
+    expect(await rightsOn(backend, stranger, `call:${call}`)).toEqual({ receives: [], sends: [] });
+    expect(await does(stranger, 'answer_call', call)).toBe(false);
+    await expect(does(stranger, 'join_group_call', call)).rejects.toThrow('This call is over.');
+    await expect(reports(stranger, call, 'ended')).rejects.toThrow('This call is over.');
+  }
+  for (const table of ['call_sessions', 'call_participants'])
+    expect((await stranger.client.from(table).select()).data).toEqual([]);
+  await expect(rings(stranger, chat)).rejects.toThrow('not a member');
+  await expect(ringsGroup(stranger, group)).rejects.toThrow('not a member');
+  const asAsha = { p_call_id: direct, p_device_id: asha.deviceId };
+  await expect(bela.call('leave_call', asAsha)).rejects.toThrow('not signed in');
+  expect(await does(asha, 'answer_call', direct)).toBe(false);
+});
+
+test('who may not write may not ring, and nobody rings without end', async () => {
+  const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
+  const [chat, group] = [await asha.startsChat(bela), await asha.startsGroup(bela, chitra)];
+  await bela.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
+  await expect(rings(asha, chat)).rejects.toThrow('You cannot call this person.');
+  await sql('update group_settings set only_admins_send = true where conversation_id = $1', group);
+  await expect(ringsGroup(chitra, group)).rejects.toThrow('Only admins');
+
+  const call = await ringsGroup(asha, group);
+  const invited = `select topic from realtime.messages
+    where event = 'call.invite' and payload ->> 'call_id' = $1`;
+  expect(await sql(invited, call)).toEqual([{ topic: `user:${chitra.id}` }]);
+
+  const other = await chitra.startsChat(asha);
+  const tries = await Promise.allSettled(Array.from({ length: 40 }, () => rings(chitra, other)));
+  expect(tries.filter(({ status }) => status === 'fulfilled')).toHaveLength(30);
+});
+
+test.for([
+  ['callee', 'ringing', 'busy', 'busy'],
+  ['caller', 'ringing', 'rejected', 'cancelled'],
+  ['callee', 'active', 'rejected', 'active'],
+  ['callee', 'active', 'missed', 'active'],
+  ['other device', 'active', 'failed', 'active'],
+  ['callee', 'active', 'failed', 'failed'],
+  ['caller', 'active', 'cancelled', 'ended'],
+])(
+  'when the %s of a call that is %s reports "%s", it is %s',
+  async ([who, before, said, after]) => {
+    const [asha, bela] = await senders(backend, 'asha', 'bela');
+    const call = await rings(asha, await asha.startsChat(bela));
+    if (before === 'active') await does(bela, 'answer_call', call);
+    // Makes the device that answered one of another sign-in.
+    if (who === 'other device')
+      await sql('update devices set id = id where id = $1', bela.deviceId);
+
+    await reports(who === 'caller' ? asha : bela, call, said as string);
+    expect(await statusOf(asha, call)).toBe(after);
+    await reports(asha, call, 'failed');
+    expect(await statusOf(asha, call)).toBe(after === 'active' ? 'failed' : after);
+  },
+);
+
+test('of ten answers at once one gets the call', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const call = await rings(asha, await asha.startsChat(bela));
+  const answers = Array.from({ length: 10 }, () => does(bela, 'answer_call', call));
+  expect((await Promise.all(answers)).filter(Boolean)).toHaveLength(1);
+});
+
+test('nine who start at once are in one call, which takes eight and ends with the last', async () => {
+  const [asha, ...others] = await senders(backend, 'asha', ...Array<string>(8).fill('other'));
+  const everybody = [asha, ...others];
+  const group = await asha.startsGroup(...others);
+  const calls = await Promise.all(everybody.map((one) => ringsGroup(one, group)));
+  const [call = ''] = calls;
+  expect(new Set(calls).size).toBe(1);
+
+  const joins = await Promise.allSettled(
+    everybody.map((one) => does(one, 'join_group_call', call)),
+  );
+  expect(joins.filter(({ status }) => status === 'rejected')).toMatchObject([
+    { reason: { code: '53400' } },
+  ]);
+  await Promise.all(everybody.map((one) => does(one, 'leave_call', call)));
+  expect(await statusOf(asha, call)).toBe('ended');
+});
+
+test('who is removed, logged out or silent for a minute has left the call', async () => {
+  const people = await senders(backend, 'asha', 'removed', 'revoked', 'silent');
+  const [asha, removed, revoked, silent] = people;
+  const group = await asha.startsGroup(removed, revoked, silent);
+  const call = await ringsGroup(asha, group);
+  for (const one of people) await does(one, 'join_group_call', call);
+
+  await asha.call('remove_group_member', { p_conversation_id: group, p_user_id: removed.id });
+  await sql('update devices set revoked_at = now() where id = $1', revoked.deviceId);
+  await sql(`update call_sessions set created_at = now() - interval '61 s' where id = $1`, call);
+  await sql(
+    `update call_participants set heard_at = now() - interval '61 s' where device_id = $1`,
+    silent.deviceId,
+  );
+  await runJob(backend, 'lost calls');
+
+  const beats = () => Promise.all(people.map((one) => does(one, 'call_heartbeat', call)));
+  await expect.poll(beats).toEqual([true, false, false, false]);
+  const present = asha.client.from('call_participants').select('user_id').is('left_at', null);
+  expect((await present).data).toEqual([{ user_id: asha.id }]);
+});
+
+test('after a minute a call that still rings is missed, and one that nobody joined is over', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const direct = await rings(asha, await asha.startsChat(bela));
+  const ofGroup = await ringsGroup(asha, await asha.startsGroup(bela));
+  const after = async (age: string) => {
+    const aged = 'update call_sessions set created_at = now() - $1::interval where caller_id = $2';
+    await sql(aged, age, asha.id);
+    await runJob(backend, 'lost calls');
+    return [await statusOf(bela, direct), await statusOf(bela, ofGroup)];
+  };
+  expect(await after('50 s')).toEqual(['ringing', 'active']);
+  await expect.poll(() => after('61 s')).toEqual(['missed', 'ended']);
+});
