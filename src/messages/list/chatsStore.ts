@@ -77,6 +77,7 @@ export const useChatsStore = create<ChatsState>()((set, get) => ({
     const { pinnedAt, archivedAt, unreadCount, lastMessage } = shown ?? conversation;
     const updated = { ...conversation, pinnedAt, archivedAt, unreadCount, lastMessage };
     set({ conversations: sortConversations([...others, updated]) });
+    work.updatedIds.add(conversation.id);
     void work.refresh();
   },
 
@@ -161,6 +162,8 @@ const newWork = () => ({
   loadList: coalesced(loadList),
   catchUp: coalesced(catchUp),
   refresh: coalesced(refresh),
+  /** Conversations that were taken over one by one since the list was last asked for. */
+  updatedIds: new Set<string>(),
 });
 /** New for each account: it does not wait for what the last one has left. */
 let work = newWork();
@@ -175,12 +178,13 @@ async function loadList(): Promise<void> {
   if (isDemo) await seedDemoData();
   if (useChatsStore.getState().conversations.length === 0) {
     const conversations = await conversationRepository.getCachedConversations(userId);
-    if (conversations.length > 0) show({ conversations });
+    if (conversations.length > 0) show({ conversations: withUpdated(conversations) });
   }
   if (!isDemo)
     try {
       const changesBefore = markChanges;
-      const conversations = await conversationRepository.getConversations(userId);
+      work.updatedIds.clear();
+      const conversations = withUpdated(await conversationRepository.getConversations(userId));
       const isUpToDate = markChanges === changesBefore;
       show({
         conversations: isUpToDate ? conversations : withShownMarks(conversations),
@@ -285,6 +289,13 @@ async function changeMark(
 
 const find = (conversationId: string): ConversationRecord | undefined =>
   useChatsStore.getState().conversations.find(({ id }) => id === conversationId);
+
+/** A list that was asked for earlier may lack a chat that is on the screen by now. */
+function withUpdated(conversations: ConversationRecord[]): ConversationRecord[] {
+  const listed = new Set(conversations.map(({ id }) => id));
+  const newer = [...work.updatedIds].flatMap((id) => (listed.has(id) ? [] : (find(id) ?? [])));
+  return newer.length === 0 ? conversations : sortConversations([...conversations, ...newer]);
+}
 
 function withShownMarks(conversations: ConversationRecord[]): ConversationRecord[] {
   return sortConversations(

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Device } from '../../../test/device';
 import { offline, online } from '../../../test/network';
-import { people } from '../../../test/person';
+import { people, person } from '../../../test/person';
 
 test('people find each other, and keep others away', async () => {
   const [asha, bela] = await people('asha', 'bela');
@@ -95,4 +95,21 @@ test('the demo account has chats that outlive the app', async () => {
   expect(later.conversations.map(({ id }) => id)).toEqual(
     [2, 0, 1].map((i) => conversations[i]?.id),
   );
+});
+
+test('a chat that is opened while an older list is on its way stays in the list', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  const { conversationRepository } = asha.phone.app;
+  const older = Promise.withResolvers<never[]>();
+  const asking = vi.spyOn(conversationRepository, 'getConversations');
+  asking.mockReturnValueOnce(older.promise);
+  const loading = asha.chats.load({ sync: false });
+  await expect.poll(() => asking.mock.calls).toHaveLength(1);
+
+  const chat = await bela.startsChat(asha);
+  await asha.opens(chat);
+  await asha.seesInList(chat, {});
+  older.resolve([]);
+  await loading;
+  expect(asha.chats.conversations).toMatchObject([{ id: chat }]);
 });
