@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { buildWeb } from '../scripts/buildWeb.ts';
+import { serveLive } from '../scripts/serveLive.ts';
 import { createDatabase, migrate } from './database.ts';
 import { POSTGRES_HOME, removeData, startPostgres } from './postgres.ts';
 import { startBackend } from './server.ts';
@@ -17,12 +18,14 @@ start().catch((error) => {
 });
 
 async function start() {
-  const { values: options } = parseArgs({ options: { fresh: { type: 'boolean' } } });
+  const { values: options } = parseArgs({
+    options: { fresh: { type: 'boolean' }, live: { type: 'boolean' } },
+  });
   if (options.fresh) {
     await removeData(DATABASE);
     rmSync(FOLDER, { recursive: true, force: true });
   }
-  const webFolder = buildWeb();
+  const webFolder = options.live ? undefined : buildWeb();
   const { databaseUrl, stopDatabase } = await openDatabase();
   await migrate(databaseUrl);
   const backend = await startBackend({
@@ -31,13 +34,19 @@ async function start() {
     port: PORT,
     webFolder: await webFolder,
   });
+  const live = options.live ? serveLive(backend.address, PORT + 1) : undefined;
+  const [first, second] = live?.addresses ?? [
+    backend.address,
+    backend.address.replace('//', '//two.'),
+  ];
   console.log(`
-  Halu                  ${backend.address}
-  for a second person   ${backend.address.replace('//', '//two.')}
+  Halu                  ${first}
+  for a second person   ${second}
   mails and codes       ${backend.address}/mailbox
 `);
   for (const signal of ['SIGINT', 'SIGTERM'] as const)
     process.on(signal, async () => {
+      live?.stop();
       await backend.close();
       await stopDatabase();
       process.exit();
