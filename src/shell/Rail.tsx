@@ -22,12 +22,12 @@ interface RailProps {
 export function Rail({ active, onOpen }: RailProps) {
   const t = useT();
   const styles = useStyles();
-  const { top, bottom, left } = useSafeAreaInsets();
+  const { top, bottom } = useSafeAreaInsets();
   const unread = useTotalUnread();
   const name = useAuthStore((state) => state.user?.displayName);
 
   return (
-    <View style={[styles.rail, { paddingLeft: left }]}>
+    <View style={styles.rail}>
       <ScrollArea
         contentContainerStyle={[
           styles.column,

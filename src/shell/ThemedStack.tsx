@@ -4,6 +4,7 @@ import { View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useTheme } from '@/theme/ThemeProvider';
 import { useLayout } from '@/ui/useLayout';
+import { useSideInsets } from '@/ui/useSideInsets';
 import { AccountGuard } from './AccountGuard';
 import { AppRail } from './Rail';
 import { railSectionFor } from './tabs';
@@ -13,6 +14,7 @@ export function ThemedStack() {
   const { c, isDark } = useTheme();
   const { isWide } = useLayout();
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
+  const sides = useSideInsets();
   const section = railSectionFor(usePathname());
 
   const base = isDark ? DarkTheme : DefaultTheme;
@@ -28,7 +30,7 @@ export function ThemedStack() {
   return (
     <ThemeProvider value={{ ...base, colors }}>
       <StatusBar style={isDark ? 'light' : 'dark'} />
-      <View style={{ flex: 1, flexDirection: 'row', backgroundColor: c.bg }}>
+      <View style={[{ flex: 1, flexDirection: 'row', backgroundColor: c.bg }, sides]}>
         {isWide && isAuthenticated && section && <AppRail active={section} />}
         <Stack
           screenLayout={({ route, children }) => (

@@ -10,6 +10,7 @@ import { fadeIn, riseIn, zoomIn } from './motion/entering';
 import { animation, lasting, MotionPressable, MotionView } from './motion/Motion';
 import { ScrollArea } from './ScrollArea';
 import { useLayout } from './useLayout';
+import { useSideInsets } from './useSideInsets';
 
 interface SheetProps {
   /** The sheet never hides itself: its owner does, in `onClose` or after a choice. */
@@ -38,7 +39,8 @@ export function Sheet({ visible, onClose, title, children, scroll = false, ancho
   const t = useT();
   const styles = useStyles();
   const { isWide, height } = useLayout();
-  const insetBelow = use(SafeAreaInsetsContext)?.bottom ?? 0;
+  const { top: insetAbove = 0, bottom: insetBelow = 0 } = use(SafeAreaInsetsContext) ?? {};
+  const sides = useSideInsets();
 
   const popover = isWide ? anchor : undefined;
   const isDialog = isWide && !anchor;
@@ -55,7 +57,11 @@ export function Sheet({ visible, onClose, title, children, scroll = false, ancho
     >
       <KeyboardAvoidingView
         behavior="padding"
-        style={[styles.frame, isDialog && styles.dialogFrame]}
+        style={[
+          styles.frame,
+          !isWide && [sides, { paddingTop: insetAbove }],
+          isDialog && styles.dialogFrame,
+        ]}
       >
         <MotionView
           aria-modal
@@ -109,7 +115,8 @@ const slideUp = animation(
 const useStyles = makeStyles((c, type) => ({
   frame: { flex: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },
   dialogFrame: { justifyContent: 'center', alignItems: 'center', padding: 24 },
-  panel: { borderWidth: 1, borderColor: c.line, backgroundColor: c.panel, gap: 14 },
+  // It shrinks, with the list in it, where the keyboard leaves little room.
+  panel: { flexShrink: 1, borderWidth: 1, borderColor: c.line, backgroundColor: c.panel, gap: 14 },
   bottom: { padding: 22, borderTopLeftRadius: 28, borderTopRightRadius: 28 },
   dialog: {
     width: '100%',

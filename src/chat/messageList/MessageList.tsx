@@ -150,9 +150,9 @@ export function MessageList({
       style={styles.area}
     >
       <DotWall />
-      <Text aria-live="polite" style={styles.spokenOnly}>
-        {arrived && !arrived.isOwn && spokenMessage(t, arrived, arrived.status)}
-      </Text>
+      <View aria-live="polite" style={styles.spokenOnly}>
+        <Text>{arrived && !arrived.isOwn && spokenMessage(t, arrived, arrived.status)}</Text>
+      </View>
       {isLoading && messages.length === 0 ? (
         <View style={styles.loading}>
           <ActivityIndicator color={c.accent} />

@@ -1,5 +1,5 @@
 import { type ComponentRef, useEffect, useRef } from 'react';
-import { ActivityIndicator, Text, type TextInput } from 'react-native';
+import { ActivityIndicator, Text, type TextInput, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { MIN_QUERY_LENGTH } from '@/messages/search/searchQuery';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -73,9 +73,11 @@ function Position({ query, index, total, searching }: ChatSearchBarProps) {
   if (searching) return <ActivityIndicator size="small" color={c.accent} />;
   if (query.trim().length < MIN_QUERY_LENGTH) return null;
   return (
-    <Text aria-live="polite" style={styles.position}>
-      {total === 0 ? t('search.none') : t('search.position', { index: index + 1, total })}
-    </Text>
+    <View aria-live="polite">
+      <Text style={styles.position}>
+        {total === 0 ? t('search.none') : t('search.position', { index: index + 1, total })}
+      </Text>
+    </View>
   );
 }
 

@@ -8,6 +8,7 @@ import { modalAnimation } from '@/ui/motion/engine';
 import { fadeIn } from '@/ui/motion/entering';
 import { animation, lasting, MotionPressable, MotionView } from '@/ui/motion/Motion';
 import { useLayout } from '@/ui/useLayout';
+import { useSideInsets } from '@/ui/useSideInsets';
 import { panelKeys } from './gridKeys';
 
 /** A place in the window. */
@@ -34,6 +35,7 @@ export function PanelFrame({ visible, label, onClose, buttonAt, children }: Pane
   const t = useT();
   const styles = useStyles();
   const { isWide, width, height } = useLayout();
+  const sides = useSideInsets();
   const insetBelow = use(SafeAreaInsetsContext)?.bottom ?? 0;
 
   return (
@@ -46,7 +48,10 @@ export function PanelFrame({ visible, label, onClose, buttonAt, children }: Pane
       statusBarTranslucent
       navigationBarTranslucent
     >
-      <KeyboardAvoidingView behavior="padding" style={[styles.frame, isWide && styles.middle]}>
+      <KeyboardAvoidingView
+        behavior="padding"
+        style={[styles.frame, isWide ? styles.middle : sides]}
+      >
         <MotionView
           aria-modal
           {...panelKeys()}

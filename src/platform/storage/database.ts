@@ -17,10 +17,10 @@ export const openDatabase = (name: string): Promise<Database> =>
         const statement = await native.prepareAsync(sql);
         try {
           for (const [index, row] of rows.entries()) {
-            // A thread of its own for each row would cost more than the row.
-            statement.executeSync(row);
-            if (index % ROWS_AT_ONCE === ROWS_AT_ONCE - 1)
-              await new Promise((resolve) => setTimeout(resolve));
+            // A thread of its own for each row would cost more than the row. The pause between them
+            // is no timer: none runs in the background, and the transaction would stay open.
+            if (index % ROWS_AT_ONCE === ROWS_AT_ONCE - 1) await statement.executeAsync(row);
+            else statement.executeSync(row);
           }
         } finally {
           await statement.finalizeAsync();
