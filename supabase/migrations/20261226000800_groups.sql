@@ -430,6 +430,19 @@ create policy "admins read" on public.group_join_requests for select to authenti
       and admin.role in ('owner', 'admin')
   )
 );
+create policy "admins read who asks to join" on public.profiles for select to authenticated
+  using (id in (select user_id from public.group_join_requests));
+
+-- For admins who have the group's screen open. It says nothing of who asks.
+create function public.announce_join_request() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.spend('deliveries', public.count_members(new.conversation_id));
+  perform public.announce(array['group:' || new.conversation_id], 'group.event', '{}');
+  return null;
+end $$;
+create trigger announce_join_request after insert on public.group_join_requests
+  for each row execute function public.announce_join_request();
 
 -- For admins, the newest first, with those that no longer work.
 create function public.list_group_invites(p_conversation_id uuid) returns setof public.group_invites

@@ -199,23 +199,268 @@ export type Database = {
           },
         ];
       };
+      channel_admins: {
+        Row: {
+          added_at: string;
+          channel_id: string;
+          role: Database['public']['Enums']['channel_admins_role'];
+          user_id: string;
+        };
+        Insert: {
+          added_at?: string;
+          channel_id: string;
+          role: Database['public']['Enums']['channel_admins_role'];
+          user_id: string;
+        };
+        Update: {
+          added_at?: string;
+          channel_id?: string;
+          role?: Database['public']['Enums']['channel_admins_role'];
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'channel_admins_channel_id_fkey';
+            columns: ['channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'channels';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'channel_admins_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      channel_followers: {
+        Row: {
+          channel_id: string;
+          muted: boolean;
+          user_id: string;
+        };
+        Insert: {
+          channel_id: string;
+          muted?: boolean;
+          user_id: string;
+        };
+        Update: {
+          channel_id?: string;
+          muted?: boolean;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'channel_followers_channel_id_fkey';
+            columns: ['channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'channels';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'channel_followers_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      channel_images: {
+        Row: {
+          channel_id: string;
+          path: string;
+          remove_at: string | null;
+        };
+        Insert: {
+          channel_id: string;
+          path: string;
+          remove_at?: string | null;
+        };
+        Update: {
+          channel_id?: string;
+          path?: string;
+          remove_at?: string | null;
+        };
+        Relationships: [];
+      };
+      channel_post_reactions: {
+        Row: {
+          emoji: Database['public']['Enums']['channel_post_reactions_emoji'];
+          post_id: string;
+          user_id: string;
+        };
+        Insert: {
+          emoji: Database['public']['Enums']['channel_post_reactions_emoji'];
+          post_id: string;
+          user_id: string;
+        };
+        Update: {
+          emoji?: Database['public']['Enums']['channel_post_reactions_emoji'];
+          post_id?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'channel_post_reactions_post_id_fkey';
+            columns: ['post_id'];
+            isOneToOne: false;
+            referencedRelation: 'channel_posts';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'channel_post_reactions_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      channel_posts: {
+        Row: {
+          body: string | null;
+          channel_id: string;
+          created_at: string;
+          edited_at: string | null;
+          id: string;
+          media_mime: Database['public']['Enums']['channel_posts_media_mime'] | null;
+          media_path: string | null;
+          reaction_counts: NonNullable<Json>;
+        };
+        Insert: {
+          body?: string | null;
+          channel_id: string;
+          created_at?: string;
+          edited_at?: string | null;
+          id?: string;
+          media_mime?: Database['public']['Enums']['channel_posts_media_mime'] | null;
+          media_path?: string | null;
+          reaction_counts?: NonNullable<Json>;
+        };
+        Update: {
+          body?: string | null;
+          channel_id?: string;
+          created_at?: string;
+          edited_at?: string | null;
+          id?: string;
+          media_mime?: Database['public']['Enums']['channel_posts_media_mime'] | null;
+          media_path?: string | null;
+          reaction_counts?: NonNullable<Json>;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'channel_posts_channel_id_fkey';
+            columns: ['channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'channels';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      channels: {
+        Row: {
+          avatar_data: string | null;
+          created_at: string;
+          description: string | null;
+          follower_count: number;
+          handle: string;
+          has_ended: boolean;
+          id: string;
+          invite_token: string;
+          last_post_at: string | null;
+          name: string;
+          visibility: Database['public']['Enums']['channels_visibility'];
+        };
+        Insert: {
+          avatar_data?: string | null;
+          created_at?: string;
+          description?: string | null;
+          follower_count?: number;
+          handle: string;
+          has_ended?: boolean;
+          id?: string;
+          invite_token?: string;
+          last_post_at?: string | null;
+          name: string;
+          visibility: Database['public']['Enums']['channels_visibility'];
+        };
+        Update: {
+          avatar_data?: string | null;
+          created_at?: string;
+          description?: string | null;
+          follower_count?: number;
+          handle?: string;
+          has_ended?: boolean;
+          id?: string;
+          invite_token?: string;
+          last_post_at?: string | null;
+          name?: string;
+          visibility?: Database['public']['Enums']['channels_visibility'];
+        };
+        Relationships: [];
+      };
+      communities: {
+        Row: {
+          announcements_id: string;
+          avatar_data: string | null;
+          description: string | null;
+          id: string;
+          name: string;
+        };
+        Insert: {
+          announcements_id: string;
+          avatar_data?: string | null;
+          description?: string | null;
+          id?: string;
+          name: string;
+        };
+        Update: {
+          announcements_id?: string;
+          avatar_data?: string | null;
+          description?: string | null;
+          id?: string;
+          name?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'communities_announcements_id_fkey';
+            columns: ['announcements_id'];
+            isOneToOne: true;
+            referencedRelation: 'conversations';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       community_groups: {
         Row: {
           community_id: string;
           conversation_id: string;
           is_announcements: boolean;
+          linked_at: string;
         };
         Insert: {
           community_id: string;
           conversation_id: string;
           is_announcements?: boolean;
+          linked_at?: string;
         };
         Update: {
           community_id?: string;
           conversation_id?: string;
           is_announcements?: boolean;
+          linked_at?: string;
         };
         Relationships: [
+          {
+            foreignKeyName: 'community_groups_community_id_fkey';
+            columns: ['community_id'];
+            isOneToOne: false;
+            referencedRelation: 'communities';
+            referencedColumns: ['id'];
+          },
           {
             foreignKeyName: 'community_groups_conversation_id_fkey';
             columns: ['conversation_id'];
@@ -1105,6 +1350,10 @@ export type Database = {
       };
     };
     Functions: {
+      add_channel_admin: {
+        Args: { p_channel_id: string; p_user_id: string };
+        Returns: undefined;
+      };
       add_group_members: {
         Args: { p_conversation_id: string; p_member_ids: string[] };
         Returns: undefined;
@@ -1124,6 +1373,14 @@ export type Database = {
       };
       announce: {
         Args: { p_event: string; p_payload: Json; p_topics: string[] };
+        Returns: undefined;
+      };
+      announce_channel_image: {
+        Args: { p_channel_id: string; p_path: string };
+        Returns: undefined;
+      };
+      announce_in_channel: {
+        Args: { p_channel_id: string; p_event: string; p_payload?: Json };
         Returns: undefined;
       };
       announce_participant: {
@@ -1150,6 +1407,14 @@ export type Database = {
         Args: { p_conversation_id: string; p_role: string };
         Returns: undefined;
       };
+      begin_channel_change: {
+        Args: { p_channel_id: string; p_role: string };
+        Returns: undefined;
+      };
+      begin_community_change: {
+        Args: { p_community_id: string; p_role: string };
+        Returns: string;
+      };
       call_heartbeat: {
         Args: { p_call_id: string; p_device_id: string };
         Returns: boolean;
@@ -1162,6 +1427,7 @@ export type Database = {
         Args: { p_request_id: string };
         Returns: undefined;
       };
+      channel_handle_available: { Args: { p_handle: string }; Returns: boolean };
       claim_call_pushes: { Args: { p_call_id: string }; Returns: Json };
       claim_prekey_bundle: {
         Args: { p_device_ids: string[] };
@@ -1181,6 +1447,23 @@ export type Database = {
       confirm_media: { Args: { p_media_id: string }; Returns: string };
       count_members: { Args: { p_conversation_id: string }; Returns: number };
       count_one_time_prekeys: { Args: { p_device_id: string }; Returns: number };
+      create_channel: {
+        Args: {
+          p_description: string;
+          p_handle: string;
+          p_name: string;
+          p_visibility: string;
+        };
+        Returns: string;
+      };
+      create_community: {
+        Args: { p_description: string; p_name: string };
+        Returns: string;
+      };
+      create_community_group: {
+        Args: { p_community_id: string; p_description: string; p_name: string };
+        Returns: string;
+      };
       create_direct_conversation: {
         Args: { p_other_user_id: string };
         Returns: string;
@@ -1218,6 +1501,8 @@ export type Database = {
         Args: { p_conversation_id: string; p_size: number };
         Returns: string;
       };
+      delete_channel: { Args: { p_channel_id: string }; Returns: undefined };
+      delete_community: { Args: { p_community_id: string }; Returns: undefined };
       delete_group: { Args: { p_conversation_id: string }; Returns: undefined };
       delete_message: { Args: { p_message_id: string }; Returns: undefined };
       deny_group_join_request: {
@@ -1232,10 +1517,57 @@ export type Database = {
         Args: { p_call_id: string; p_status: string };
         Returns: undefined;
       };
+      end_channel: { Args: { p_channel_id: string }; Returns: undefined };
       end_lost_calls: { Args: Record<PropertyKey, never>; Returns: undefined };
+      follow_channel: { Args: { p_channel_id: string }; Returns: undefined };
+      follow_channel_via_invite: {
+        Args: { p_token: string };
+        Returns: {
+          channel_id: string;
+          status: string;
+        }[];
+      };
       forward_media: {
         Args: { p_conversation_id: string; p_media_id: string };
         Returns: string;
+      };
+      get_channel_details: {
+        Args: { p_channel_id: string };
+        Returns: Database['public']['CompositeTypes']['channel_summary'][];
+        SetofOptions: {
+          from: '*';
+          to: 'channel_summary';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
+      get_channel_invite_token: {
+        Args: { p_channel_id: string };
+        Returns: string;
+      };
+      get_community_details: {
+        Args: { p_community_id: string };
+        Returns: Database['public']['CompositeTypes']['community_summary'][];
+        SetofOptions: {
+          from: '*';
+          to: 'community_summary';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
+      get_community_groups: {
+        Args: { p_community_id: string };
+        Returns: {
+          avatar_data: string;
+          conversation_id: string;
+          description: string;
+          group_name: string;
+          has_pending_request: boolean;
+          is_announcements: boolean;
+          is_member: boolean;
+          join_approval_required: boolean;
+          member_count: number;
+        }[];
       };
       get_conversation_devices: {
         Args: { p_conversation_id: string };
@@ -1282,12 +1614,34 @@ export type Database = {
           identity_public_key: string;
         }[];
       };
+      groups_of_community: {
+        Args: { p_community_id: string };
+        Returns: {
+          community_id: string;
+          conversation_id: string;
+          is_announcements: boolean;
+          linked_at: string;
+        }[];
+        SetofOptions: {
+          from: '*';
+          to: 'community_groups';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
       invoke_function: {
         Args: { p_body?: Json; p_name: string };
         Returns: undefined;
       };
       is_contact: { Args: { p_user_id: string }; Returns: boolean };
       is_picture: { Args: { p_data: string }; Returns: boolean };
+      join_community_group: {
+        Args: { p_community_id: string; p_conversation_id: string };
+        Returns: {
+          request_id: string;
+          status: string;
+        }[];
+      };
       join_group_call: {
         Args: { p_call_id: string; p_device_id: string };
         Returns: {
@@ -1324,7 +1678,22 @@ export type Database = {
         Args: { p_call_id: string; p_device_id: string };
         Returns: undefined;
       };
+      leave_community: { Args: { p_community_id: string }; Returns: undefined };
       leave_group: { Args: { p_conversation_id: string }; Returns: undefined };
+      link_group_to_community: {
+        Args: { p_community_id: string; p_conversation_id: string };
+        Returns: undefined;
+      };
+      list_community_members: {
+        Args: { p_community_id: string };
+        Returns: {
+          display_name: string;
+          joined_at: string;
+          role: string;
+          user_id: string;
+          username: string;
+        }[];
+      };
       list_group_invites: {
         Args: { p_conversation_id: string };
         Returns: {
@@ -1359,13 +1728,36 @@ export type Database = {
         Returns: undefined;
       };
       may_reach: { Args: { p_user_ids: string[] }; Returns: boolean };
+      may_read_channel: { Args: { p_channel_id: string }; Returns: boolean };
+      may_see_channel_image: { Args: { p_path: string }; Returns: boolean };
       may_see_online: { Args: { p_user_id: string }; Returns: boolean };
       may_try_invite: { Args: Record<PropertyKey, never>; Returns: boolean };
+      may_upload_channel_image: { Args: { p_path: string }; Returns: boolean };
       member_topics: { Args: { p_conversation_id: string }; Returns: string[] };
       message_pushes: { Args: { p_message_id: string }; Returns: Json };
       mute_conversation: {
         Args: { p_conversation_id: string; p_until: string };
         Returns: string;
+      };
+      my_channels: {
+        Args: Record<PropertyKey, never>;
+        Returns: Database['public']['CompositeTypes']['channel_summary'][];
+        SetofOptions: {
+          from: '*';
+          to: 'channel_summary';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
+      my_communities: {
+        Args: Record<PropertyKey, never>;
+        Returns: Database['public']['CompositeTypes']['community_summary'][];
+        SetofOptions: {
+          from: '*';
+          to: 'community_summary';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
       };
       my_conversation_ids: {
         Args: Record<PropertyKey, never>;
@@ -1373,11 +1765,28 @@ export type Database = {
       };
       my_device_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
       my_id: { Args: Record<PropertyKey, never>; Returns: string };
+      my_run_channel_ids: {
+        Args: Record<PropertyKey, never>;
+        Returns: string[];
+      };
       new_invite_token: { Args: Record<PropertyKey, never>; Returns: string };
       next_moment: { Args: { p_conversation_id: string }; Returns: string };
       pin_conversation: {
         Args: { p_conversation_id: string; p_pinned: boolean };
         Returns: string;
+      };
+      preview_channel_invite: {
+        Args: { p_token: string };
+        Returns: {
+          avatar_data: string;
+          channel_id: string;
+          description: string;
+          follower_count: number;
+          handle: string;
+          is_following: boolean;
+          name: string;
+          status: string;
+        }[];
       };
       preview_group_invite: {
         Args: { p_token: string };
@@ -1401,6 +1810,10 @@ export type Database = {
         };
         Returns: undefined;
       };
+      react_to_channel_post: {
+        Args: { p_emoji: string; p_post_id: string };
+        Returns: undefined;
+      };
       record_group_event: {
         Args: {
           p_conversation_id: string;
@@ -1413,6 +1826,14 @@ export type Database = {
       refusal_to_write: {
         Args: { p_conversation_id: string; p_message_type: string };
         Returns: string;
+      };
+      remove_channel_admin: {
+        Args: { p_channel_id: string; p_user_id: string };
+        Returns: undefined;
+      };
+      remove_community_member: {
+        Args: { p_community_id: string; p_user_id: string };
+        Returns: undefined;
       };
       remove_group_member: {
         Args: { p_conversation_id: string; p_user_id: string };
@@ -1436,9 +1857,21 @@ export type Database = {
         Args: { p_conversation_id: string; p_user_id: string };
         Returns: string;
       };
+      role_in_community: { Args: { p_community_id: string }; Returns: string };
+      rotate_channel_invite: { Args: { p_channel_id: string }; Returns: string };
       rung_by: {
         Args: { p_call: Database['public']['Tables']['call_sessions']['Row'] };
         Returns: string[];
+      };
+      search_channels: {
+        Args: { p_limit: number; p_query: string };
+        Returns: Database['public']['CompositeTypes']['channel_summary'][];
+        SetofOptions: {
+          from: '*';
+          to: 'channel_summary';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
       };
       search_profiles: {
         Args: { p_query: string };
@@ -1458,6 +1891,14 @@ export type Database = {
           p_screen_sharing: boolean;
           p_video_enabled: boolean;
         };
+        Returns: undefined;
+      };
+      set_channel_muted: {
+        Args: { p_channel_id: string; p_muted: boolean };
+        Returns: undefined;
+      };
+      set_community_member_role: {
+        Args: { p_community_id: string; p_role: string; p_user_id: string };
         Returns: undefined;
       };
       set_group_member_role: {
@@ -1494,6 +1935,16 @@ export type Database = {
         };
         Returns: string;
       };
+      summarize_channels: {
+        Args: { p_channel_ids: string[] };
+        Returns: Database['public']['CompositeTypes']['channel_summary'][];
+        SetofOptions: {
+          from: '*';
+          to: 'channel_summary';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
       take_join_request: {
         Args: { p_request_id: string };
         Returns: {
@@ -1517,8 +1968,34 @@ export type Database = {
         Args: { p_conversation_id: string; p_new_owner_id: string };
         Returns: undefined;
       };
+      unfollow_channel: { Args: { p_channel_id: string }; Returns: undefined };
+      unlink_group_from_community: {
+        Args: { p_community_id: string; p_conversation_id: string };
+        Returns: undefined;
+      };
       update_call_status: {
         Args: { p_call_id: string; p_status: string };
+        Returns: undefined;
+      };
+      update_channel: {
+        Args: {
+          p_avatar_data: string;
+          p_channel_id: string;
+          p_clear_avatar: boolean;
+          p_description: string;
+          p_name: string;
+          p_visibility: string;
+        };
+        Returns: undefined;
+      };
+      update_community: {
+        Args: {
+          p_avatar_data: string;
+          p_clear_avatar: boolean;
+          p_community_id: string;
+          p_description: string;
+          p_name: string;
+        };
         Returns: undefined;
       };
       update_group_info: {
@@ -1553,6 +2030,10 @@ export type Database = {
         | 'busy'
         | 'cancelled'
         | 'failed';
+      channel_admins_role: 'owner' | 'admin';
+      channel_post_reactions_emoji: '👍' | '❤️' | '😂' | '😮' | '😢' | '🙏';
+      channel_posts_media_mime: 'image/jpeg' | 'image/png' | 'image/webp' | 'image/gif';
+      channels_visibility: 'public' | 'private';
       conversation_members_role: 'owner' | 'admin' | 'member';
       conversations_conversation_type: 'direct' | 'group';
       group_events_event_type:
@@ -1574,7 +2055,29 @@ export type Database = {
       user_settings_last_seen: 'everyone' | 'contacts' | 'nobody';
     };
     CompositeTypes: {
-      [_ in never]: never;
+      channel_summary: {
+        id: string | null;
+        handle: string | null;
+        name: string | null;
+        description: string | null;
+        avatar_data: string | null;
+        visibility: string | null;
+        follower_count: number | null;
+        my_role: string | null;
+        is_following: boolean | null;
+        muted: boolean | null;
+        last_post_at: string | null;
+      };
+      community_summary: {
+        id: string | null;
+        name: string | null;
+        description: string | null;
+        avatar_data: string | null;
+        announcements_conversation_id: string | null;
+        member_count: number | null;
+        group_count: number | null;
+        my_role: string | null;
+      };
     };
   };
 };

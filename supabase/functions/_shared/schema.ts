@@ -35,23 +35,55 @@ type RowsOf<
 interface Answers {
   call_over_tokens: string[];
   claim_call_pushes: { token: string; call_type: string; caller_name: string | null }[];
+  follow_channel_via_invite: { status: 'following' | 'rate_limited'; channel_id: string | null }[];
+  get_channel_details: ChannelSummary[];
+  get_channel_invite_token: string | null;
+  get_community_details: CommunitySummary[];
+  get_community_groups: RowsOf<'get_community_groups', 'description' | 'avatar_data'>;
   get_conversation_devices: { device_id: string; user_id: string; identity_public_key: string }[];
   get_device_keys: RowsOf<'get_device_keys', 'revoked_at'>;
+  join_community_group: { status: InviteStatus; request_id: string | null }[];
   join_group_via_invite: {
     status: InviteStatus;
     conversation_id: string | null;
     request_id: string | null;
   }[];
+  list_community_members: (Omit<
+    RowsOf<'list_community_members', 'username' | 'display_name'>[number],
+    'role'
+  > & { role: Row<'conversation_members'>['role'] })[];
   message_pushes: {
     token: string;
     conversation_id: string;
     sender_name: string | null;
     has_own_channel: boolean;
   }[];
+  my_channels: ChannelSummary[];
+  my_communities: CommunitySummary[];
+  preview_channel_invite: (
+    | { status: 'rate_limited' }
+    | (Omit<RowsOf<'preview_channel_invite', 'description' | 'avatar_data'>[number], 'status'> & {
+        status: 'valid';
+      })
+  )[];
   preview_group_invite: (Omit<RowsOf<'preview_group_invite', string>[number], 'status'> & {
     status: InviteStatus | 'valid';
   })[];
+  search_channels: ChannelSummary[];
 }
+
+type ChannelSummary = Omit<Row<'channels'>, 'invite_token' | 'created_at' | 'has_ended'> & {
+  my_role: Row<'channel_admins'>['role'] | null;
+  is_following: boolean;
+  muted: boolean;
+};
+
+type CommunitySummary = Omit<Row<'communities'>, 'announcements_id'> & {
+  announcements_conversation_id: string;
+  member_count: number;
+  group_count: number;
+  my_role: Row<'conversation_members'>['role'];
+};
 
 type InviteStatus =
   | 'joined'

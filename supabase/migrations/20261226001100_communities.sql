@@ -1,0 +1,327 @@
+-- Communities: groups under one announcements chat. The members of that chat are the members of the
+-- community, with the same roles: there is no second list that could get out of step.
+--
+-- Who changes both a group and its community locks the group first.
+
+create table public.communities (
+  id uuid primary key default gen_random_uuid(),
+  announcements_id uuid not null unique references public.conversations on delete cascade,
+  name text not null check (char_length(name) between 1 and 48),
+  description text check (char_length(description) <= 1024),
+  avatar_data text check (public.is_picture(avatar_data))
+);
+alter table public.communities enable row level security;
+
+alter table public.community_groups
+  add foreign key (community_id) references public.communities on delete cascade,
+  add linked_at timestamptz not null default now();
+create index community_groups_community_id on public.community_groups (community_id);
+
+-- Of the asking person; null for those who are not in it.
+create function public.role_in_community(p_community_id uuid) returns text
+language sql stable set search_path = '' as $$
+  select public.role_in(announcements_id, public.my_id()) from public.communities
+  where id = p_community_id
+$$;
+
+-- Like begin_change. Gives the announcements chat.
+create function public.begin_community_change(p_community_id uuid, p_role text) returns uuid
+language plpgsql set search_path = '' as $$
+declare
+  announcements uuid := (select announcements_id from public.communities where id = p_community_id);
+  my_role text;
+begin
+  perform from public.conversations where id = announcements for no key update;
+  my_role := public.role_in_community(p_community_id);
+  if my_role is null then
+    raise exception 'You are not a member of this community.' using errcode = '42501';
+  elsif p_role = 'owner' and my_role <> 'owner' then
+    raise exception 'Only the owner of the community can do this.' using errcode = '42501';
+  elsif p_role = 'admin' and my_role = 'member' then
+    raise exception 'Only admins of the community can do this.' using errcode = '42501';
+  end if;
+  return announcements;
+end $$;
+
+-- A community as the asking person sees it.
+create type public.community_summary as (
+  id uuid, name text, description text, avatar_data text, announcements_conversation_id uuid,
+  member_count integer, group_count integer, my_role text
+);
+
+-- Its chats that can still be joined, the announcements among them.
+create function public.groups_of_community(p_community_id uuid) returns setof public.community_groups
+language sql stable set search_path = '' as $$
+  select link.* from public.community_groups link
+  join public.conversations conversation on conversation.id = link.conversation_id
+  where link.community_id = p_community_id and not conversation.has_ended
+$$;
+
+create function public.get_community_details(p_community_id uuid)
+returns setof public.community_summary
+language sql stable security definer set search_path = '' as $$
+  select
+    id, name, description, avatar_data, announcements_id, public.count_members(announcements_id),
+    (select count(*)::integer from public.groups_of_community(id) where not is_announcements),
+    my_role
+  from public.communities, public.role_in_community(p_community_id) my_role
+  where id = p_community_id and my_role is not null
+$$;
+grant execute on function public.get_community_details to authenticated;
+
+create function public.my_communities() returns setof public.community_summary
+language sql stable security definer set search_path = '' as $$
+  select summary.* from public.communities community, public.get_community_details(community.id) summary
+  where community.announcements_id = any (array(select public.my_conversation_ids()))
+  order by lower(summary.name), summary.id
+$$;
+grant execute on function public.my_communities to authenticated;
+
+create function public.get_community_groups(p_community_id uuid)
+returns table (
+  conversation_id uuid, group_name text, description text, avatar_data text, member_count integer,
+  is_announcements boolean, is_member boolean, join_approval_required boolean,
+  has_pending_request boolean
+)
+language sql stable security definer set search_path = '' as $$
+  select
+    conversation.id, conversation.group_name, settings.description, settings.avatar_data,
+    public.count_members(conversation.id), link.is_announcements,
+    public.role_in(conversation.id, me) is not null, settings.join_approval_required,
+    exists (
+      select from public.group_join_requests request
+      where request.conversation_id = conversation.id and request.user_id = me
+    )
+  from public.my_id() me, public.groups_of_community(p_community_id) link
+  join public.conversations conversation on conversation.id = link.conversation_id
+  join public.group_settings settings on settings.conversation_id = conversation.id
+  where public.role_in_community(p_community_id) is not null
+  order by link.linked_at
+$$;
+grant execute on function public.get_community_groups to authenticated;
+
+create function public.list_community_members(p_community_id uuid)
+returns table (user_id uuid, username text, display_name text, role text, joined_at timestamptz)
+language plpgsql security definer set search_path = '' as $$
+declare
+  announcements uuid := public.begin_community_change(p_community_id, 'admin');
+begin
+  return query
+  select member.user_id, profile.username, profile.display_name, member.role, member.joined_at
+  from public.conversation_members member join public.profiles profile on profile.id = member.user_id
+  where member.conversation_id = announcements and member.left_at is null
+  order by array_position(array['owner', 'admin'], member.role), lower(profile.display_name);
+end $$;
+grant execute on function public.list_community_members to authenticated;
+
+create function public.create_community(p_name text, p_description text) returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  announcements uuid := public.create_group_conversation(p_name, '{}');
+  about text := nullif(trim(p_description), '');
+  community uuid;
+begin
+  update public.group_settings set only_admins_send = true, description = left(about, 512)
+  where conversation_id = announcements;
+  insert into public.communities (announcements_id, name, description)
+  values (announcements, public.valid_group_name(p_name), about)
+  returning id into community;
+  insert into public.community_groups values (announcements, community, true);
+  return community;
+end $$;
+grant execute on function public.create_community to authenticated;
+
+-- What is null stays as it is. The announcements chat follows, because invites show that one.
+create function public.update_community(
+  p_community_id uuid, p_name text, p_description text, p_avatar_data text, p_clear_avatar boolean
+) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.update_group_info(
+    public.begin_community_change(p_community_id, 'admin'),
+    p_name, left(p_description, 512), p_avatar_data, p_clear_avatar
+  );
+  update public.communities set
+    name = coalesce(trim(p_name), name),
+    description = nullif(trim(coalesce(p_description, description)), ''),
+    avatar_data = case when p_clear_avatar then null else coalesce(p_avatar_data, avatar_data) end
+  where id = p_community_id;
+end $$;
+grant execute on function public.update_community to authenticated;
+
+-- Its groups go on by themselves.
+create function public.delete_community(p_community_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  announcements uuid := public.begin_community_change(p_community_id, 'owner');
+begin
+  delete from public.communities where id = p_community_id;
+  perform public.delete_group(announcements);
+end $$;
+grant execute on function public.delete_community to authenticated;
+
+create function public.link_group_to_community(p_community_id uuid, p_conversation_id uuid)
+returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  announcements uuid;
+  newcomers uuid[];
+begin
+  perform public.begin_change(p_conversation_id, 'admin');
+  announcements := public.begin_community_change(p_community_id, 'admin');
+  insert into public.community_groups values (p_conversation_id, p_community_id)
+  on conflict do nothing;
+  if not found then raise exception 'This group already belongs to a community.'; end if;
+
+  newcomers := array(
+    select user_id from public.conversation_members
+    where conversation_id = p_conversation_id and left_at is null
+      and public.role_in(announcements, user_id) is null
+  );
+  if cardinality(newcomers) = 0 then return; end if;
+  if public.count_members(announcements) + cardinality(newcomers) > 256 then
+    raise exception 'The members of this group don’t fit: a community has at most 256 people.';
+  end if;
+  perform public.admit(announcements, newcomers, 'joined', '{"via": "community"}');
+end $$;
+grant execute on function public.link_group_to_community to authenticated;
+
+create function public.unlink_group_from_community(p_community_id uuid, p_conversation_id uuid)
+returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  if public.begin_community_change(p_community_id, 'admin') = p_conversation_id then
+    raise exception 'This isn’t possible in the announcements chat of a community.';
+  end if;
+  delete from public.community_groups
+  where community_id = p_community_id and conversation_id = p_conversation_id;
+end $$;
+grant execute on function public.unlink_group_from_community to authenticated;
+
+create function public.create_community_group(p_community_id uuid, p_name text, p_description text)
+returns uuid
+language plpgsql security definer set search_path = '' as $$
+declare
+  conversation uuid;
+begin
+  perform public.begin_community_change(p_community_id, 'admin');
+  conversation := public.create_group_conversation(p_name, '{}');
+  update public.group_settings set description = nullif(trim(p_description), '')
+  where conversation_id = conversation;
+  insert into public.community_groups values (conversation, p_community_id);
+  return conversation;
+end $$;
+grant execute on function public.create_community_group to authenticated;
+
+-- No row for those outside the community, and for a group that is not in it.
+create function public.join_community_group(p_community_id uuid, p_conversation_id uuid)
+returns table (status text, request_id uuid)
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  listed record;
+begin
+  perform from public.conversations where id = p_conversation_id for no key update;
+  select * into listed from public.get_community_groups(p_community_id)
+  where conversation_id = p_conversation_id;
+  if not found then return; end if;
+
+  status := case
+    when listed.is_member then 'already_member'
+    when listed.has_pending_request then 'already_requested'
+    when listed.member_count >= 256 then 'group_full'
+    when listed.join_approval_required then 'requested'
+    else 'joined'
+  end;
+  if status = 'joined' then
+    perform public.admit(p_conversation_id, array[me], 'joined', '{"via": "community"}');
+  elsif status = 'requested' then
+    insert into public.group_join_requests (conversation_id, user_id, via)
+    values (p_conversation_id, me, 'community');
+  end if;
+  select id into request_id from public.group_join_requests
+  where conversation_id = p_conversation_id and user_id = me;
+  return next;
+end $$;
+grant execute on function public.join_community_group to authenticated;
+
+-- However people come into one of its groups, they come into the community while there is room.
+create function public.bring_into_community() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  announcements uuid;
+begin
+  select announcements_id into announcements
+  from public.community_groups link join public.communities on id = link.community_id
+  where link.conversation_id = new.conversation_id and not link.is_announcements;
+  if not found then return null; end if;
+
+  perform from public.conversations where id = announcements and not has_ended for no key update;
+  -- It can have ended during the wait.
+  if found and exists (select from public.communities where announcements_id = announcements)
+    and public.role_in(announcements, new.user_id) is null
+    and public.count_members(announcements) < 256
+  then
+    perform public.admit(announcements, array[new.user_id], 'joined', '{"via": "community"}');
+  end if;
+  return null;
+end $$;
+create trigger bring_into_community after insert on public.conversation_stays
+  for each row execute function public.bring_into_community();
+
+create function public.set_community_member_role(p_community_id uuid, p_user_id uuid, p_role text)
+returns void
+language sql security definer set search_path = '' as $$
+  select public.set_group_member_role(
+    public.begin_community_change(p_community_id, case p_role when 'admin' then 'admin' else 'owner' end),
+    p_user_id, p_role
+  )
+$$;
+grant execute on function public.set_community_member_role to authenticated;
+
+create function public.remove_community_member(p_community_id uuid, p_user_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  select public.remove_group_member(public.begin_community_change(p_community_id, 'admin'), p_user_id)
+$$;
+grant execute on function public.remove_community_member to authenticated;
+
+create function public.leave_community(p_community_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  select public.leave_group(announcements_id) from public.communities where id = p_community_id
+$$;
+grant execute on function public.leave_community to authenticated;
+
+-- Where a community is stricter than a group, whichever procedure was called.
+create function public.guard_community_admins() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  community uuid := (select id from public.communities where announcements_id = old.conversation_id);
+begin
+  if community is null then return new; end if;
+  if old.role = 'owner' then
+    raise exception 'The owner can’t leave the community. Transfer ownership, or delete the community.'
+      using errcode = '42501';
+  elsif old.user_id <> public.my_id() then
+    perform public.begin_community_change(community, 'owner');
+  end if;
+  return new;
+end $$;
+create trigger guard_community_admins before update of left_at on public.conversation_members
+  for each row when (old.role <> 'member' and new.left_at is not null)
+  execute function public.guard_community_admins();
+
+create function public.guard_community_chats() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.communities where announcements_id = new.conversation_id) then
+    raise exception 'This isn’t possible in the announcements chat of a community.'
+      using errcode = '42501';
+  end if;
+  if new.deleted_at is not null then
+    delete from public.community_groups where conversation_id = new.conversation_id;
+  end if;
+  return new;
+end $$;
+create trigger guard_community_chats before update on public.group_settings
+  for each row when (new.deleted_at is not null or not new.only_admins_send)
+  execute function public.guard_community_chats();
