@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react';
 import { StyleSheet, Text, TextInput, type TextInputProps, View } from 'react-native';
-import { canHover } from '@/ui/useLayout';
 import type * as phone from './MessageInput';
+import { canHover } from './useLayout';
 
 export type { InputRef } from './MessageInput';
 
@@ -15,7 +15,7 @@ export const MessageInput: typeof phone.MessageInput = ({
   const onKeyPress = (event: KeyboardEvent) => {
     // While a word is being composed, the key only ends the word.
     const isSubmit = event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing;
-    if (!isSubmit || !canHover()) return;
+    if (!onSubmit || !isSubmit || !canHover()) return;
     event.preventDefault();
     onSubmit();
   };

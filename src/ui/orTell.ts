@@ -1,6 +1,6 @@
 import { friendlyError } from '@/core/backend';
 import { type TextKey, t } from '@/i18n/translate';
-import { notify } from '@/ui/dialogs';
+import { notify } from './dialogs';
 
 /** Whether the work was done. If it was not, the person is told. */
 export async function orTell(

@@ -91,7 +91,11 @@ test('in a private channel, each thing is open to those whose role allows it', a
       readers,
       async (who) => (await rightsOn(backend, who, `channel:${channel}`)).receives.length > 0,
     ],
-    ['speak', [], async (who) => (await rightsOn(backend, who, `channel:${channel}`)).sends.length > 0],
+    [
+      'speak',
+      [],
+      async (who) => (await rightsOn(backend, who, `channel:${channel}`)).sends.length > 0,
+    ],
     ['react', readers, (who) => react(who, first, '👍')],
     [
       'others’ reactions',

@@ -7,9 +7,9 @@ import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { hasShortcuts } from '@/platform/system/shortcuts';
 import type { ActionSheetOption } from '@/ui/ActionSheet';
 import { confirmAction, notify } from '@/ui/dialogs';
+import { orTell } from '@/ui/orTell';
 import { askToClear } from '../askToClear';
 import { exportChat } from '../openChat/exportChat';
-import { orTell } from '../orTell';
 import { isUnread, type OwnMarks } from './chatFilters';
 
 /** What can be done with a chat without opening it. */

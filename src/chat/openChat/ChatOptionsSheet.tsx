@@ -8,10 +8,10 @@ import { useChatsStore } from '@/messages/list/chatsStore';
 import { conversationTitle } from '@/messages/list/conversationRules';
 import { confirmAction } from '@/ui/dialogs';
 import { goBackOr } from '@/ui/goBackOr';
+import { orTell } from '@/ui/orTell';
 import { Sheet } from '@/ui/Sheet';
 import { SheetRow } from '@/ui/SheetRow';
 import { askToClear } from '../askToClear';
-import { orTell } from '../orTell';
 import { GroupMembers, MuteChoice, ScreenProtectionSwitch, TimerChoice } from './ChatSettings';
 
 interface ChatOptionsSheetProps {

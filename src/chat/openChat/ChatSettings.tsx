@@ -11,10 +11,10 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
 import { Chip } from '@/ui/Chip';
 import { Icon, type IconName } from '@/ui/icons/Icon';
+import { orTell } from '@/ui/orTell';
 import { Toggle } from '@/ui/Toggle';
 import { type MuteChoice as Choice, MUTE_OPTIONS, muteText } from '../muteRules';
 import { useConversationMute } from '../muteStore';
-import { orTell } from '../orTell';
 
 /** The settings among the options of a chat. They act while the sheet stays open. */
 

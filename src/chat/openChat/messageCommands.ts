@@ -4,7 +4,7 @@ import { t } from '@/i18n/translate';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { copyText } from '@/platform/system/clipboard';
 import { confirmAction } from '@/ui/dialogs';
-import { orTell } from '../orTell';
+import { orTell } from '@/ui/orTell';
 
 /** Everybody has one reaction at most; the same one again takes it back. */
 export function toggleReaction(message: MessageRecord, emoji: string): void {

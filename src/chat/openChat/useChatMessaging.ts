@@ -10,7 +10,7 @@ import { isForwardable } from '@/messages/rules/forwardRules';
 import { messagingStore } from '@/messages/stored/messagingStore';
 import { copyText } from '@/platform/system/clipboard';
 import { notify } from '@/ui/dialogs';
-import { orTell } from '../orTell';
+import { orTell } from '@/ui/orTell';
 import { useChatSearch } from './useChatSearch';
 
 export type ChatMessaging = ReturnType<typeof useChatMessaging>;

@@ -6,7 +6,7 @@ import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { useVoicePlayback } from '@/media/voice/voicePlayback';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
-import { orTell } from '../orTell';
+import { orTell } from '@/ui/orTell';
 
 /** Keeps the conversation open for as long as the screen shows it. Begins at a message, if given. */
 export function useOpenConversation(conversationId: string, jumpMessageId?: string): void {
