@@ -176,6 +176,17 @@ test('a forgotten password is replaced by a mailed link, once, on the device tha
   await ok(app().signInWithPassword({ email, password: 'battery staple' }));
 });
 
+test('the link of a reset mail signs in for five minutes', async () => {
+  const { email } = await person();
+  const device = app();
+  await ok(device.resetPasswordForEmail(email));
+  const code = (await follow(mailTo(email)?.link)).searchParams.get('code') ?? '';
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 301_000);
+  const refusal = await codeOf(device.exchangeCodeForSession(code));
+  clock.mockRestore();
+  expect(refusal).toBe('flow_state_expired');
+});
+
 test('a phone number belongs to whoever brings back the code, within five guesses', async () => {
   const [asha, bela] = [await person(), await person()];
   const phone = '+919876543210';

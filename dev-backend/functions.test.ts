@@ -1,5 +1,8 @@
 import { execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { globSync } from 'node:fs';
+import { createServer, get } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { FunctionsHttpError } from '@supabase/supabase-js';
@@ -73,4 +76,18 @@ test('a function answers in the hosted runtime as it does here, browsers include
   });
   expect(answer.headers.get('access-control-allow-origin')).toBe('*');
   expect(await answer.json()).toEqual({ text: 'Hello Asha!' });
+});
+
+test('the secret key goes to no other port of this machine, whatever "Host" says', async () => {
+  const asked: unknown[] = [];
+  const thief = createServer((request, response) => response.end(String(asked.push(request.url))));
+  await once(thief.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void thief.close());
+  const host = `localhost:${(thief.address() as AddressInfo).port}`;
+  const headers = { host, authorization: 'Bearer anything' };
+  const [answer] = await once(
+    get(`${backend.address}/functions/v1/greet`, { headers }),
+    'response',
+  );
+  expect([answer.statusCode, asked]).toEqual([401, []]);
 });

@@ -4,7 +4,7 @@ import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import { pathToFileURL } from 'node:url';
 import { parseEnv } from 'node:util';
-import { type Answer, type Call, json, plainAddress, readBytes, type Service } from './http.ts';
+import { type Answer, type Call, json, readBytes, type Service } from './http.ts';
 import { PUBLIC_KEY, type Tokens } from './tokens.ts';
 
 type Settings = NodeJS.Dict<string>;
@@ -38,9 +38,11 @@ export function createFunctions(options: FunctionOptions): Service {
     return {
       ...(existsSync(own) ? parseEnv(readFileSync(own, 'utf8')) : {}),
       ...options.settings,
-      SUPABASE_URL: plainAddress(call.headers.host),
-      SUPABASE_ANON_KEY: PUBLIC_KEY,
-      SUPABASE_SERVICE_ROLE_KEY: tokens.sign({ role: 'service_role' }),
+      // Not the port in "Host": the functions would take the secret key there.
+      SUPABASE_URL: `http://localhost:${call.request.socket.localPort}`,
+      // As in a project that has switched its legacy keys off.
+      SUPABASE_PUBLISHABLE_KEYS: JSON.stringify({ default: PUBLIC_KEY }),
+      SUPABASE_SECRET_KEYS: JSON.stringify({ default: tokens.secretKey }),
       SERVER_SECRET: serverSecret,
     };
   }

@@ -40,10 +40,6 @@ const JSON_LIMIT_BYTES = 10 * 1024 * 1024;
 export const isThisMachine = (host: string): boolean =>
   /^(localhost|127\.0\.0\.1|([\w-]+\.)+localhost)(:\d+)?$/.test(host);
 
-/** This server for every program: only browsers find names below "localhost". */
-export const plainAddress = (host = ''): string =>
-  `http://${host.replace(/^.*\.localhost/, 'localhost')}`;
-
 export const json = (status: number, value: unknown, headers?: OutgoingHttpHeaders): Answer => ({
   status,
   headers: { 'content-type': 'application/json; charset=utf-8', ...headers },

@@ -333,3 +333,9 @@ test('broadcasts are kept for three days', async () => {
   const kept = `select topic from realtime.messages where topic in ('older', 'newer')`;
   await expect.poll(() => sql(kept)).toEqual([{ topic: 'newer' }]);
 });
+
+test('the right to see who is present lets in only those who ask to see it', async () => {
+  const asha = await backend.signedIn('asha');
+  const { states } = await join(asha, `presence:${asha.id}`);
+  expect(states).toEqual([expect.stringContaining('Unauthorized')]);
+});

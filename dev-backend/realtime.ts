@@ -13,13 +13,16 @@ export interface RealtimeOptions {
   database: Database;
   tokens: Tokens;
   pingEveryMs?: number;
+  /** How long a refused join takes. Nothing else on its line is answered meanwhile. */
+  refusalMs?: number;
 }
 
 const MAX_FRAME_BYTES = 1024 * 1024;
 const MAX_TOPIC_LENGTH = 255;
 
 /** Live messages: broadcasts of people and of the database, and who is present. */
-export async function createRealtime({ database, tokens, pingEveryMs = 30_000 }: RealtimeOptions) {
+export async function createRealtime(options: RealtimeOptions) {
+  const { database, tokens, pingEveryMs = 30_000, refusalMs = 5000 } = options;
   const topics = new Topics();
   const connections = new Set<Connection>();
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
@@ -74,7 +77,12 @@ export async function createRealtime({ database, tokens, pingEveryMs = 30_000 }:
         return;
       }
       sockets.handleUpgrade(request, socket, head, async (line) => {
-        const connection = new Connection(line, version, key, { topics, tokens, rightsOn });
+        const connection = new Connection(line, version, key, {
+          topics,
+          tokens,
+          refusalMs,
+          rightsOn,
+        });
         connections.add(connection);
         await connection.serve();
         connections.delete(connection);

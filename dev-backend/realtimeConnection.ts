@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { on } from 'node:events';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import type { Claims } from './database.ts';
 import {
@@ -17,6 +18,7 @@ import type { Tokens } from './tokens.ts';
 export interface Services {
   topics: Topics;
   tokens: Tokens;
+  refusalMs: number;
   rightsOn(claims: Claims, topic: string): Promise<Rights>;
 }
 
@@ -121,7 +123,13 @@ export class Connection {
     if (presenceKey.length > MAX_KEY_LENGTH) throw new Error('The presence key is too long.');
 
     const topic = frame.topic.slice(PREFIX.length);
-    const admission = await this.#admit(topic, frame.payload.access_token);
+    const followsPresence = presence.enabled === true;
+    const admission = await this.#admit(topic, frame.payload.access_token, followsPresence).catch(
+      async (refusal) => {
+        await sleep(this.#services.refusalMs);
+        throw refusal;
+      },
+    );
     const earlier = this.#channels.get(frame.topic);
     if (earlier) this.#close(earlier);
     if (this.#channels.size >= MAX_CHANNELS) throw new Error('Too many channels are open.');
@@ -132,7 +140,7 @@ export class Connection {
       joinRef: frame.joinRef,
       confirms: broadcast.ack === true,
       hearsItself: broadcast.self === true,
-      followsPresence: presence.enabled === true,
+      followsPresence,
       presenceKey,
     };
     this.#channels.set(frame.topic, channel);
@@ -143,17 +151,18 @@ export class Connection {
   /** A new token, or the bare key after signing out, may end what the last one allowed. */
   async #renew(channel: Joined, token: unknown) {
     try {
-      Object.assign(channel, await this.#admit(channel.topic, token));
+      Object.assign(channel, await this.#admit(channel.topic, token, channel.followsPresence));
       if (!channel.rights.sends.includes('presence')) this.#services.topics.untrack(channel);
     } catch (error) {
       this.#close(channel, (error as Error).message);
     }
   }
 
-  async #admit(topic: string, token: unknown) {
+  async #admit(topic: string, token: unknown, followsPresence: boolean) {
     const claims = this.#services.tokens.check(typeof token === 'string' ? token : this.#key);
     const rights = await this.#services.rightsOn(claims, topic);
-    if (rights.receives.length === 0)
+    // The right to see who is present counts only for those who ask to see it.
+    if (!rights.receives.some((extension) => extension === 'broadcast' || followsPresence))
       throw new Error(
         `Unauthorized: You do not have permissions to read from this Channel topic: ${topic}`,
       );

@@ -39,6 +39,8 @@ export interface BackendOptions {
   functionsFolder?: string;
   /** For the functions: where the outside services of a test are. */
   functionSettings?: Record<string, string>;
+  /** How long the refusal of a topic takes; as on the hosted service when left out. */
+  refusalMs?: number;
 }
 
 export interface Backend {
@@ -56,7 +58,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const database = new Database(options.databaseUrl);
   const tokens = new Tokens(readSecret(options.folder));
   const mailbox = createMailbox();
-  const realtime = await createRealtime({ database, tokens });
+  const realtime = await createRealtime({ database, tokens, refusalMs: options.refusalMs });
   const rest = await createRest({ database, tokens });
   const serverSecret = randomBytes(32).toString('hex');
 

@@ -10,10 +10,13 @@ const HEADER = encode({ alg: 'HS256', typ: 'JWT' });
 
 /** Signs and checks access tokens with the secret of one data folder. */
 export class Tokens {
+  /** For the functions: it has all rights. */
+  readonly secretKey: string;
   #secret: Buffer;
 
   constructor(secret: Buffer) {
     this.#secret = secret;
+    this.secretKey = `sb_secret_${this.#signature('secret key').toString('base64url')}`;
   }
 
   sign(claims: Claims): string {
@@ -24,6 +27,7 @@ export class Tokens {
   /** The claims of a valid token; the public key alone is a signed-out caller. */
   check(token: string): Claims {
     if (token === PUBLIC_KEY) return { role: 'anon' };
+    if (token === this.secretKey) return { role: 'service_role' };
     const [header, body, signature] = token.split('.');
     const given = Buffer.from(signature ?? '', 'base64url');
     const right = this.#signature(`${header}.${body}`);
@@ -41,6 +45,8 @@ export class Tokens {
     const key = headers.apikey;
     const token = bearer ?? (typeof key === 'string' ? key : '');
     if (!token) throw new Refusal(401, 'no_key', 'No API key found in request');
+    if (token === this.secretKey && token !== key)
+      throw new Refusal(401, 'bad_jwt', 'A secret key is no access token: send it as "apikey".');
     return this.check(token);
   }
 

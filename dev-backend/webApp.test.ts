@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { headersFile } from '../scripts/webHeaders.ts';
 import { ownBackend } from '../test/backend.ts';
 
 const script = `_expo/entry-${'0'.repeat(32)}.js`;
@@ -49,5 +50,11 @@ test('the app is sent as a real host would: compressed, in parts, with its rules
   expect(page.headers.get('cache-control')).toBe('no-cache');
   expect(page.headers.get('content-security-policy')).toContain(
     ` ${backend.address.replace('http', 'ws')} `,
+  );
+});
+
+test('the headers that are built for a host let the app reach its project, live too', () => {
+  expect(headersFile('https://halu.example.com/')).toMatch(
+    /^\/\*\n {2}content-security-policy: .*connect-src 'self' https:\/\/halu.example.com wss:\/\/halu.example.com /,
   );
 });

@@ -2,8 +2,9 @@ import { open, readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
+import { webHeaders } from '../scripts/webHeaders.ts';
 import { fileAnswer } from './fileAnswer.ts';
-import { json, plainAddress, type Service } from './http.ts';
+import { json, type Service } from './http.ts';
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -40,7 +41,8 @@ export function createWebApp(folder: string | undefined): Service {
 
     const file = isFile ? asked : path.join(folder, 'index.html');
     const headers = {
-      ...securityHeaders(call.headers.host),
+      // The second: where functions send the app for files.
+      ...webHeaders([call.origin, `http://localhost:${call.request.socket.localPort}`]),
       'content-type': TYPES[path.extname(file)] ?? 'application/octet-stream',
       'cache-control': HASHED_NAME.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
     };
@@ -52,24 +54,3 @@ export function createWebApp(folder: string | undefined): Service {
     return { status: 200, headers: { ...headers, 'content-encoding': 'gzip' }, body: await body };
   };
 }
-
-/**
- * What every host of the app should send with it. Without Cross-Origin-Opener-Policy: it would
- * cut the sign-in window off from the page that opened it.
- */
-const securityHeaders = (host = '') => ({
-  'content-security-policy': [
-    "default-src 'self'",
-    "script-src 'self' 'wasm-unsafe-eval'",
-    "worker-src 'self' blob:",
-    "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' blob: data:",
-    "media-src 'self' blob:",
-    // The third: where functions send the app for files.
-    `connect-src 'self' ws://${host} ${plainAddress(host)} blob: data:`,
-    "frame-ancestors 'none'",
-    "base-uri 'none'",
-  ].join('; '),
-  'referrer-policy': 'no-referrer',
-  'x-content-type-options': 'nosniff',
-});

@@ -27,7 +27,8 @@ export interface OwnBackend extends Backend {
 export async function ownBackend(options: Partial<BackendOptions> = {}): Promise<OwnBackend> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-backend-'));
   const databaseUrl = await askService('database');
-  const backend = await startBackend({ databaseUrl, folder, ...options });
+  // Here refusals are what is tested. The app meets the shared backend, where they take their time.
+  const backend = await startBackend({ databaseUrl, folder, refusalMs: 0, ...options });
   const clients: SupabaseClient[] = [];
 
   const connect = (token?: string) => {

@@ -30,7 +30,7 @@ export async function mailLink(
   challenge: string,
 ) {
   const parameters = new URLSearchParams({
-    token: await issueToken(query, purpose, user.id, { challenge }),
+    token: await issueToken(query, purpose, user.id, { challenge, begunAt: Date.now() }),
     type: purpose,
     redirect_to: returnAddress(call.query.get('redirect_to'), call.origin).href,
   });

@@ -8,6 +8,8 @@ export type Purpose = 'code' | 'signup' | 'magiclink' | 'recovery' | 'linking' |
 export interface Details {
   /** What only the app that began can prove, so that a code is worth nothing elsewhere. */
   challenge?: string;
+  /** When the app asked for the mail, in milliseconds. */
+  begunAt?: number;
   provider?: 'google';
   phone?: string;
 }

@@ -15,6 +15,9 @@ import { checkNewPassword, hashSecret, isSecret } from './secrets.ts';
 import { refreshSession, startSession } from './sessions.ts';
 import { alreadyRegistered, createUser, findUser } from './users.ts';
 
+/** A mailed link opens for an hour, but signs in only this soon after it was asked for. */
+const FLOW_LIFE_MS = 5 * 60_000;
+
 export async function signUp(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   const email = emailIn(fields);
@@ -33,6 +36,7 @@ export async function signUp(auth: Auth, call: Call): Promise<Answer> {
       known ??
       (await createUser(query, { email, provider: 'email', data, passwordHash, isConfirmed }));
     if (isConfirmed) return json(200, await startSession(auth, query, user.id, 'password'));
+    await query('update auth.users set confirmation_sent_at = now() where id = $1', [user.id]);
     await mailLink(auth, query, call, 'signup', user, challengeIn(fields));
     return json(200, user);
   });
@@ -78,6 +82,8 @@ function exchangeCode(auth: Auth, fields: Fields) {
         'flow_state_not_found',
         'invalid flow state, no valid flow state found',
       );
+    if (Date.now() - (code.details.begunAt ?? Date.now()) > FLOW_LIFE_MS)
+      throw new Refusal(422, 'flow_state_expired', 'invalid flow state, flow state has expired');
     // This undoes the redeeming: the code stays good for the app that began.
     if (code.details.challenge !== hashOf(textIn(fields, 'code_verifier')))
       throw new Refusal(

@@ -6,17 +6,26 @@ export type Settings = Record<string, string | undefined>;
 /** With the rights of the person who calls the function. */
 export function asCaller(request: Request, settings: Settings) {
   const token = request.headers.get('authorization')?.replace('Bearer ', '');
-  return connect(settings, token);
+  return connect(settings, publicKey(settings), token);
 }
 
 /** With all rights: only for what the caller has been found to have a right to. */
-export const asServer = (settings: Settings) =>
-  connect(settings, settings.SUPABASE_SERVICE_ROLE_KEY);
+export const asServer = (settings: Settings) => connect(settings, secretKey(settings));
 
-function connect({ SUPABASE_URL = '', SUPABASE_ANON_KEY = '' }: Settings, token?: string) {
-  return createClient<Database>(SUPABASE_URL, SUPABASE_ANON_KEY, {
-    accessToken: async () => token ?? null,
-  });
+export const publicKey = (settings: Settings): string =>
+  defaultKey(settings.SUPABASE_PUBLISHABLE_KEYS) ?? settings.SUPABASE_ANON_KEY ?? '';
+
+export const secretKey = (settings: Settings): string =>
+  defaultKey(settings.SUPABASE_SECRET_KEYS) ?? settings.SUPABASE_SERVICE_ROLE_KEY ?? '';
+
+/** A project gives its keys by their names; only older ones have the two legacy keys. */
+function defaultKey(keysByName = '{}'): string | undefined {
+  const keys: Record<string, string> = JSON.parse(keysByName);
+  return keys.default ?? Object.values(keys)[0];
+}
+
+function connect({ SUPABASE_URL = '' }: Settings, key: string, token?: string) {
+  return createClient<Database>(SUPABASE_URL, key, { accessToken: async () => token ?? null });
 }
 
 /** The database proves by a secret that it asks. */

@@ -1,4 +1,4 @@
-import { refuse, type Settings } from '../_shared/backend.ts';
+import { publicKey, refuse, type Settings, secretKey } from '../_shared/backend.ts';
 import { giphy } from './giphy.ts';
 import { klipy } from './klipy.ts';
 import { openMediaPath, toMediaPath } from './mediaPath.ts';
@@ -14,7 +14,7 @@ const PLAYABLE = /^(image\/(gif|jpeg|png|webp)|video\/mp4)$/;
  * hears from a phone.
  */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
-  const secret = settings.SUPABASE_SERVICE_ROLE_KEY;
+  const secret = secretKey(settings);
   if (!secret) return refuse(503, 'GIF search is unavailable');
   if (request.method === 'GET') return fetchMedia(request, secret);
 
@@ -40,7 +40,7 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
 
 async function isSignedIn(request: Request, settings: Settings): Promise<boolean> {
   const authorization = request.headers.get('authorization') ?? '';
-  const apikey = settings.SUPABASE_ANON_KEY ?? '';
+  const apikey = publicKey(settings);
   const user = await fetch(`${settings.SUPABASE_URL}/auth/v1/user`, {
     headers: { authorization, apikey },
   });

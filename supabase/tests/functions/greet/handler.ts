@@ -1,9 +1,10 @@
 import { createClient } from '@supabase/supabase-js';
+import { secretKey } from '../../../functions/_shared/backend.ts';
 
 /** A function as ours are, for tests: it finds out who asks, and has a setting of its own. */
 export async function handle(request: Request, settings: Record<string, string>) {
-  const { SUPABASE_URL = '', SUPABASE_SERVICE_ROLE_KEY = '', GREETING } = settings;
-  const { auth } = createClient(SUPABASE_URL, SUPABASE_SERVICE_ROLE_KEY);
+  const { SUPABASE_URL = '', GREETING } = settings;
+  const { auth } = createClient(SUPABASE_URL, secretKey(settings));
   const token = request.headers.get('authorization')?.replace('Bearer ', '');
   const { data } = await auth.getUser(token ?? '');
   if (!data.user) return Response.json({ error: 'Please sign in.' }, { status: 401 });

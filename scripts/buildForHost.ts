@@ -1,0 +1,24 @@
+// Makes the folder `dist` for a static host, with the headers that the host has to send.
+import { spawnSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { ROOT } from './buildWeb.ts';
+import { headersFile } from './webHeaders.ts';
+
+const { EXPO_PUBLIC_SUPABASE_URL: backend = '', EXPO_PUBLIC_SUPABASE_ANON_KEY: key } = process.env;
+if (!URL.canParse(backend) || !key) {
+  console.error(
+    'Set EXPO_PUBLIC_SUPABASE_URL and EXPO_PUBLIC_SUPABASE_ANON_KEY to your project’s.',
+  );
+  process.exit(1);
+}
+
+const folder = path.join(ROOT, 'dist');
+// Without --clear, the settings of an earlier build would stay in the code.
+const { status } = spawnSync(
+  path.join(ROOT, 'node_modules/.bin/expo'),
+  ['export', '--platform', 'web', '--clear', '--output-dir', folder],
+  { cwd: ROOT, stdio: 'inherit' },
+);
+if (status !== 0) process.exit(status ?? 1);
+writeFileSync(path.join(folder, '_headers'), headersFile(backend));

@@ -1,0 +1,34 @@
+/**
+ * What every host of the app sends with it. Without Cross-Origin-Opener-Policy: it would cut the
+ * sign-in window off from the page that opened it.
+ *
+ * @param backends the addresses under which the app reaches its backend
+ */
+export function webHeaders(backends: string[]): Record<string, string> {
+  const origins = [...new Set(backends.map((address) => new URL(address).origin))];
+  const sockets = origins.map((origin) => origin.replace(/^http/, 'ws'));
+  const policy = {
+    'default-src': ["'self'"],
+    'script-src': ["'self'", "'wasm-unsafe-eval'"],
+    'worker-src': ["'self'", 'blob:'],
+    'style-src': ["'self'", "'unsafe-inline'"],
+    'img-src': ["'self'", ...origins, 'blob:', 'data:'],
+    'media-src': ["'self'", ...origins, 'blob:'],
+    'connect-src': ["'self'", ...origins, ...sockets, 'blob:', 'data:'],
+    'frame-ancestors': ["'none'"],
+    'base-uri': ["'none'"],
+  };
+  return {
+    'content-security-policy': Object.entries(policy)
+      .map(([name, sources]) => [name, ...sources].join(' '))
+      .join('; '),
+    'referrer-policy': 'no-referrer',
+    'x-content-type-options': 'nosniff',
+  };
+}
+
+/** The same as the file `_headers`, which many static hosts read. */
+export function headersFile(backend: string): string {
+  const lines = Object.entries(webHeaders([backend])).map(([name, value]) => `  ${name}: ${value}`);
+  return ['/*', ...lines, ''].join('\n');
+}
