@@ -18,7 +18,9 @@ test('a topic is joined until it is left, whatever becomes of the line', async (
 
   // What the client does when the server closes the topic, too.
   for (const channel of supabase.getChannels()) await supabase.removeChannel(channel);
+  const closedAt = Date.now();
   await expect.poll(() => seen).toEqual(['joined', 'lost', 'joined', 'lost', 'joined']);
+  expect(Date.now() - closedAt, 'the pause').toBeGreaterThan(500);
 
   topic.leave();
   await expect.poll(() => supabase.getChannels()).toEqual([]);

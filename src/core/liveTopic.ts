@@ -13,6 +13,8 @@ interface Listeners {
 
 /** A right can be given later: somebody shows themselves again, or joins the group. */
 const RETRY_REFUSED_MS = 60_000;
+/** Doubled each time: the server also closes topics because too much is going on. */
+const FIRST_REJOIN_MS = 1000;
 
 /** By name. While a topic is being left, the client would hand out its old channel again. */
 const leaving = new Map<string, Promise<unknown>>();
@@ -29,6 +31,8 @@ export class LiveTopic {
   #channel: RealtimeChannel | null = null;
   #isJoined = false;
   #isLeft = false;
+  #rejoinMs = FIRST_REJOIN_MS;
+  #askedAt = 0;
   #retry: ReturnType<typeof setTimeout> | undefined;
 
   /** @param presenceKey names this device among those that are present */
@@ -70,10 +74,12 @@ export class LiveTopic {
       config: {
         private: true,
         broadcast: { self: false },
-        presence: { key: this.#presenceKey },
+        // Otherwise the backend looks only at the right to hear broadcasts.
+        presence: { key: this.#presenceKey, enabled: this.#presenceKey !== '' },
       },
     });
     this.#channel = channel;
+    this.#askedAt = Date.now();
     this.#listeners.listen?.(channel);
     channel.subscribe((status, error) => {
       if (this.#channel !== channel) return;
@@ -84,7 +90,9 @@ export class LiveTopic {
       this.#listeners.onLost?.(reason);
       if (status === 'CLOSED') {
         // By the server, after which the client does not come back by itself.
-        void this.#join();
+        if (Date.now() - this.#askedAt > RETRY_REFUSED_MS) this.#rejoinMs = FIRST_REJOIN_MS;
+        this.#retry = setTimeout(() => this.tryAgain(), this.#rejoinMs);
+        this.#rejoinMs = Math.min(2 * this.#rejoinMs, RETRY_REFUSED_MS);
       } else if (reason.includes('Unauthorized')) {
         // The client would ask again every few seconds, for ever.
         this.#drop();

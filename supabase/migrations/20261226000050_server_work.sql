@@ -4,7 +4,7 @@
 do $$
 begin
   if to_regnamespace('cron') is null then create extension pg_cron; end if;
-  if to_regnamespace('net') is null then create extension pg_net; end if;
+  if to_regnamespace('net') is null then create extension pg_net with schema extensions; end if;
 end $$;
 
 -- Calls a serverless function once the transaction has ended well. The function knows by the secret

@@ -10,10 +10,11 @@ create table public.profiles (
 );
 
 alter table public.profiles enable row level security;
--- Names and pictures are public among people who are signed in; addresses are never in here.
+-- Nobody can list people. Each area lets its own be read (members, those who ask to join); a
+-- stranger's profile is given by procedures, one at a time. Addresses are never in here.
 grant select, update (display_name, about) on public.profiles to authenticated;
-create policy "people read" on public.profiles for select to authenticated
-  using ((select public.my_id()) is not null);
+create policy "own profile" on public.profiles for select to authenticated
+  using (id = (select public.my_id()));
 create policy "own changes" on public.profiles for update to authenticated
   using (id = (select public.my_id()));
 
@@ -64,6 +65,13 @@ begin
     grant execute on function public.before_user_created to supabase_auth_admin;
   end if;
 end $$;
+
+-- Whoever has mistyped their address gets their username back.
+select cron.schedule('unconfirmed accounts', '30 * * * *', $$
+  delete from auth.users
+  where confirmation_sent_at < now() - interval '1 day'
+    and email_confirmed_at is null and last_sign_in_at is null
+$$);
 
 -- The choices of the privacy screen, the same on all devices of the account. The first device
 -- makes the row from what is chosen there.

@@ -90,6 +90,9 @@ grant select on public.conversation_members to authenticated;
 create policy "members read" on public.conversation_members for select to authenticated
   using (conversation_id in (select public.my_conversation_ids()));
 
+create policy "people in one's conversations" on public.profiles for select to authenticated
+  using (exists (select from public.conversation_members where user_id = profiles.id));
+
 alter table public.conversation_stays enable row level security;
 grant select on public.conversation_stays to authenticated;
 create policy "own stays" on public.conversation_stays for select to authenticated

@@ -7,17 +7,31 @@ create index profiles_names on public.profiles using gin (
   lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, '')) extensions.gin_trgm_ops
 );
 
+-- Each question by name, so that nobody goes through the alphabet.
+insert into public.limits values ('searches', 200, '20 minutes');
+
+-- An id cannot be guessed: who has one has met the person somewhere.
+create function public.get_profile(p_user_id uuid)
+returns table (id uuid, username text, display_name text, avatar_reference text, about text)
+language sql stable security definer set search_path = '' as $$
+  select id, username, display_name, avatar_reference, about from public.profiles
+  where id = p_user_id and public.my_id() is not null
+$$;
+grant execute on function public.get_profile to authenticated;
+
 -- Newcomers are found as soon as they have published the keys with which others write to them.
 create function public.search_profiles(p_query text)
 returns table (id uuid, username text, display_name text, avatar_reference text, about text)
-language plpgsql stable security definer set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
   wanted text := lower(ltrim(trim(p_query), '@'));
   -- Without the characters that mean something in a pattern.
   pattern text := '% ' || regexp_replace(wanted, '([\\%_])', '\\\1', 'g') || '%';
 begin
-  if char_length(wanted) < 2 then return; end if;
+  -- The index knows only letters and digits: without any, every profile would be read.
+  if char_length(wanted) < 2 or wanted !~ '[[:alnum:]]' then return; end if;
+  perform public.spend('searches');
   return query
   select profile.id, profile.username, profile.display_name, profile.avatar_reference, profile.about
   from public.profiles profile

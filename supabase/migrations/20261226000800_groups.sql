@@ -53,6 +53,9 @@ create policy "members read what happened in their time" on public.group_events
         and (stay.left_at is null or group_events.created_at < stay.left_at)
     )
   );
+create policy "who has done something in one's groups" on public.profiles
+  for select to authenticated
+  using (exists (select from public.group_events where actor_id = profiles.id));
 create policy "members hear what happens in their groups" on realtime.messages
   for select to authenticated using (
     extension = 'broadcast' and public.topic_id('group') in (select public.my_conversation_ids())
@@ -443,6 +446,9 @@ begin
 end $$;
 create trigger announce_join_request after insert on public.group_join_requests
   for each row execute function public.announce_join_request();
+
+create policy "who asks to join one's groups" on public.profiles for select to authenticated
+  using (exists (select from public.group_join_requests where user_id = profiles.id));
 
 -- For admins, the newest first, with those that no longer work.
 create function public.list_group_invites(p_conversation_id uuid) returns setof public.group_invites

@@ -7,8 +7,8 @@ test('people change their own profile, and only name and text of it', async () =
   const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
   await asha.from('profiles').update({ about: 'Hello' }).eq('id', asha.id).throwOnError();
   await bela.from('profiles').update({ about: 'Ha!' }).eq('id', asha.id).throwOnError();
-  const { data } = await bela.from('profiles').select('about').eq('id', asha.id).single();
-  expect(data).toEqual({ about: 'Hello' });
+  const { data } = await bela.rpc('get_profile', { p_user_id: asha.id }).single();
+  expect(data).toMatchObject({ about: 'Hello' });
 
   const renamed = await asha.from('profiles').update({ username: 'queen' }).eq('id', asha.id);
   expect(renamed.error?.code).toBe('42501');

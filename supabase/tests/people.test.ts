@@ -27,6 +27,31 @@ test('who can be written to is found by the beginning of the username or of a wo
   expect(await finds(username, bela)).toBe(false);
 });
 
+test('nobody lists people: they read those of their conversations, and others one by one', async () => {
+  const [asha, bela, chandra, stranger] = await senders(backend, 'asha', 'bela', 'chandra', 'x');
+  const group = await asha.startsGroup(bela, chandra);
+  await asha.call('remove_group_member', { p_conversation_id: group, p_user_id: chandra.id });
+  const listed = async ({ client }: Sender) =>
+    new Set((await client.from('profiles').select('id').throwOnError()).data.map(({ id }) => id));
+  expect(await listed(bela)).toEqual(new Set([asha.id, bela.id, chandra.id]));
+  expect(await listed(chandra)).toEqual(new Set([chandra.id]));
+  expect(await stranger.call('get_profile', { p_user_id: asha.id })).toMatchObject([
+    { display_name: 'asha' },
+  ]);
+});
+
+test('searches are limited, and none reads every profile', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  await bela.client.from('profiles').update({ display_name: '.. 🙂🙂 आशा' }).eq('id', bela.id);
+  await publish(bela.client, bela.deviceId, 0);
+  const search = (p_query: string) => asha.call('search_profiles', { p_query });
+  expect([await search('..'), await search('🙂🙂')]).toEqual([[], []]);
+  expect(await search('आशा')).toMatchObject([{ id: bela.id }]);
+  await expect(Promise.all(Array.from({ length: 220 }, () => search('as')))).rejects.toThrow(
+    'You are doing that too fast.',
+  );
+});
+
 test('last seen and online follow the settings of both, and blocks', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   await asha.startsChat(bela);

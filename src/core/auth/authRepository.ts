@@ -75,10 +75,11 @@ export class AuthRepository {
       const username = details.username.trim().toLowerCase();
       const email = details.email.trim();
       if (!(await this.isUsernameAvailable(username))) {
-        // By this very person, when an earlier try has succeeded and its answer was lost.
-        const own = await this.login(email, details.password);
-        if (own.success) return own;
-        throw new Error('That username is already taken.');
+        // By this very person, when the answer to an earlier try was lost, or its mail.
+        const own = await supabase.auth.signInWithPassword({ email, password: details.password });
+        if (own.data.user) return this.completeSession(own.data.user.id, email);
+        if (own.error?.code !== 'email_not_confirmed')
+          throw new Error('That username is already taken.');
       }
       const { data, error } = await supabase.auth.signUp({
         email,
@@ -168,18 +169,9 @@ export class AuthRepository {
     if (created) return this.#addDevice(userId, publicKey);
     const deviceId = await cryptoManager.getDeviceId(userId);
     if (deviceId) {
-      const { data: device, error } = await supabase
-        .from('devices')
-        .select('id, identity_public_key, revoked_at')
-        .eq('id', deviceId)
-        .maybeSingle();
-      if (error) return deviceId;
+      const device = await this.bindDevice(deviceId);
       if (device?.revoked_at) return this.#registerAnew(userId);
-      if (device?.identity_public_key === publicKey) {
-        // Nobody waits for it.
-        supabase.from('devices').update({ last_seen_at: now() }).eq('id', deviceId).then();
-        return deviceId;
-      }
+      if (device?.identity_public_key === publicKey) return deviceId;
     }
 
     const { data: same } = await supabase
@@ -189,8 +181,24 @@ export class AuthRepository {
       .maybeSingle();
     if (same?.revoked_at) return this.#registerAnew(userId);
     if (!same) return this.#addDevice(userId, publicKey);
+    await this.bindDevice(same.id);
     await cryptoManager.setDeviceId(userId, same.id);
     return same.id;
+  }
+
+  /**
+   * Ties the device to the sign-in that it has now, which ends when the device is logged out. Due
+   * after each new one, also after a phone code and after connecting Google.
+   */
+  async bindDevice(deviceId: string) {
+    const { data } = await supabase
+      .from('devices')
+      .update({ last_seen_at: now() })
+      .eq('id', deviceId)
+      .select('identity_public_key, revoked_at')
+      .maybeSingle()
+      .throwOnError();
+    return data;
   }
 
   /** No push reaches a device on which nobody is signed in. */

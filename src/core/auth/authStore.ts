@@ -149,7 +149,10 @@ async function restoreAccount(): Promise<void> {
       useAuthStore.setState({ isLoading: false });
     }
     const { user } = useAuthStore.getState();
-    const result = await authRepository.restoreSession();
+    const result = await authRepository.restoreSession().catch((error) => {
+      // Without a line, the account goes on as it is remembered.
+      if (!remembered) throw error;
+    });
     if (result) await enter(result, user);
   } catch (error) {
     console.warn('[AuthStore] session restore failed:', error);

@@ -1,6 +1,8 @@
 import type { AuthError } from '@supabase/supabase-js';
 import { supabase } from '@/core/backend';
+import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { openSignInWindow, returnLink } from '@/platform/network/signInWindow';
+import { authRepository } from './authRepository';
 import { clientStorage, SESSION_KEY } from './clientStorage';
 import { saveGoogleTokens } from './googleTokens';
 
@@ -46,6 +48,8 @@ export async function connectGoogleDrive(): Promise<string | null> {
     await supabase.realtime.setAuth();
     throw new Error('This Google account belongs to another Halu account.');
   }
+  const deviceId = userId && (await cryptoManager.getDeviceId(userId));
+  if (deviceId) await authRepository.bindDevice(deviceId);
   return userId;
 }
 

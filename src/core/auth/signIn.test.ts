@@ -131,6 +131,27 @@ test.each(['while it listens', 'while it joins'])(
   },
 );
 
+test.each([
+  ['connected Google', (phone: Device) => phone.app.connectGoogleDrive()],
+  [
+    'lost its id and signed in again',
+    async (phone: Device, { email, password }: { email: string; password: string }) => {
+      phone.secrets.delete(`halu.${authOf(phone).user?.id}.device_id`);
+      await authOf(phone).logout();
+      await authOf(phone).login(email, password);
+    },
+  ],
+])('logging out a device that has %s ends its new sign-in', async (_, signInAnew) => {
+  allowWarnings(LOGGED_OUT);
+  const { account, phone } = await signedUp('asha');
+  phone.values.set('google account', `asha-${crypto.randomUUID()}@test.invalid`);
+  await signInAnew(phone, account);
+  const tablet = new Device();
+  await authOf(tablet).login(account.email, account.password);
+  await tablet.app.authRepository.revokeDevice(String(authOf(phone).deviceId));
+  expect((await phone.app.supabase.rpc('my_id')).data).toBeNull();
+});
+
 test('signing out without a line ends this sign-in and no other', async () => {
   const { account, phone } = await signedUp('asha');
   const tablet = new Device();

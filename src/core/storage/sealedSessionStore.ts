@@ -3,7 +3,7 @@ import { DecryptionError } from '@/core/crypto/decryptionErrors';
 import { STORE_LABEL } from '@/core/crypto/labels';
 import type { Sodium } from '@/platform/crypto/sodium';
 import { loadOnce } from '@/platform/loadOnce';
-import type { Database } from '@/platform/storage/database';
+import type { Connection, Database } from '@/platform/storage/database';
 
 export const RATCHET_TABLE = 'halu_ratchet_kv';
 
@@ -134,6 +134,14 @@ export class SqliteRatchetStore {
     const database = await this.#connect();
     await database.run(`DELETE FROM ${RATCHET_TABLE}`);
   }
+}
+
+/** Removes the decrypted texts of what is gone, by the ids of its rows. */
+export async function forgetPlaintexts(connection: Connection, ids: string[]): Promise<void> {
+  await connection.run(
+    `DELETE FROM ${RATCHET_TABLE} WHERE ref IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(ids)],
+  );
 }
 
 /** Base64 of nonce and ciphertext. */

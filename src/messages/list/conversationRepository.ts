@@ -160,11 +160,7 @@ export class ConversationRepository {
   }
 
   async getProfile(userId: string): Promise<UserSummary | null> {
-    const { data } = await supabase
-      .from('profiles')
-      .select(PROFILE_COLUMNS)
-      .eq('id', userId)
-      .maybeSingle();
+    const { data } = await supabase.rpc('get_profile', { p_user_id: userId }).maybeSingle();
     return data && toUser(data);
   }
 

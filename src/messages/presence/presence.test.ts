@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Device } from '../../../test/device';
 import { offline, online } from '../../../test/network';
 import { type Person, people, person } from '../../../test/person';
@@ -27,11 +27,13 @@ test('people see each other come and go, on whichever device', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   await asha.startsChat(bela);
   const tablet = await asha.addsDevice();
+  bela.phone.app.userChannel.start(bela.id);
   const { changes, lastSeenAt } = watch(bela, asha);
 
   appearsOn(asha.phone);
   appearsOn(tablet);
-  const topic = () => bela.phone.app.supabase.getChannels()[0];
+  const topic = () =>
+    bela.phone.app.supabase.getChannels().find(({ topic }) => topic.includes('presence'));
   await expect.poll(() => Object.keys(topic()?.presenceState() ?? {})).toHaveLength(2);
   expect(changes).toEqual([true]);
   asha.phone.setInForeground(false);
@@ -51,10 +53,12 @@ test('people see each other come and go, on whichever device', async () => {
 test('whoever answers a stranger is seen from then on', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
+  const join = vi.spyOn(asha.phone.app.supabase, 'channel');
   const { isOnline } = watch(asha, bela);
   await asha.sends(chat, 'Hello!');
   await bela.seesInList(chat, { unreadCount: 1 });
-  expect(isOnline()).toBe(false);
+  // It would be refused, which holds up the line.
+  expect(join).not.toHaveBeenCalledWith(`presence:${bela.id}`, expect.anything());
   await bela.sends(chat, 'Who are you?');
   await expect.poll(isOnline).toBe(true);
 });

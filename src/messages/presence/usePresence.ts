@@ -3,6 +3,7 @@ import { create } from 'zustand';
 import { currentSession } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import { LiveTopic } from '@/core/liveTopic';
+import { userChannel } from '@/core/userChannel';
 import { messageRepository } from '../messageRepository';
 import type { ApplyResult } from '../receiving/storeRows';
 import { presenceTopic } from './presenceService';
@@ -66,23 +67,43 @@ function startWatch(userId: string): Watch {
   }
 
   let afterLeaving: ReturnType<typeof setTimeout> | undefined;
-  const topic = new LiveTopic(presenceTopic(userId), {
-    listen: (channel) =>
-      channel.on('presence', { event: 'sync' }, () => {
-        const online = Object.keys(channel.presenceState()).length > 0;
-        if (current().online && !online) afterLeaving = setTimeout(readLastSeen, AFTER_LEAVING_MS);
-        show({ online });
-      }),
-    onLost: () => show({ online: false }),
-  });
-  const refresh = setInterval(() => !current().online && readLastSeen(), REFRESH_MS);
+  let topic: LiveTopic | undefined;
+
+  /** Asks first: a refused join holds up all else on the line for seconds. */
+  async function joinIfAllowed() {
+    const { data: isAllowed } = await supabase.rpc('may_see_online', { p_user_id: userId });
+    if (!isAllowed || topic || hasEnded) return;
+    topic = new LiveTopic(presenceTopic(userId), {
+      listen: (channel) =>
+        channel.on('presence', { event: 'sync' }, () => {
+          const online = Object.keys(channel.presenceState()).length > 0;
+          if (current().online && !online)
+            afterLeaving = setTimeout(readLastSeen, AFTER_LEAVING_MS);
+          show({ online });
+        }),
+      // Joined again only after asking.
+      onLost() {
+        show({ online: false });
+        topic?.leave();
+        topic = undefined;
+      },
+    });
+  }
+
+  function look() {
+    if (!topic) void joinIfAllowed();
+    if (!current().online) void readLastSeen();
+  }
+
+  const refresh = setInterval(look, REFRESH_MS);
+  const endJoining = userChannel.onJoin(look);
   // Only contacts are seen, and whoever answers becomes one.
   const endReceiving = messageRepository.onReceived((_, results) => {
     const isFromThem = (result: ApplyResult) =>
       result.kind === 'message' && result.message.senderUserId === userId;
-    if (results.some(isFromThem)) topic.tryAgain();
+    if (!topic && results.some(isFromThem)) void joinIfAllowed();
   });
-  void readLastSeen();
+  look();
 
   return {
     screens: 0,
@@ -90,7 +111,8 @@ function startWatch(userId: string): Watch {
       if (hasEnded) return;
       hasEnded = true;
       watches.delete(userId);
-      topic.leave();
+      topic?.leave();
+      endJoining();
       endReceiving();
       clearInterval(refresh);
       clearTimeout(afterLeaving);

@@ -305,6 +305,13 @@ export class MessageReceiver {
 
 export const messageReceiver = new MessageReceiver();
 
+/** For other readers of the chains between devices: all messages until now have been read then. */
+export async function waitForTurn(session: SessionSnapshot): Promise<void> {
+  const { data } = await supabase.from('conversations').select('id, updated_at').throwOnError();
+  for (const { id, updated_at } of data)
+    await messageReceiver.syncLatest(session, id, new Map(), updated_at);
+}
+
 const warnOfReceipt = (error: unknown) =>
   console.warn('[MessageRepository] receipt failed:', (error as Error).message);
 

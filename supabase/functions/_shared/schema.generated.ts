@@ -1607,6 +1607,16 @@ export type Database = {
           signed_prekey_id: number;
         }[];
       };
+      get_profile: {
+        Args: { p_user_id: string };
+        Returns: {
+          about: string;
+          avatar_reference: string;
+          display_name: string;
+          id: string;
+          username: string;
+        }[];
+      };
       get_user_device_keys: {
         Args: { p_user_id: string };
         Returns: {

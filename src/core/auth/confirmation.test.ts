@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest';
+import { runJob } from '../../../supabase/tests/sender.fixture';
+import { ownBackend } from '../../../test/backend';
+import { Device } from '../../../test/device';
+
+const backend = await ownBackend({ confirmsEmail: true });
+vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
+
+test('a lost mail is sent again, and a mistyped address frees the name after a day', async () => {
+  const { signUp } = new Device().app.useAuthStore.getState();
+  const details = { password: 'correct horse', username: 'asha', displayName: 'Asha' };
+  const signUpAs = (email: string) => signUp({ ...details, email });
+  const mailed = { success: true, needsEmailConfirmation: true };
+  expect(await signUpAs('ahsa@test.invalid')).toEqual(mailed);
+  expect(await signUpAs('ahsa@test.invalid')).toEqual(mailed);
+  expect(backend.mailbox.messages).toHaveLength(2);
+
+  const hoursPass = async (hours: number) => {
+    await backend.database.asOwner((query) =>
+      query('update auth.users set confirmation_sent_at = confirmation_sent_at - $1::interval', [
+        `${hours} hours`,
+      ]),
+    );
+    await runJob(backend, 'unconfirmed accounts');
+  };
+  await hoursPass(23);
+  expect((await signUpAs('asha@test.invalid')).error).toBe('That username is already taken.');
+  await hoursPass(1);
+  expect(await signUpAs('asha@test.invalid')).toEqual(mailed);
+
+  await fetch(String(backend.mailbox.messages.findLast(({ to }) => to.startsWith('asha'))?.link), {
+    redirect: 'manual',
+  });
+  await hoursPass(48);
+  expect((await backend.signedOut.rpc('username_available', { p_username: 'asha' })).data).toBe(
+    false,
+  );
+});
