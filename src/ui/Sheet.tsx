@@ -1,9 +1,10 @@
 import { type ReactNode, use } from 'react';
-import { KeyboardAvoidingView, Modal, StyleSheet, Text, View } from 'react-native';
+import { KeyboardAvoidingView, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Motion } from '@/theme/tokens';
+import { Modal } from './Modal';
 import { cubicOut } from './motion/curves';
 import { modalAnimation } from './motion/engine';
 import { fadeIn, riseIn, zoomIn } from './motion/entering';

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { Modal, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import {
   markWebDialogHost,
   useWebDialog,
@@ -7,6 +7,7 @@ import {
 } from '@/platform/system/webDialog';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from './Button';
+import { Modal } from './Modal';
 import { modalAnimation } from './motion/engine';
 import { fadeIn, zoomIn } from './motion/entering';
 import { MotionView } from './motion/Motion';

@@ -1,8 +1,9 @@
 import { type ReactNode, use } from 'react';
-import { KeyboardAvoidingView, Modal, StyleSheet, View } from 'react-native';
+import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
+import { Modal } from '@/ui/Modal';
 import { cubicOut } from '@/ui/motion/curves';
 import { modalAnimation } from '@/ui/motion/engine';
 import { fadeIn } from '@/ui/motion/entering';

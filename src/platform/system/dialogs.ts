@@ -1,4 +1,5 @@
 import { Alert } from 'react-native';
+import { whenUncovered } from './cover';
 
 export interface DialogButton {
   label: string;
@@ -15,14 +16,16 @@ export interface Dialog {
 /** Gives the button that was pressed, or null when the person left the dialog in another way. */
 export const showDialog = ({ title, message, buttons }: Dialog): Promise<DialogButton | null> =>
   new Promise((resolve) =>
-    Alert.alert(
-      title,
-      message,
-      buttons.map((button) => ({
-        text: button.label,
-        style: button.style,
-        onPress: () => resolve(button),
-      })),
-      { cancelable: true, onDismiss: () => resolve(null) },
+    whenUncovered(() =>
+      Alert.alert(
+        title,
+        message,
+        buttons.map((button) => ({
+          text: button.label,
+          style: button.style,
+          onPress: () => resolve(button),
+        })),
+        { cancelable: true, onDismiss: () => resolve(null) },
+      ),
     ),
   );

@@ -1,18 +1,36 @@
+import { ActivityIndicator } from 'react-native';
+import { useTheme } from '@/theme/ThemeProvider';
 import { Toggle } from '../Toggle';
 import { Row, type RowProps } from './Row';
 
 interface ToggleRowProps extends Pick<RowProps, 'icon' | 'label' | 'sublabel' | 'disabled'> {
   value: boolean;
   onChange: (value: boolean) => void;
+  /** A change is on its way. */
+  busy?: boolean;
 }
 
 /** Only the switch takes a press. */
-export function ToggleRow({ value, onChange, ...row }: ToggleRowProps) {
+export function ToggleRow({ value, onChange, busy, ...row }: ToggleRowProps) {
+  const { c } = useTheme();
   return (
     <Row
       {...row}
       right={
-        <Toggle label={row.label} value={value} onValueChange={onChange} disabled={row.disabled} />
+        busy ? (
+          <ActivityIndicator
+            aria-label={row.label}
+            color={c.accent}
+            style={{ width: 52, height: 32 }}
+          />
+        ) : (
+          <Toggle
+            label={row.label}
+            value={value}
+            onValueChange={onChange}
+            disabled={row.disabled}
+          />
+        )
       }
     />
   );

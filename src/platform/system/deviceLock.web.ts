@@ -1,0 +1,3 @@
+import type * as phone from './deviceLock';
+
+export const deviceLock: typeof phone.deviceLock = null;

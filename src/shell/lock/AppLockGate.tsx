@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { BackHandler, Modal, StyleSheet, View } from 'react-native';
+import { useCover } from '@/platform/system/cover';
+import { LockScreen, PrivacyCover } from './LockScreen';
+
+/** Around the whole app, which goes on working under the lock. */
+export function AppLockGate({ children }: { children: ReactNode }) {
+  const cover = useCover((state) => state.cover);
+  return (
+    <>
+      <View aria-hidden={!!cover} collapsable={false} style={[styles.app, cover && styles.hidden]}>
+        {children}
+      </View>
+      {/* Sheets and dialogs are windows, and only a newer window lies over them. */}
+      {cover && (
+        <Modal onRequestClose={BackHandler.exitApp} statusBarTranslucent navigationBarTranslucent>
+          {cover === 'lock' ? <LockScreen /> : <PrivacyCover />}
+        </Modal>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  app: { flex: 1 },
+  hidden: { opacity: 0, pointerEvents: 'none' },
+});

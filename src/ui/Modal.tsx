@@ -1,0 +1,15 @@
+import { useState } from 'react';
+import { type ModalProps, Modal as NativeModal } from 'react-native';
+import { useCover } from '@/platform/system/cover';
+
+/**
+ * A window over the screen. One that opened now would lie over the app lock, so it waits for that
+ * to go; one that was open before stays below it, with all that was typed in it.
+ */
+export function Modal({ visible = true, ...props }: ModalProps) {
+  const isCovered = useCover((state) => state.cover !== null);
+  const [wasOpen, setWasOpen] = useState(false);
+  const isOpen = visible && (wasOpen || !isCovered);
+  if (isOpen !== wasOpen) setWasOpen(isOpen);
+  return <NativeModal {...props} visible={isOpen} />;
+}
