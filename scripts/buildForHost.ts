@@ -1,8 +1,12 @@
-// Makes the folder `dist` for a static host, with the headers that the host has to send.
+// Makes the folder `dist` for a static host, with the headers that the host has to send and
+// its downloads: npm run build -- [--notes "What is new"] [Android packages of this version]
 import { spawnSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { parseArgs } from 'node:util';
+import app from '../app.json' with { type: 'json' };
 import { ROOT } from './buildWeb.ts';
+import { checkRelease, writeDownloads } from './downloads.ts';
 import { headersFile } from './webHeaders.ts';
 
 const { EXPO_PUBLIC_SUPABASE_URL: backend = '', EXPO_PUBLIC_SUPABASE_ANON_KEY: key } = process.env;
@@ -10,6 +14,21 @@ if (!URL.canParse(backend) || !key) {
   console.error(
     'Set EXPO_PUBLIC_SUPABASE_URL and EXPO_PUBLIC_SUPABASE_ANON_KEY to your project’s.',
   );
+  process.exit(1);
+}
+
+const given = parseArgs({ options: { notes: { type: 'string' } }, allowPositionals: true });
+const release = {
+  version: app.expo.version,
+  notes: given.values.notes,
+  packages: given.positionals,
+  webUrl: process.env.EXPO_PUBLIC_WEB_URL,
+  hasWindowsSetup: process.env.EXPO_PUBLIC_WINDOWS_SETUP === '1',
+};
+try {
+  checkRelease(release);
+} catch (error) {
+  console.error((error as Error).message);
   process.exit(1);
 }
 
@@ -22,3 +41,4 @@ const { status } = spawnSync(
 );
 if (status !== 0) process.exit(status ?? 1);
 writeFileSync(path.join(folder, '_headers'), headersFile(backend));
+await writeDownloads(folder, release);

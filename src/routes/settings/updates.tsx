@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="settings" />;
+export { UpdatesScreen as default } from '@/shell/updates/UpdatesScreen';

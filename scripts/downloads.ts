@@ -1,0 +1,64 @@
+import { createHash } from 'node:crypto';
+import { copyFileSync, createReadStream, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { APK_ABIS, type ApkEntry, packageName } from '../src/shell/updates/updateManifest.ts';
+import { downloadsPage } from './downloadsPage.ts';
+
+export interface Release {
+  version: string;
+  notes?: string;
+  /** Files. One that names a processor ("app-arm64-v8a-release.apk") is only for that one. */
+  packages: string[];
+  /** Of the host, which is what installed apps trust. Only packages need it. */
+  webUrl?: string;
+  /** Whether somebody puts "Halu-Setup.exe" beside them. */
+  hasWindowsSetup?: boolean;
+}
+
+/** Throws what is wrong with a release, before anything is built. */
+export function checkRelease({ packages, webUrl = '' }: Release): void {
+  if (packages.length === 0) return;
+  if (!/^https:\/\/[^/]+\/*$/.test(webUrl.trim()))
+    throw new Error('Packages need EXPO_PUBLIC_WEB_URL: the https address of the host, no path.');
+  for (const file of packages)
+    if (!file.endsWith('.apk') || !statSync(file, { throwIfNoEntry: false })?.size)
+      throw new Error(`${file} is no Android package.`);
+  const abis = packages.map(abiOf);
+  if (!abis.includes(undefined) || new Set(abis).size < abis.length)
+    throw new Error('Give one package for all processors, and at most one more for each.');
+}
+
+/** The folder `downloads` of the web host: a page for people, and a manifest for installed apps. */
+export async function writeDownloads(site: string, release: Release): Promise<void> {
+  const { version, notes, packages, webUrl = '' } = release;
+  const folder = path.join(site, 'downloads');
+  mkdirSync(folder, { recursive: true });
+
+  let android: ApkEntry | undefined;
+  const apks: Record<string, ApkEntry> = {};
+  for (const file of packages) {
+    const abi = abiOf(file);
+    // Named by its version: a download that goes on after a release never mixes two files.
+    const name = packageName(abi ? `${version}-${abi}` : version);
+    copyFileSync(file, path.join(folder, name));
+    const url = `${new URL(webUrl).origin}/downloads/${name}`;
+    const entry = { url, sha256: await sha256(file), size: statSync(file).size };
+    if (abi) apks[abi] = entry;
+    else {
+      android = entry;
+      copyFileSync(file, path.join(folder, 'Halu.apk'));
+    }
+  }
+
+  const manifest = JSON.stringify({ version, notes, android, apks }, null, 2);
+  writeFileSync(path.join(folder, 'halu-update.json'), `${manifest}\n`);
+  writeFileSync(path.join(folder, 'index.html'), downloadsPage({ ...release, android }));
+}
+
+const abiOf = (file: string) => APK_ABIS.find((abi) => path.basename(file).includes(abi));
+
+async function sha256(file: string): Promise<string> {
+  const hash = createHash('sha256');
+  for await (const piece of createReadStream(file)) hash.update(piece);
+  return hash.digest('hex');
+}

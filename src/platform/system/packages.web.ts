@@ -1,0 +1,3 @@
+import type * as phone from './packages';
+
+export const packages: typeof phone.packages = null;

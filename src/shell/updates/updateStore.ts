@@ -1,0 +1,154 @@
+import { create } from 'zustand';
+import { friendlyError } from '@/core/backend';
+import { type Phrase, tx } from '@/i18n/phrases';
+import { HttpError } from '@/platform/network/httpError';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
+import { onForegroundChange } from '@/platform/system/appState';
+import { codeUpdates } from '@/platform/system/codeUpdates';
+import { packages } from '@/platform/system/packages';
+import {
+  fetchPackage,
+  fileOf,
+  progressOnDisk,
+  removeInstalledPackage,
+  removePackages,
+} from './packageFiles';
+import { canUpdate, checkForUpdate, type Offer } from './updateCheck';
+
+export type UpdatePhase =
+  /** Nothing is on offer, or the last check has failed. */
+  | 'idle'
+  | 'checking'
+  | 'available'
+  /** Also while it waits for its next try. */
+  | 'downloading'
+  | 'ready'
+  /** Downloads keep failing; they are still tried. */
+  | 'error'
+  /** A restart brings newer code. */
+  | 'web';
+
+interface UpdateState {
+  phase: UpdatePhase;
+  offer: Offer | null;
+  /** From 0 to 1. */
+  progress: number;
+  /** Of the last failure, for the person. */
+  error: string | null;
+  /** The person has put off installing the version on offer. */
+  promptClosed: boolean;
+  autoDownload: boolean;
+  /** When the last check of this run began; 0 before the first. */
+  lastChecked: number;
+}
+
+const AUTO_KEY = 'halu.update.auto';
+const CHECK_INTERVAL_MS = 3 * 3600_000;
+const RETRY_DELAYS_MS = [15_000, 60_000, 300_000, 1_200_000];
+
+export const useUpdateStore = create<UpdateState>()(() => ({
+  phase: 'idle',
+  offer: null,
+  progress: 0,
+  error: null,
+  promptClosed: false,
+  autoDownload: true,
+  lastChecked: 0,
+}));
+const { getState: get, setState: set } = useUpdateStore;
+
+/** Both change the folder, so they take turns. */
+let checking: Promise<void> | null = null;
+let isDownloading = false;
+let failuresInARow = 0;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Looks for updates now and when the app comes back. Gives the function that ends the latter. */
+export function startUpdates(): () => void {
+  void prepare().then(() => checkNow(true));
+  return onForegroundChange((isInFront) => isInFront && checkNow());
+}
+
+async function prepare(): Promise<void> {
+  set({ autoDownload: (await keyValueStore.getItem(AUTO_KEY).catch(() => null)) !== '0' });
+  await removeInstalledPackage();
+}
+
+/** Never fails. */
+export async function checkNow(force = false): Promise<void> {
+  const { phase, lastChecked } = get();
+  if (!canUpdate || checking || isDownloading) return;
+  if (!force && Date.now() - lastChecked < CHECK_INTERVAL_MS) return;
+  set({ phase: phase === 'ready' ? phase : 'checking', lastChecked: Date.now(), error: null });
+  checking = check().catch((error) =>
+    set(({ phase }) => ({
+      phase: phase === 'checking' ? 'idle' : phase,
+      error: describe(error, 'Update check failed ({{status}})'),
+    })),
+  );
+  await checking;
+  checking = null;
+  if (get().phase === 'available' && get().autoDownload) void download();
+}
+
+async function check(): Promise<void> {
+  const result = await checkForUpdate();
+  if (result.kind !== 'android' || !packages) {
+    await removePackages();
+    return set({ phase: result.kind === 'web' ? 'web' : 'idle', offer: null, progress: 0 });
+  }
+  const { offer } = result;
+  const progress = await progressOnDisk(packages, offer);
+  set((state) => ({
+    phase: progress === 1 ? 'ready' : 'available',
+    offer,
+    progress,
+    promptClosed: state.promptClosed && state.offer?.version === offer.version,
+  }));
+}
+
+/** Never fails: it tries again, at growing distances. */
+export async function download(): Promise<void> {
+  if (checking) await checking;
+  const { offer, phase } = get();
+  if (!packages || !offer || phase === 'ready' || isDownloading) return;
+  isDownloading = true;
+  clearTimeout(retryTimer);
+  set({ phase: 'downloading', error: null });
+  try {
+    await fetchPackage(packages, offer, (progress) => set({ progress }));
+    failuresInARow = 0;
+    set({ phase: 'ready', progress: 1 });
+  } catch (error) {
+    retryTimer = setTimeout(download, RETRY_DELAYS_MS[failuresInARow] ?? RETRY_DELAYS_MS.at(-1));
+    failuresInARow += 1;
+    set({
+      phase: failuresInARow > RETRY_DELAYS_MS.length ? 'error' : 'downloading',
+      progress: offer.size ? fileOf(offer).size / offer.size : 0,
+      error: describe(error, 'Download failed ({{status}})'),
+    });
+  } finally {
+    isDownloading = false;
+  }
+}
+
+/** Never fails. */
+export async function installUpdate(): Promise<void> {
+  const { phase, offer } = get();
+  const tell = (fallback: Phrase) => (error: unknown) =>
+    set({ error: friendlyError(error, fallback) });
+  if (phase === 'web') await codeUpdates.reload().catch(tell('Could not restart'));
+  else if (phase !== 'ready' || !offer) await download();
+  else await packages?.openApkInstaller(fileOf(offer)).catch(tell('Could not open the installer'));
+}
+
+export const closePrompt = (): void => set({ promptClosed: true });
+
+export async function setAutoDownload(on: boolean): Promise<void> {
+  set({ autoDownload: on });
+  await keyValueStore.setItem(AUTO_KEY, on ? '1' : '0').catch(() => {}); // It holds for this run.
+  if (on && get().phase === 'available') await download();
+}
+
+const describe = (error: unknown, refusal: Phrase): string =>
+  error instanceof HttpError ? tx(refusal, { status: error.status }) : friendlyError(error);
