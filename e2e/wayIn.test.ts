@@ -75,10 +75,11 @@ test('in Hindi nobody reads English, nor the names of texts', async () => {
   await reads('auth.welcome');
 });
 
-/** The people of the demo speak English everywhere. */
+/** The people of the demo speak English everywhere, and a theme keeps its name. */
 const samples = [
   'you@example.com',
   'You (Demo)',
+  'Vice Nights',
   ...Array.from(
     readFileSync('src/messages/list/demoContent.ts', 'utf8').matchAll(/'([^'\n]+)'/g),
     ([, text]) => text ?? '',

@@ -16,6 +16,7 @@ export {
   onPrivacyChange,
   updatePrivacySettings,
 } from '@/core/settings/privacyService';
+export { useScreenProtectionStore } from '@/core/settings/screenProtection';
 export { useSettingsStore } from '@/core/settings/settingsStore';
 export { databaseService } from '@/core/storage/databaseService';
 export { userChannel } from '@/core/userChannel';
@@ -43,4 +44,6 @@ export { getSodium } from '@/platform/crypto/sodium';
 export { openDatabase } from '@/platform/storage/database';
 export { cacheFolder, documentFolder, fileAt } from '@/platform/storage/files';
 export { keyValueStore } from '@/platform/storage/keyValueStore';
+export { secureStorage } from '@/platform/storage/secureStorage';
 export { startAccountServices } from '@/shell/accountServices';
+export { eraseDevice } from '@/shell/settings/eraseDevice';

@@ -101,13 +101,12 @@ export const mediaCache = {
   },
 
   /** What is on its way stays, so that nothing that is being sent breaks off. */
-  clearAccount: (userId?: string): Promise<void> =>
-    trying('clear', async () => {
-      await deleteAll(root.list().files);
-      if (!userId) return;
-      await deleteAll(folderOf(userId).list().files);
-      await sharedOf(userId).delete();
-    }),
+  async clearAccount(userId?: string): Promise<void> {
+    await deleteAll(root.list().files);
+    if (!userId) return;
+    await deleteAll(folderOf(userId).list().files);
+    await sharedOf(userId).delete();
+  },
 
   clearAll: (): Promise<void> =>
     trying('clearAll', async () => {

@@ -55,6 +55,8 @@ interface AuthState {
   setNewPassword(password: string): Promise<AuthResult>;
   loginAsDemo(): void;
   logout(): Promise<void>;
+  /** The step runs when nothing syncs any more, while the backend still knows this sign-in. */
+  logoutAfter(lastStep?: () => Promise<void>): Promise<void>;
   updateProfile(changes: ProfileChanges): Promise<{ success: boolean; error?: string }>;
 }
 
@@ -115,8 +117,10 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
     set({ user: DEMO_USER, deviceId: 'demo-device', isAuthenticated: true, isDemo: true });
   },
 
-  logout() {
-    leaving ??= signOut().finally(() => {
+  logout: () => get().logoutAfter(),
+
+  logoutAfter(lastStep) {
+    leaving ??= signOut(lastStep).finally(() => {
       leaving = null;
     });
     return leaving;
@@ -230,12 +234,13 @@ async function followAccountTheme(userId: string): Promise<void> {
 }
 
 /** Whoever has begun it: the person or the backend. */
-async function signOut(): Promise<void> {
+async function signOut(lastStep?: () => Promise<void>): Promise<void> {
   const { isDemo } = useAuthStore.getState();
   await sayGoodbye();
   // The client would keep the topics of this account open under the next one.
   userChannel.stop();
   await supabase.removeAllChannels();
+  await lastStep?.();
   if (!isDemo)
     await authRepository
       .logout()

@@ -26,16 +26,15 @@ export const DEFAULT_PRIVACY: PrivacySettings = {
 
 export const DEFAULT_DISAPPEARING_OPTIONS = DISAPPEARING_OPTIONS;
 
-export const LAST_SEEN_OPTIONS: { value: LastSeenAudience; label: string; description: string }[] =
-  [
-    { value: 'everyone', label: 'Everyone', description: 'Anyone on Halu' },
-    { value: 'contacts', label: 'My contacts', description: 'People you have a direct chat with' },
-    {
-      value: 'nobody',
-      label: 'Nobody',
-      description: "You won't see other people's last seen either",
-    },
-  ];
+export const LAST_SEEN_OPTIONS = [
+  { value: 'everyone', label: 'Everyone', description: 'Anyone on Halu' },
+  { value: 'contacts', label: 'My contacts', description: 'People you have a direct chat with' },
+  {
+    value: 'nobody',
+    label: 'Nobody',
+    description: "You won't see other people's last seen either",
+  },
+] as const;
 
 const MAX_TIMER_SECONDS = 365 * 86_400;
 

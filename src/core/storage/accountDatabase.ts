@@ -148,8 +148,11 @@ const MESSAGING_TABLES = `
   );
 `;
 
+export const databaseNameOf = (userId: string): string =>
+  `halu_${userId.replace(/[^a-zA-Z0-9-]/g, '')}.db`;
+
 export async function openAccountDatabase(userId: string): Promise<AccountDatabase> {
-  const database = await openDatabase(`halu_${userId.replace(/[^a-zA-Z0-9-]/g, '')}.db`);
+  const database = await openDatabase(databaseNameOf(userId));
   try {
     await database.execute(SETTINGS);
     const isFtsAvailable = await database.transaction(bringUpToDate);

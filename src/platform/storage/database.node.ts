@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type Database, openQueued, type Value } from './databaseQueue';
@@ -28,6 +29,12 @@ export const openDatabase = (name: string): Promise<Database> =>
         }),
       close: () => thisDevice.step(() => native.close()),
     };
+  });
+
+export const deleteDatabase = (name: string): Promise<void> =>
+  thisDevice.step(() => {
+    for (const ending of ['', '-wal', '-shm'])
+      rmSync(path.join(thisDevice.folder, name + ending), { force: true });
   });
 
 /** Node stores a plain 5 as 5.0, phone and browser as 5. */

@@ -1,4 +1,4 @@
-import { openDatabaseAsync } from 'expo-sqlite';
+import { deleteDatabaseAsync, openDatabaseAsync } from 'expo-sqlite';
 import { type Database, openQueued } from './databaseQueue';
 
 export type { Connection, Database, Value } from './databaseQueue';
@@ -29,3 +29,6 @@ export const openDatabase = (name: string): Promise<Database> =>
       close: () => native.closeAsync(),
     };
   });
+
+/** One that is closed, with what SQLite keeps beside it. */
+export const deleteDatabase = (name: string): Promise<void> => deleteDatabaseAsync(name);

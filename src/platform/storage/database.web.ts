@@ -30,3 +30,9 @@ export const openDatabase = (name: string): Promise<Database> =>
       close: () => ask<void>('close').finally(() => worker.terminate()),
     };
   });
+
+/** The worker keeps the files of each database in a hidden folder of its name. */
+export async function deleteDatabase(name: string): Promise<void> {
+  const storage = await navigator.storage.getDirectory();
+  await storage.removeEntry(`.${name}`, { recursive: true });
+}

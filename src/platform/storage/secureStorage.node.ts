@@ -4,6 +4,7 @@ export const secureStorage: SecureStorage = {
   get: (key) => thisDevice.step(() => thisDevice.secrets.get(allowed(key)) ?? null),
   set: (key, value) => thisDevice.step(() => void thisDevice.secrets.set(allowed(key), value)),
   remove: (key) => thisDevice.step(() => void thisDevice.secrets.delete(allowed(key))),
+  keys: () => thisDevice.step(() => [...thisDevice.secrets.keys()]),
 };
 
 function allowed(key: string) {

@@ -29,6 +29,8 @@ export const secureStorage: SecureStorage = {
   async remove(key) {
     await change('values', (values) => values.delete(key));
   },
+
+  keys: async () => (await read('values', (values) => values.getAllKeys())).map(String),
 };
 
 /** The name is authenticated too: a value moved to another name does not open. */

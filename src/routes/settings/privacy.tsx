@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="settings" />;
+export { PrivacyScreen as default } from '@/shell/settings/privacy/PrivacyScreen';

@@ -11,9 +11,11 @@ import { type StickerItem, useStickerStore } from './stickerStore';
 const STICKER_SIZE = 512;
 const QUALITY = 0.8;
 
+/** One for all accounts. */
+const folder = documentFolder.folder('halu-stickers');
+
 /** The picture of a sticker that the person made or saved. */
-export const customStickerFile = (id: string): LocalFile =>
-  documentFolder.folder('halu-stickers').file(`${id}.webp`);
+export const customStickerFile = (id: string): LocalFile => folder.file(`${id}.webp`);
 
 export const stickerService = {
   /** Null when the person changes their mind. */
@@ -43,6 +45,22 @@ export const stickerService = {
     await customStickerFile(id)
       .delete()
       .catch(() => {}); // No list leads to it any more.
+  },
+
+  /** Its lists, and every picture to which no list of another account leads. */
+  async removeAccount(userId: string): Promise<void> {
+    const { persist, getState, setState } = useStickerStore;
+    if (!persist.hasHydrated()) await persist.rehydrate();
+    const { [userId]: _, ...accounts } = getState().accounts;
+    setState({ accounts });
+    const items = Object.values(accounts).flatMap(({ recents, favourites, custom }) => [
+      ...recents,
+      ...favourites,
+      ...custom,
+    ]);
+    const kept = new Set(items.map(({ id }) => customStickerFile(id).name));
+    const pictures = folder.list().files.filter(({ name }) => !kept.has(name));
+    await Promise.all(pictures.map((picture) => picture.delete()));
   },
 
   /** A message that could not be delivered has the status "failed" in the chat. */

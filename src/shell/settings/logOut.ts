@@ -1,5 +1,5 @@
 import { useAuthStore } from '@/core/auth/authStore';
-import { t } from '@/i18n/translate';
+import { t, useT } from '@/i18n/translate';
 import { confirmAction } from '@/ui/dialogs';
 
 /** Asks first. The sign-in screen follows by itself. */
@@ -12,4 +12,9 @@ export function askToLogOut(): void {
     destructive: true,
     onConfirm: logout,
   });
+}
+
+export function useLogOutLabel(): string {
+  const isDemo = useAuthStore((state) => state.isDemo);
+  return useT()(isDemo ? 'settings.leaveDemo' : 'settings.logout');
 }

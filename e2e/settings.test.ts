@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import { people } from '../test/person.ts';
+import { desktop, idOf, type Visitor, visitor } from './visitor.ts';
+
+test('what is chosen reaches others, outlives a restart, and goes back when refused', async () => {
+  const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
+  await asha.signsUp();
+  const { supabase, conversationRepository } = bela.phone.app;
+  const id = await idOf(asha, bela);
+  const chat = await conversationRepository.createDirectConversation(id);
+  await bela.opens(chat);
+  const maySeeOnline = async () => (await supabase.rpc('may_see_online', { p_user_id: id })).data;
+  await bela.sends(chat, 'Hello');
+  await asha.opensChat('bela');
+  await asha.writes('Hi');
+  await bela.sees(chat, 'Hello', 'Hi');
+  await bela.seesTicks(chat, 'read');
+  expect(await maySeeOnline()).toBe(true);
+  await asha.page.goBack();
+
+  await asha.presses('Settings');
+  await asha.presses('Edit profile');
+  await asha.fillsIn('Display name', '   ');
+  await asha.presses('Save');
+  await asha.sees('Name required');
+  await asha.presses('Got it');
+  await asha.fillsIn('Display name', ' Asha Rao ');
+  await asha.presses('Save');
+  await bela.seesInList(chat, { otherUser: { displayName: 'Asha Rao' } });
+
+  for (const choice of ['Read receipts', 'Sound effects', 'Auto-download photos'])
+    await asha.presses(choice);
+  await asha.presses('Last seen, online, notifications');
+  await asha.sees('App lock needs the Android app.');
+  for (const choice of ['24 hours', 'Nobody', "Show when I'm online", 'Show sender name'])
+    await asha.presses(choice);
+  await expect.poll(maySeeOnline).toBe(false);
+  const privacy = ['Typing indicators', '24 hours', 'Nobody', 'Show sender name'];
+  await expect.poll(() => chosenBy(asha)).toEqual(privacy);
+
+  await asha.page.route('**/user_settings*', (request) =>
+    request.fulfill({ status: 403, json: { message: 'Not now' } }),
+  );
+  await asha.presses('Typing indicators');
+  await asha.sees('Could not save');
+  await asha.presses('Got it');
+  await expect.poll(() => chosenBy(asha)).toEqual(privacy);
+  expect(asha.errors.splice(0)).toEqual([expect.stringContaining('403')]);
+
+  await asha.opensHalu('/settings/privacy');
+  await expect.poll(() => chosenBy(asha)).toEqual(privacy);
+  await asha.presses('Back');
+  await expect
+    .poll(() => chosenBy(asha))
+    .toEqual(['System', 'Typing indicators', 'Auto-download photos']);
+
+  // Read, and answered: Bela learns only that it has arrived.
+  await bela.sends(chat, 'Are you there?');
+  await asha.presses('Chats');
+  await asha.opensChat('bela');
+  await asha.sees('Are you there?');
+  await asha.writes('Yes');
+  await bela.sees(chat, 'Hello', 'Hi', 'Are you there?', 'Yes');
+  await bela.seesTicks(chat, 'read', 'delivered');
+});
+
+test('a theme, an own accent and a language redraw the app and stay', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.presses('Try the demo');
+  await asha.presses('Settings');
+  await asha.presses('Themes & customize');
+  for (const choice of ['Midnight', '#2FE6CB', 'Retro', 'Back', 'Language', 'தமிழ், Tamil'])
+    await asha.presses(choice);
+  await asha.sees('அமைப்புகள்');
+
+  await asha.opensHalu();
+  const signIn = asha.page.getByRole('button', { name: 'உள்நுழை', exact: true });
+  const fill = () => signIn.evaluate((button) => getComputedStyle(button).backgroundColor);
+  await expect.poll(fill).toBe('rgb(47, 230, 203)');
+});
+
+test('after erasing, the browser holds nothing of the account', async () => {
+  const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
+  await asha.signsUp();
+  const id = await idOf(asha, bela);
+  const traces = async () => (await asha.page.evaluate(storedNames)).filter((n) => n.includes(id));
+  expect(await traces()).toEqual(
+    expect.arrayContaining([`.halu_${id}.db`, `halu.${id}.identity_sk`]),
+  );
+
+  await asha.presses('Settings');
+  await asha.presses('Erase this device');
+  await asha.presses('Erase');
+  await asha.sees('Welcome back');
+  await expect.poll(traces).toEqual([]);
+  expect(await asha.page.innerText('body')).not.toContain('couldn’t be erased');
+  // Revoking the device has ended its sign-in already.
+  await expect.poll(() => asha.errors.splice(0)).toEqual([expect.stringContaining('403')]);
+});
+
+test('a browser learns of a newer build, and a check that fails says so', async () => {
+  const asha = await visitor('asha');
+  await asha.presses('Try the demo');
+  await asha.presses('Settings');
+  await asha.presses('Halu 1.0.0 on this device');
+  await asha.sees('You have the latest version.');
+  const hostAnswers = (answer: { status?: number; body?: string }) =>
+    asha.page.route(
+      ({ pathname }) => pathname === '/',
+      (request) => request.fulfill(answer),
+      { times: 1 },
+    );
+
+  await hostAnswers({ status: 503 });
+  await asha.presses('Check for updates');
+  await asha.sees('Update check failed (503)');
+  expect(await asha.page.innerText('body')).not.toContain('latest version');
+  expect(asha.errors.splice(0)).toEqual([expect.stringContaining('503')]);
+
+  await hostAnswers({ body: '<script src="/_expo/static/js/web/entry-newer.js"></script>' });
+  await asha.presses('Check for updates');
+  await asha.presses('New version · Reload');
+  await asha.sees('Welcome back');
+});
+
+/** The switches that are on and the choices that are made, on the screen in front. */
+const chosenBy = ({ page }: Visitor) =>
+  page
+    .locator('[aria-checked=true]:visible')
+    .evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
+
+/** Runs in the page. */
+async function storedNames(): Promise<string[]> {
+  const answer = <T>(request: IDBRequest<T>) =>
+    new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)));
+  const names: unknown[] = Object.entries(localStorage);
+  for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name);
+  for (const { name = '' } of await indexedDB.databases()) {
+    const database = await answer(indexedDB.open(name));
+    for (const table of database.objectStoreNames)
+      names.push(...(await answer(database.transaction(table).objectStore(table).getAllKeys())));
+    database.close();
+  }
+  return names.map(String);
+}

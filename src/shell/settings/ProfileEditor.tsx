@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useT } from '@/i18n/translate';
+import { Avatar } from '@/ui/Avatar';
+import { Button } from '@/ui/Button';
+import { notify } from '@/ui/dialogs';
+import { Note } from '@/ui/flow/Note';
+import { TextField } from '@/ui/TextField';
+
+const MAX_NAME = 64;
+const MAX_ABOUT = 280;
+
+interface ProfileEditorProps {
+  /** For the avatar, while no name is typed. */
+  shownName: string;
+  onDone: () => void;
+}
+
+/** Begins with the profile as it is, each time its sheet opens. */
+export function ProfileEditor({ shownName, onDone }: ProfileEditorProps) {
+  const t = useT();
+  const user = useAuthStore((state) => state.user);
+  const updateProfile = useAuthStore((state) => state.updateProfile);
+  const [displayName, setDisplayName] = useState(user?.displayName ?? '');
+  const [about, setAbout] = useState(user?.about ?? '');
+  const [isSaving, setSaving] = useState(false);
+
+  async function save() {
+    if (!displayName.trim())
+      return notify(t('settings.profile.nameRequired'), t('settings.profile.nameRequiredBody'));
+    setSaving(true);
+    const { success, error } = await updateProfile({ displayName, about });
+    setSaving(false);
+    if (success) onDone();
+    else notify(t('settings.profile.saveFailed'), error);
+  }
+
+  return (
+    <>
+      <Avatar name={displayName.trim() || shownName} size={72} style={styles.avatar} />
+      <TextField
+        label={t('settings.profile.name')}
+        icon="user"
+        value={displayName}
+        onChangeText={setDisplayName}
+        maxLength={MAX_NAME}
+      />
+      <TextField
+        label={t('settings.profile.about')}
+        icon="edit"
+        value={about}
+        onChangeText={setAbout}
+        placeholder={t('settings.profile.aboutPlaceholder')}
+        maxLength={MAX_ABOUT}
+        multiline
+        style={styles.about}
+      />
+      <Note icon="eye">{t('settings.profile.visible')}</Note>
+      <Button label={t('common.save')} loading={isSaving} onPress={save} />
+      <Button label={t('common.cancel')} variant="ghost" onPress={onDone} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  avatar: { alignSelf: 'center' },
+  about: { minHeight: 84, paddingVertical: 14, textAlignVertical: 'top' },
+});

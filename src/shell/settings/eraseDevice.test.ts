@@ -1,0 +1,91 @@
+import { globSync, readFileSync, statSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import type { Device } from '../../../test/device.ts';
+import { offline, online } from '../../../test/network.ts';
+import { type Person, people, person } from '../../../test/person.ts';
+
+test.for([
+  ['with', online],
+  ['without', offline],
+] as const)('erasing %s a line leaves nothing of the account, and all of another', async (row) => {
+  const [, network] = row;
+  const [asha, bela] = await people('asha', 'bela');
+  const { phone, id } = asha;
+  const [tablet, chitra] = await Promise.all([asha.addsDevice(), person('chitra')]);
+
+  // Chitra has used this phone too.
+  await asha.account.logout();
+  await asha.account.login(chitra.email, chitra.password);
+  const hers = await leavesTraces(asha, bela, 'Chitra’s secret');
+  await asha.account.logout();
+  await asha.account.login(asha.email, asha.password);
+  asha.startsApp();
+  const { deviceId } = asha.account;
+  const traces = await leavesTraces(asha, bela, 'Asha’s secret');
+  expect(found(phone, [...hers, ...traces])).toEqual([...hers, ...traces]);
+
+  phone.setNetwork(network);
+  await phone.app.eraseDevice();
+
+  expect(asha.account.isAuthenticated).toBe(false);
+  expect(found(phone, [...traces, id, String(deviceId), asha.username])).toEqual([]);
+  expect(found(phone, hers)).toEqual(hers);
+  const devices = await tablet.app.authRepository.listDevices();
+  const isRevoked = devices.find((device) => device.id === deviceId)?.revokedAt !== null;
+  expect(isRevoked).toBe(network === online);
+});
+
+test('the messages are gone before the server is asked, which may never answer', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const traces = await leavesTraces(asha, bela, 'Asha’s secret');
+  const { phone } = asha;
+  let isAsking = false;
+  phone.app.authRepository.revokeDevice = () => {
+    isAsking = true;
+    return new Promise(() => {});
+  };
+  void phone.app.eraseDevice();
+  await expect.poll(() => isAsking).toBe(true);
+  phone.kill();
+  expect(found(phone, traces)).toEqual([]);
+});
+
+test('who could not erase everything is logged out all the same, and told', async () => {
+  const asha = await person('asha');
+  asha.phone.app.secureStorage.remove = () => Promise.reject(new Error('Keystore is busy'));
+  await expect(asha.phone.app.eraseDevice()).rejects.toThrow('Keystore is busy');
+  expect(asha.account.isAuthenticated).toBe(false);
+});
+
+/** Uses each kind of storage, and gives the texts by which that can be told. */
+async function leavesTraces(somebody: Person, other: Person, text: string): Promise<string[]> {
+  const { app, values } = somebody.phone;
+  const chat = await somebody.startsChat(other);
+  await somebody.chats.load();
+  await somebody.opens(chat);
+  await somebody.sends(chat, text);
+  app.useChatPrefsStore.getState().setFavorite(chat, true);
+  app.useScreenProtectionStore.getState().set(chat, true);
+  values.set('picked file', JSON.stringify({ uri: 'photo' }));
+  const sticker = await app.stickerService.createFromPhoto();
+
+  // As any feature does, without telling anybody.
+  const { id } = somebody;
+  await app.secureStorage.set(`halu.some.${id}`, `secret: ${text}`);
+  await app.keyValueStore.setItem(`halu-some:${id}`, `value: ${text}`);
+  await app.documentFolder.folder('some').folder(id).file('a').write(`document: ${text}`);
+  await app.cacheFolder.folder('some').file(`${id}.bin`).write(`cached: ${text}`);
+  const kinds = ['secret', 'value', 'document', 'cached'];
+  return [text, chat, String(sticker?.id), ...kinds.map((kind) => `${kind}: ${text}`)];
+}
+
+/** Those of the texts that stand anywhere on the device, in a name or in a content. */
+function found({ folder, values, secrets }: Device, texts: string[]): string[] {
+  const files = globSync('**', { cwd: folder }).flatMap((name) => {
+    const file = path.join(folder, name);
+    return statSync(file).isFile() ? [name, readFileSync(file, 'utf8')] : [name];
+  });
+  const all = [...files, ...values, ...secrets].join('\n');
+  return texts.filter((text) => all.includes(text));
+}

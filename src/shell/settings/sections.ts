@@ -1,0 +1,18 @@
+import { AppearanceSection } from './AppearanceSection';
+import { AppsSection } from './AppsSection';
+import { ExtrasSection } from './ExtrasSection';
+import { PrivacySection } from './PrivacySection';
+import { SecuritySection } from './SecuritySection';
+import { StorageSection } from './StorageSection';
+
+export type SettingsSection = (typeof SECTIONS)[number];
+
+/** In the order in which they are shown. The key names the texts of each. */
+export const SECTIONS = [
+  { key: 'appearance', icon: 'moon', Cards: AppearanceSection },
+  { key: 'privacy', icon: 'lock', Cards: PrivacySection },
+  { key: 'security', icon: 'shieldCheck', Cards: SecuritySection },
+  { key: 'extras', icon: 'wallet', Cards: ExtrasSection },
+  { key: 'storage', icon: 'database', Cards: StorageSection },
+  { key: 'apps', icon: 'download', Cards: AppsSection },
+] as const;
