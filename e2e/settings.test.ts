@@ -26,6 +26,8 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   await asha.presses('Got it');
   await asha.fillsIn('Display name', ' Asha Rao ');
   await asha.presses('Save');
+  await asha.sees('Asha Rao');
+  await bela.chats.load();
   await bela.seesInList(chat, { otherUser: { displayName: 'Asha Rao' } });
 
   for (const choice of ['Read receipts', 'Sound effects', 'Auto-download photos'])

@@ -1,4 +1,4 @@
-import { Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { useAppearance } from '@/theme/appearanceStore';
 import { ThemeGradient } from '@/theme/ThemeGradient';
@@ -14,7 +14,7 @@ export function Preview() {
   const theme = useAppearance((state) => THEME_BY_ID.get(state.theme));
   return (
     <View style={styles.card}>
-      <ThemeGradient direction="vertical" opacity={0.28} style={styles.glow} />
+      <ThemeGradient direction="vertical" opacity={0.28} style={StyleSheet.absoluteFill} />
       <View style={styles.header}>
         <View style={styles.avatar}>
           <Text style={styles.initial}>H</Text>
@@ -32,7 +32,10 @@ export function Preview() {
         </View>
         <View style={[styles.bubble, styles.mine]}>
           <Text style={[styles.text, styles.myText]}>{t('themes.previewMe')}</Text>
-          <Text style={styles.time}>9:41 ✓✓</Text>
+          <View style={styles.footer}>
+            <Text style={styles.time}>9:41</Text>
+            <Icon name="checks" size={13} color={c.mineMeta} />
+          </View>
         </View>
         <View style={styles.composer}>
           <Text style={styles.placeholder}>{t('themes.previewType')}</Text>
@@ -55,7 +58,6 @@ const useStyles = makeStyles((c, type, f) => ({
     backgroundColor: c.bg,
     overflow: 'hidden',
   },
-  glow: { position: 'absolute', left: 0, right: 0, bottom: 0, height: '70%' },
   header: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -81,13 +83,14 @@ const useStyles = makeStyles((c, type, f) => ({
   mine: { alignSelf: 'flex-end', backgroundColor: c.mine },
   text: { ...type.body, fontSize: 14 },
   myText: { color: c.onMine },
-  time: {
+  footer: {
+    flexDirection: 'row',
+    alignItems: 'center',
     alignSelf: 'flex-end',
+    gap: 3,
     marginTop: 2,
-    fontFamily: f.medium,
-    fontSize: 10,
-    color: c.mineMeta,
   },
+  time: { fontFamily: f.medium, fontSize: 10, color: c.mineMeta },
   composer: {
     height: 40,
     flexDirection: 'row',

@@ -1,4 +1,5 @@
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
+import { type Phrase, useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { useAppearance } from '@/theme/appearanceStore';
 import { ThemeGradient } from '@/theme/ThemeGradient';
@@ -22,7 +23,9 @@ export const CARD_GAP = 12;
 /** The choice among the device's scheme and the themes. */
 export function ThemeCards(look: ThemeCardsProps) {
   const t = useT();
+  const tx = useTx();
   const styles = useStyles();
+  const themes = THEMES.map((theme) => ({ ...theme, tagline: tx(theme.tagline as Phrase) }));
   const system = {
     id: 'system',
     label: t('settings.themes.system'),
@@ -30,7 +33,7 @@ export function ThemeCards(look: ThemeCardsProps) {
   };
   return (
     <View role="radiogroup" aria-label={t('settings.theme')} style={styles.grid}>
-      {[system, ...THEMES].map((theme) => (
+      {[system, ...themes].map((theme) => (
         <ThemeCard key={theme.id} theme={theme} {...look} />
       ))}
     </View>
@@ -73,7 +76,7 @@ function ThemeCard({ theme, cardStyle, detailed }: ThemeCardProps) {
       </View>
       <View style={styles.texts}>
         <Text
-          numberOfLines={1}
+          numberOfLines={2}
           style={[
             styles.label,
             isChosen && styles.chosenLabel,
