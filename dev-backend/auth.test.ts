@@ -201,6 +201,11 @@ test('a phone number belongs to whoever brings back the code, within five guesse
   for (let guess = 0; guess < 5; guess++) expect(await codeOf(verify(wrong))).toBe('otp_expired');
   expect(await codeOf(verify(guessed))).toBe('otp_expired');
 
+  expect(await codeOf(asha.auth.updateUser({ phone }))).toBe('over_sms_send_rate_limit');
+  await backend.database.asOwner((query) =>
+    query(`update auth.one_time_tokens set expires_at = expires_at - interval '1 minute'`),
+  );
+
   await ok(bela.auth.updateUser({ phone }));
   const code = await askForCode();
   const { session } = await ok(verify(code));

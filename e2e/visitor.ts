@@ -21,7 +21,7 @@ export const desktop: BrowserContextOptions = { viewport: { width: 1280, height:
 
 const PATIENCE_MS = 10_000;
 const PRESSABLE = ['button', 'link', 'tab', 'menuitem', 'switch', 'checkbox', 'radio'] as const;
-const PASSWORD = 'Correct-Horse-7';
+export const PASSWORD = 'Correct-Horse-7';
 const SCREENSHOTS = '.cache/screenshots';
 
 const [site, browser] = await Promise.all([

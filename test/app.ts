@@ -1,6 +1,8 @@
 /** What tests use of the app on a device. */
 export { openDraft } from '@/chat/composer/draft';
 export { exportChat } from '@/chat/openChat/exportChat';
+export { discoveryRepository } from '@/contacts/discovery/discoveryRepository';
+export * as verification from '@/contacts/verification/contactVerification';
 export { authRepository } from '@/core/auth/authRepository';
 export { useAuthStore } from '@/core/auth/authStore';
 export { connectGoogleDrive } from '@/core/auth/googleSignIn';
@@ -39,6 +41,7 @@ export { selfSync } from '@/messages/ownDevices/selfSync';
 export { presenceService } from '@/messages/presence/presenceService';
 export { usePresenceStore, watchPresence } from '@/messages/presence/usePresence';
 export { requestResends } from '@/messages/resendRequests';
+export { postMessage } from '@/messages/sending/postMessage';
 export { messagingStore } from '@/messages/stored/messagingStore';
 export { getSodium } from '@/platform/crypto/sodium';
 export { openDatabase } from '@/platform/storage/database';

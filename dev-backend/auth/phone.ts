@@ -7,6 +7,8 @@ import { hashSecret, isSecret } from './secrets.ts';
 import { startSession } from './sessions.ts';
 
 const MOST_GUESSES = 5;
+/** Between two codes for one person. */
+const PAUSE_SECONDS = 60;
 
 /** Sends a code to the number; it becomes the person's own when the code comes back. */
 export async function askForPhone(auth: Auth, userId: string, number: string) {
@@ -20,6 +22,12 @@ export async function askForPhone(auth: Auth, userId: string, number: string) {
     ]);
     if (owner?.id === userId) return;
     if (owner) throw taken();
+    const recent = await query(
+      `select from auth.one_time_tokens where purpose = 'phone_change' and user_id = $1
+         and expires_at > now() + interval '1 hour' - interval '${PAUSE_SECONDS} seconds'`,
+      [userId],
+    );
+    if (recent.length > 0) throw tooSoon();
     await storeToken(query, 'phone_change', userId, { phone }, hash);
     auth.mailbox.send({
       to: `+${phone}`,
@@ -68,5 +76,6 @@ async function setPhone(auth: Auth, query: Query, hash: string, phone: string): 
 const normalize = (phone: string) => phone.replace(/[\s+]/g, '');
 
 const expired = () => new Refusal(403, 'otp_expired', 'Token has expired or is invalid');
+const tooSoon = () => new Refusal(429, 'over_sms_send_rate_limit', 'SMS rate limit exceeded');
 const taken = () =>
   new Refusal(422, 'phone_exists', 'A user with this phone number has already been registered');

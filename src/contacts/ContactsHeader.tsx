@@ -1,7 +1,10 @@
+import { router } from 'expo-router';
 import { ActivityIndicator, Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Eyebrow } from '@/ui/Eyebrow';
+import { IconButton } from '@/ui/IconButton';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { SearchField } from '@/ui/SearchField';
@@ -25,6 +28,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
   const { c } = useTheme();
   const styles = useStyles();
   const { isWide } = useLayout();
+  const isDemo = useAuthStore((state) => state.isDemo);
   const caption = useCaption(props);
 
   return (
@@ -34,6 +38,16 @@ export function ContactsHeader(props: ContactsHeaderProps) {
           <Text role="heading" style={styles.title}>
             {t('contacts.title')}
           </Text>
+          {!isDemo && (
+            <>
+              <IconButton
+                icon="search"
+                label={t('contacts.discover')}
+                onPress={() => router.push('/discovery')}
+              />
+              <IconButton icon="qr" label={t('contacts.myQr')} onPress={() => router.push('/qr')} />
+            </>
+          )}
         </View>
         <View aria-live="polite" style={styles.caption}>
           {caption && (
@@ -80,8 +94,8 @@ const useStyles = makeStyles((_c, type) => ({
   header: { gap: 16, paddingHorizontal: 20, paddingTop: 14, paddingBottom: 8 },
   /** In line with the cards. */
   wideHeader: { paddingHorizontal: 7 },
-  titleLine: { minHeight: 44, justifyContent: 'center' },
-  title: type.title,
+  titleLine: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 2 },
+  title: { ...type.title, flex: 1 },
   caption: { minHeight: type.caption.lineHeight },
   captionText: type.caption,
   searchLine: { flexDirection: 'row', alignItems: 'center', gap: 12 },

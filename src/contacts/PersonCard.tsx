@@ -4,6 +4,8 @@ import { makeStyles } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { Rise } from '@/ui/motion/Rise';
+import { Pressy } from '@/ui/Pressy';
+import { openProfile } from './openPerson';
 import type { PersonProps } from './PersonRow';
 
 /** One person on a wide window. */
@@ -13,13 +15,20 @@ export function PersonCard({ user, index, enters, busy, onMessage }: PersonProps
   const { displayName, username } = user;
   return (
     <Rise index={index} enters={enters} role="group" aria-label={displayName} style={styles.card}>
-      <Avatar name={displayName} size={72} />
-      <Text numberOfLines={1} style={styles.name}>
-        {displayName}
-      </Text>
-      <Text numberOfLines={1} style={styles.handle}>
-        @{username}
-      </Text>
+      <Pressy
+        aria-label={t('thread.openProfile', { name: displayName })}
+        onPress={() => openProfile(user.id)}
+        scaleTo={0.98}
+        style={styles.identity}
+      >
+        <Avatar name={displayName} size={72} />
+        <Text numberOfLines={1} style={styles.name}>
+          {displayName}
+        </Text>
+        <Text numberOfLines={1} style={styles.handle}>
+          @{username}
+        </Text>
+      </Pressy>
       <Button
         label={t('contacts.message')}
         icon="chat"
@@ -36,8 +45,6 @@ export function PersonCard({ user, index, enters, busy, onMessage }: PersonProps
 const useStyles = makeStyles((c, type) => ({
   card: {
     flex: 1,
-    alignItems: 'center',
-    gap: 4,
     margin: 7,
     padding: 18,
     borderRadius: 24,
@@ -45,7 +52,8 @@ const useStyles = makeStyles((c, type) => ({
     borderColor: c.line,
     backgroundColor: c.panel,
   },
+  identity: { alignItems: 'center', gap: 4, borderRadius: 16 },
   name: { ...type.name, maxWidth: '100%', marginTop: 10 },
   handle: { ...type.bodyMuted, maxWidth: '100%' },
-  button: { alignSelf: 'stretch', marginTop: 14 },
+  button: { marginTop: 18 },
 }));

@@ -13,7 +13,7 @@ export function useStartChat() {
   /** Whose chat is being created. */
   const [startingWith, setStartingWith] = useState<string | null>(null);
 
-  async function startChat({ id }: UserSummary) {
+  async function startChat({ id }: Pick<UserSummary, 'id'>) {
     setStartingWith(id);
     try {
       const conversationId = findChat(id) ?? (await createChat(id));

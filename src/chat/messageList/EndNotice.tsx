@@ -1,22 +1,40 @@
 import { Text, View } from 'react-native';
+import { openSafetyNumber } from '@/contacts/openPerson';
+import type { UserSummary } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
+import { Pressy } from '@/ui/Pressy';
 
-/** Stands above the first message of a conversation. */
-export function EndNotice({ isDemo }: { isDemo: boolean }) {
+/** Stands above the first message of a conversation. In a direct chat it leads to the safety number. */
+export function EndNotice({ isDemo, otherUser }: { isDemo: boolean; otherUser?: UserSummary }) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
-  return (
-    <View style={styles.box}>
+  const content = (
+    <>
       <Icon name="lock" size={16} color={c.notice} />
-      <Text style={styles.text}>{t(isDemo ? 'thread.demoNotice' : 'thread.notice')}</Text>
-    </View>
+      <Text style={styles.text}>
+        {t(isDemo ? 'thread.demoNotice' : 'thread.notice')}
+        {otherUser && !isDemo && <Text style={styles.verify}> {t('thread.noticeVerify')}</Text>}
+      </Text>
+    </>
+  );
+
+  if (!otherUser) return <View style={styles.box}>{content}</View>;
+  return (
+    <Pressy
+      aria-label={t('thread.verify')}
+      onPress={() => openSafetyNumber(otherUser)}
+      scaleTo={0.98}
+      style={styles.box}
+    >
+      {content}
+    </Pressy>
   );
 }
 
-const useStyles = makeStyles((c, type) => ({
+const useStyles = makeStyles((c, type, f) => ({
   box: {
     maxWidth: 440,
     flexDirection: 'row',
@@ -32,4 +50,5 @@ const useStyles = makeStyles((c, type) => ({
     backgroundColor: c.panel,
   },
   text: { ...type.caption, flexShrink: 1, color: c.notice },
+  verify: { fontFamily: f.semibold, color: c.accentText },
 }));

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { View } from 'react-native';
+import { openProfile, openSafetyNumber } from '@/contacts/openPerson';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { groupRepository } from '@/groups/groupRepository';
@@ -28,7 +29,7 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
   const { visible, conversation, embedded, onClose, onSearch } = props;
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);
-  const { id, conversationType } = conversation;
+  const { id, conversationType, otherUser } = conversation;
   const listed = useChatsStore(({ conversations }) => conversations.find((chat) => chat.id === id));
   const { setPinned, setArchived } = useChatsStore.getState();
   const isGroup = conversationType === 'group';
@@ -77,6 +78,20 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
       </View>
       <MuteChoice conversationId={id} />
       <View>
+        {otherUser && (
+          <>
+            <SheetRow
+              icon="shield"
+              label={t('thread.verify')}
+              onPress={closing(() => openSafetyNumber(otherUser))}
+            />
+            <SheetRow
+              icon="user"
+              label={t('thread.viewProfile')}
+              onPress={closing(() => openProfile(otherUser.id))}
+            />
+          </>
+        )}
         <SheetRow
           icon="trash"
           label={t('thread.clear')}

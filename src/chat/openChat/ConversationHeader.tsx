@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { openProfile } from '@/contacts/openPerson';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { usePresence } from '@/messages/presence/usePresence';
@@ -34,6 +35,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
   const styles = useStyles();
   const { isWide } = useLayout();
   const { conversation, name, isGroup } = useConversation(conversationId);
+  const otherUser = conversation?.otherUser;
 
   return (
     <View style={[styles.row, embedded && styles.embeddedRow]}>
@@ -45,7 +47,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
         />
       )}
       <Pressy
-        onPress={onOpenOptions}
+        onPress={otherUser ? () => openProfile(otherUser.id) : onOpenOptions}
         aria-label={t('thread.openProfile', { name })}
         scaleTo={0.98}
         hoverStyle={styles.hovered}

@@ -27,7 +27,7 @@ const QUOTE_FOCUS_MS = 1800;
 
 /** The messages of one conversation, as the stores have them. */
 export function Messages({ conversationId, messaging, highlight, isTyping, ...on }: MessagesProps) {
-  const { name, isGroup, members } = useConversation(conversationId);
+  const { conversation, name, isGroup, members } = useConversation(conversationId);
   const chat = useMessagesStore(({ chats }) => chats[conversationId]);
   const { loadOlder, loadNewer } = useMessagesStore.getState();
   const unreadCount = useChatsStore(
@@ -64,7 +64,7 @@ export function Messages({ conversationId, messaging, highlight, isTyping, ...on
       hasNewer={chat?.hasNewer ?? false}
       onLoadNewer={() => loadNewer(conversationId)}
       isTyping={isTyping}
-      notice={<EndNotice isDemo={isDemo} />}
+      notice={<EndNotice isDemo={isDemo} otherUser={conversation?.otherUser} />}
       selectedIds={messaging.selectedIds}
       focusMessageId={messaging.focusMessageId}
       onLeave={on.onLeave}

@@ -1,6 +1,11 @@
 import { supabase } from '@/core/backend';
 import { databaseService } from '@/core/storage/databaseService';
-import { type DeviceKey, getDeviceKeys, saveDeviceKeys } from '@/core/storage/deviceKey';
+import {
+  type DeviceKey,
+  getActiveDeviceKeys,
+  getDeviceKeys,
+  saveDeviceKeys,
+} from '@/core/storage/deviceKey';
 import { getSodium } from '@/platform/crypto/sodium';
 import type { Database } from '@/platform/storage/database';
 import { verifyIdentityBinding } from './identityKeys';
@@ -61,25 +66,30 @@ export class KeyDirectory {
     const { data } = await supabase
       .rpc('get_conversation_devices', { p_conversation_id: conversationId })
       .throwOnError();
-    const keys: DeviceKey[] = (data ?? []).map(toDeviceKey);
-    await learn(database, keys, (deviceId) => {
+    const keys = await withoutThirdPeople(database, conversationId, (data ?? []).map(toDeviceKey));
+    const known = await learn(database, keys, (deviceId) => {
       throw new KeyMismatchError(deviceId);
     });
-    return keys.map(({ deviceId, publicKey }) => ({ deviceId, publicKey }));
+    return keys
+      .filter(({ deviceId }) => !known.get(deviceId)?.revokedAt)
+      .map(({ deviceId, publicKey }) => ({ deviceId, publicKey }));
   }
 
-  /** All that makes up a person's safety number: identity keys, then signing keys. */
+  /**
+   * All that makes up a person's safety number: identity keys, then signing keys. Beside the devices
+   * that the backend lists now, it covers every one that it has ever named as theirs, until that is
+   * revoked: nothing is encrypted for a revoked device again.
+   */
   async getUserKeys(userId: string): Promise<string[]> {
     const database = await databaseService.db();
     const { data } = await supabase
       .rpc('get_user_device_keys', { p_user_id: userId })
       .throwOnError();
-    const rows = data ?? [];
-    const signingKeys = await getSigningKeys(
-      database,
-      rows.map((row) => row.device_id),
-    );
-    return [...rows.map((row) => row.identity_public_key), ...signingKeys];
+    const listed = (data ?? []).map((row) => toDeviceKey({ ...row, user_id: userId }));
+    const devices = [...listed, ...(await activeBeside(database, userId, listed))];
+    const deviceIds = new Set(devices.map(({ deviceId }) => deviceId));
+    const signingKeys = await getSigningKeys(database, [...deviceIds]);
+    return [...devices.map(({ publicKey }) => publicKey), ...signingKeys];
   }
 }
 
@@ -95,6 +105,40 @@ async function findKeys(database: Database, deviceIds: string[]): Promise<Map<st
     console.warn('[KeyDirectory] refusing key change for device', deviceId),
   );
   return new Map([...known, ...learned]);
+}
+
+/** The safety number of a direct chat covers two people, so nobody else may read along. */
+async function withoutThirdPeople(
+  database: Database,
+  conversationId: string,
+  keys: DeviceKey[],
+): Promise<DeviceKey[]> {
+  const ownId = databaseService.userId;
+  const chat = await database.first<{ otherId: string | null }>(
+    `SELECT json ->> '$.otherUser.id' AS otherId FROM conversations_cache WHERE id = ?`,
+    [conversationId],
+  );
+  if (!chat?.otherId) return keys;
+  return keys.filter(({ userId }) => userId === ownId || userId === chat.otherId);
+}
+
+/** The known devices of a person that are not listed, or with another key, and still count. */
+async function activeBeside(
+  database: Database,
+  userId: string,
+  listed: DeviceKey[],
+): Promise<DeviceKey[]> {
+  const unlisted = (await getActiveDeviceKeys(database, userId)).filter(
+    (key) =>
+      !listed.some((one) => one.deviceId === key.deviceId && one.publicKey === key.publicKey),
+  );
+  if (unlisted.length === 0) return [];
+  const { data } = await supabase
+    .rpc('get_device_keys', { p_device_ids: unlisted.map(({ deviceId }) => deviceId) })
+    .throwOnError();
+  const revoked = (data ?? []).map(toDeviceKey).filter(({ revokedAt }) => revokedAt);
+  await database.transaction((connection) => saveDeviceKeys(connection, revoked));
+  return unlisted.filter((key) => !revoked.some(({ deviceId }) => deviceId === key.deviceId));
 }
 
 /** Stores the keys of new devices, and gives those that count. `refuse` may throw. */

@@ -49,6 +49,11 @@ export class DatabaseService {
     return this.#current !== null;
   }
 
+  /** Whose database is open. */
+  get userId(): string | undefined {
+    return this.#current?.userId;
+  }
+
   db(): Promise<AccountDatabase> {
     return this.#current?.database ?? Promise.reject(new Error('[DatabaseService] not opened'));
   }

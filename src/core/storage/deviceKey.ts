@@ -22,6 +22,14 @@ export async function getDeviceKeys(
   return new Map(keys.map((key) => [key.deviceId, key]));
 }
 
+/** Those of a person that are not known to be revoked. */
+export const getActiveDeviceKeys = (connection: Connection, userId: string): Promise<DeviceKey[]> =>
+  connection.all<DeviceKey>(
+    `SELECT device_id AS deviceId, user_id AS userId, public_key AS publicKey
+    FROM device_keys WHERE user_id = ? AND revoked_at IS NULL`,
+    [userId],
+  );
+
 /** The first key seen for a device stays; all that can be added is that it was revoked. */
 export const saveDeviceKeys = (connection: Connection, keys: DeviceKey[]): Promise<void> =>
   connection.runMany(

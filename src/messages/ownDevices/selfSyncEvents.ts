@@ -29,7 +29,7 @@ export async function otherDevices({
     .neq('id', deviceId)
     .throwOnError();
   const keys = await keyDirectory.getKeys(data.map(({ id }) => id));
-  return [...keys.values()].filter((key) => key.userId === userId);
+  return [...keys.values()].filter((key) => key.userId === userId && !key.revokedAt);
 }
 
 /** Without a session, so that no event is lost with one: nobody asks for these again. */

@@ -1,6 +1,5 @@
 /** An entry as the person has written it; any of its parts may be empty. */
 export interface AddressBookEntry {
-  id: string;
   name: string;
   phones: string[];
   emails: string[];
@@ -23,8 +22,7 @@ export async function readAddressBookPage(
   const { Contact, ContactField } = await import('expo-contacts');
   const fields = [ContactField.FULL_NAME, ContactField.PHONES, ContactField.EMAILS] as const;
   const entries = await Contact.getAllDetails(fields, { offset, limit });
-  return entries.map(({ id, fullName, phones, emails }) => ({
-    id,
+  return entries.map(({ fullName, phones, emails }) => ({
     name: fullName ?? '',
     phones: (phones ?? []).flatMap(({ number }) => number || []),
     emails: (emails ?? []).flatMap(({ address }) => address || []),

@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="contacts" />;
+export { DiscoverySettingsScreen as default } from '@/contacts/discovery/DiscoverySettingsScreen';

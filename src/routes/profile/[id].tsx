@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="chats" />;
+export { ProfileScreen as default } from '@/contacts/profile/ProfileScreen';

@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="contacts" />;
+export { ScanScreen as default } from '@/contacts/qr/ScanScreen';

@@ -10,6 +10,7 @@ export interface RowProps {
   left?: ReactNode;
   label: string;
   sublabel?: string;
+  sublabelColor?: string;
   /** Instead of the chevron. */
   right?: ReactNode;
   onPress?: () => void;
@@ -17,7 +18,8 @@ export interface RowProps {
   disabled?: boolean;
 }
 
-export function Row({ icon, left, label, sublabel, right, onPress, danger, disabled }: RowProps) {
+export function Row(props: RowProps) {
+  const { icon, left, label, sublabel, sublabelColor, right, onPress, danger, disabled } = props;
   const { c } = useTheme();
   const styles = useStyles();
   const content = (
@@ -32,7 +34,9 @@ export function Row({ icon, left, label, sublabel, right, onPress, danger, disab
         <Text numberOfLines={2} style={[styles.label, danger && styles.dangerLabel]}>
           {label}
         </Text>
-        {!!sublabel && <Text style={styles.sublabel}>{sublabel}</Text>}
+        {!!sublabel && (
+          <Text style={[styles.sublabel, { color: sublabelColor ?? c.muted }]}>{sublabel}</Text>
+        )}
       </View>
       {right ?? (onPress && !danger && <Icon name="forwardChevron" size={17} color={c.faint} />)}
     </>

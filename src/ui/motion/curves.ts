@@ -5,6 +5,16 @@ export const quadOut: Curve = (time) => 1 - (1 - time) ** 2;
 export const cubicOut: Curve = (time) => 1 - (1 - time) ** 3;
 export const quadInOut: Curve = (time) => (time < 0.5 ? 2 * time ** 2 : 1 - 2 * (1 - time) ** 2);
 
+/** As in CSS: from (0, 0) to (1, 1), drawn towards the two points between. */
+export function cubicBezier(x1: number, y1: number, x2: number, y2: number): Curve {
+  const at = (s: number, a: number, b: number) => 3 * (1 - s) * s * ((1 - s) * a + s * b) + s ** 3;
+  return (time) => {
+    let s = 0.5;
+    for (let step = 0.25; step > 1e-7; step /= 2) s += at(s, x1, x2) < time ? step : -step;
+    return at(s, y1, y2);
+  };
+}
+
 interface Spring {
   damping: number;
   stiffness: number;

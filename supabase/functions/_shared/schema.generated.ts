@@ -706,6 +706,84 @@ export type Database = {
           },
         ];
       };
+      discovery_choices: {
+        Row: {
+          by_email: boolean;
+          by_phone: boolean;
+          user_id: string;
+        };
+        Insert: {
+          by_email: boolean;
+          by_phone: boolean;
+          user_id: string;
+        };
+        Update: {
+          by_email?: boolean;
+          by_phone?: boolean;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'discovery_choices_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      discovery_index: {
+        Row: {
+          identifier_hash: string;
+          kind: Database['public']['Enums']['discovery_index_kind'];
+          user_id: string;
+        };
+        Insert: {
+          identifier_hash: string;
+          kind: Database['public']['Enums']['discovery_index_kind'];
+          user_id: string;
+        };
+        Update: {
+          identifier_hash?: string;
+          kind?: Database['public']['Enums']['discovery_index_kind'];
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'discovery_index_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      discovery_lookups: {
+        Row: {
+          day: string;
+          prefixes: string[];
+          user_id: string;
+        };
+        Insert: {
+          day: string;
+          prefixes: string[];
+          user_id: string;
+        };
+        Update: {
+          day?: string;
+          prefixes?: string[];
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'discovery_lookups_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       dropped_files: {
         Row: {
           file: string;
@@ -1509,6 +1587,7 @@ export type Database = {
         Args: { p_request_id: string };
         Returns: undefined;
       };
+      discovery_lookup: { Args: { p_prefixes: string[] }; Returns: Json };
       drop_from_call: {
         Args: { p_call_id: string; p_device_id: string };
         Returns: undefined;
@@ -1598,6 +1677,7 @@ export type Database = {
           signing_public_key: string;
         }[];
       };
+      get_discoverability: { Args: Record<PropertyKey, never>; Returns: Json };
       get_last_seen: { Args: { p_user_id: string }; Returns: string };
       get_media_file: { Args: { p_media_id: string }; Returns: string };
       get_prekey_status: {
@@ -1638,6 +1718,10 @@ export type Database = {
           isOneToOne: false;
           isSetofReturn: true;
         };
+      };
+      identifier_hash: {
+        Args: { p_identifier: string; p_kind: string };
+        Returns: string;
       };
       invoke_function: {
         Args: { p_body?: Json; p_name: string };
@@ -1704,6 +1788,7 @@ export type Database = {
           username: string;
         }[];
       };
+      list_for_discovery: { Args: { p_user_id: string }; Returns: undefined };
       list_group_invites: {
         Args: { p_conversation_id: string };
         Returns: {
@@ -1862,6 +1947,16 @@ export type Database = {
         Args: { p_conversation_id: string };
         Returns: undefined;
       };
+      resolve_username: {
+        Args: { p_username: string };
+        Returns: {
+          about: string;
+          avatar_reference: string;
+          display_name: string;
+          id: string;
+          username: string;
+        }[];
+      };
       revoke_group_invite: { Args: { p_invite_id: string }; Returns: undefined };
       role_in: {
         Args: { p_conversation_id: string; p_user_id: string };
@@ -1910,6 +2005,10 @@ export type Database = {
       set_community_member_role: {
         Args: { p_community_id: string; p_role: string; p_user_id: string };
         Returns: undefined;
+      };
+      set_discoverability: {
+        Args: { p_by_email: boolean; p_by_phone: boolean };
+        Returns: Json;
       };
       set_group_member_role: {
         Args: { p_conversation_id: string; p_role: string; p_user_id: string };
@@ -2028,6 +2127,10 @@ export type Database = {
       };
       username_available: { Args: { p_username: string }; Returns: boolean };
       valid_group_name: { Args: { p_name: string }; Returns: string };
+      verified_identifiers: {
+        Args: { p_user_id: string };
+        Returns: Record<string, unknown>;
+      };
     };
     Enums: {
       call_sessions_call_type: 'voice' | 'video';
@@ -2046,6 +2149,7 @@ export type Database = {
       channels_visibility: 'public' | 'private';
       conversation_members_role: 'owner' | 'admin' | 'member';
       conversations_conversation_type: 'direct' | 'group';
+      discovery_index_kind: 'email' | 'phone';
       group_events_event_type:
         | 'created'
         | 'added'

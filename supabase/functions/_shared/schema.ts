@@ -35,6 +35,12 @@ type RowsOf<
 interface Answers {
   call_over_tokens: string[];
   claim_call_pushes: { token: string; call_type: string; caller_name: string | null }[];
+  discovery_lookup: {
+    identifier_hash: string;
+    user_id: string;
+    username: string | null;
+    display_name: string | null;
+  }[];
   follow_channel_via_invite: { status: 'following' | 'rate_limited'; channel_id: string | null }[];
   get_channel_details: ChannelSummary[];
   get_channel_invite_token: string | null;
@@ -42,6 +48,7 @@ interface Answers {
   get_community_groups: RowsOf<'get_community_groups', 'description' | 'avatar_data'>;
   get_conversation_devices: { device_id: string; user_id: string; identity_public_key: string }[];
   get_device_keys: RowsOf<'get_device_keys', 'revoked_at'>;
+  get_discoverability: Discoverability;
   join_community_group: { status: InviteStatus; request_id: string | null }[];
   join_group_via_invite: {
     status: InviteStatus;
@@ -69,7 +76,9 @@ interface Answers {
   preview_group_invite: (Omit<RowsOf<'preview_group_invite', string>[number], 'status'> & {
     status: InviteStatus | 'valid';
   })[];
+  resolve_username: RowsOf<'resolve_username', 'avatar_reference' | 'about'>;
   search_channels: ChannelSummary[];
+  set_discoverability: Discoverability;
 }
 
 type ChannelSummary = Omit<Row<'channels'>, 'invite_token' | 'created_at' | 'has_ended'> & {
@@ -84,6 +93,16 @@ type CommunitySummary = Omit<Row<'communities'>, 'announcements_id'> & {
   group_count: number;
   my_role: Row<'conversation_members'>['role'];
 };
+
+interface Discoverability {
+  discoverable_by_email: boolean;
+  discoverable_by_phone: boolean;
+  email_listed: boolean;
+  phone_listed: boolean;
+  email_verified: boolean;
+  phone_verified: boolean;
+  phone_hint: string | null;
+}
 
 type InviteStatus =
   | 'joined'

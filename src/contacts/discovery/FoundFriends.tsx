@@ -1,0 +1,112 @@
+import { LegendList } from '@legendapp/list/react-native';
+import { router } from 'expo-router';
+import { Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { Avatar } from '@/ui/Avatar';
+import { Button } from '@/ui/Button';
+import { FlowCard } from '@/ui/flow/FlowCard';
+import { FlowHeader, type FlowHeaderProps } from '@/ui/flow/FlowHeader';
+import { Rise } from '@/ui/motion/Rise';
+import { useIsEntering } from '@/ui/motion/useIsEntering';
+import { Page } from '@/ui/Page';
+import { useStartChat } from '../useStartChat';
+import type { Findings } from './findFriends';
+import type { DiscoveredFriend } from './lookupPlan';
+
+/** A screen of its own: there can be many hundreds, and only those in sight are drawn. */
+export function FoundFriends({
+  header,
+  findings,
+}: {
+  header: FlowHeaderProps;
+  findings: Findings;
+}) {
+  const t = useT();
+  const styles = useStyles();
+  const isEntering = useIsEntering();
+  const { friends, checked, prefixesSent } = findings;
+  const count = friends.length;
+
+  return (
+    <Page>
+      <FlowHeader {...header} />
+      <LegendList
+        data={friends}
+        keyExtractor={({ userId }) => userId}
+        renderItem={({ item, index }) => (
+          <Rise index={Math.min(index, 10)} enters={isEntering}>
+            <FriendRow friend={item} />
+          </Rise>
+        )}
+        extraData={isEntering}
+        showsVerticalScrollIndicator={false}
+        ListHeaderComponent={
+          <View style={styles.summary}>
+            {count > 0 ? (
+              <FlowCard icon="users" tone="success" title={t('discovery.found', { count })} />
+            ) : (
+              <FlowCard icon="search" title={t('discovery.noneTitle')} body={t('discovery.none')} />
+            )}
+            <Text style={styles.stats}>
+              {t('discovery.stats', { checked, prefixes: prefixesSent })}
+            </Text>
+          </View>
+        }
+        ListFooterComponent={
+          <View style={styles.footer}>
+            <Button
+              label={t('contacts.myQr')}
+              icon="qr"
+              variant="secondary"
+              onPress={() => router.push('/qr')}
+            />
+          </View>
+        }
+        contentContainerStyle={styles.column}
+        style={styles.list}
+      />
+    </Page>
+  );
+}
+
+function FriendRow({ friend }: { friend: DiscoveredFriend }) {
+  const t = useT();
+  const styles = useStyles();
+  const { startChat, startingWith } = useStartChat();
+  const { userId, displayName, username, contactNames } = friend;
+  const inContacts = t('discovery.inContacts', { names: contactNames.join(', ') });
+
+  return (
+    <View role="group" aria-label={displayName} style={styles.row}>
+      <Avatar name={displayName} size={48} />
+      <View style={styles.lines}>
+        <Text numberOfLines={1} style={styles.name}>
+          {displayName}
+        </Text>
+        <Text numberOfLines={2} style={styles.known}>
+          {username ? `@${username} · ${inContacts}` : inContacts}
+        </Text>
+      </View>
+      <Button
+        label={t('profile.message')}
+        size="sm"
+        variant="secondary"
+        loading={startingWith === userId}
+        onPress={() => startChat({ id: userId })}
+      />
+    </View>
+  );
+}
+
+const useStyles = makeStyles((_c, type) => ({
+  list: { flex: 1 },
+  column: { width: '100%', maxWidth: 560, marginLeft: 'auto', marginRight: 'auto', padding: 20 },
+  summary: { gap: 16, paddingBottom: 12 },
+  stats: { ...type.caption, textAlign: 'center' },
+  footer: { paddingTop: 16 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 13, paddingVertical: 10 },
+  lines: { flex: 1, minWidth: 0, gap: 2 },
+  name: type.name,
+  known: type.caption,
+}));

@@ -1,0 +1,111 @@
+import { useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { type TextKey, useT } from '@/i18n/translate';
+import { Button } from '@/ui/Button';
+import { notify } from '@/ui/dialogs';
+import { Card } from '@/ui/flow/Card';
+import { useFlowStyles } from '@/ui/flow/useFlowStyles';
+import { fadeIn } from '@/ui/motion/entering';
+import { MotionView } from '@/ui/motion/Motion';
+import { orTell } from '@/ui/orTell';
+import { TextField } from '@/ui/TextField';
+import { discoveryRepository, MIN_CODE_LENGTH } from './discoveryRepository';
+
+interface PhoneVerificationProps {
+  /** A verified one, which the new one replaces. */
+  hasNumber: boolean;
+  onVerified: () => Promise<void>;
+}
+
+/** A number, then the code that was sent to it. */
+export function PhoneVerification({ hasNumber, onVerified }: PhoneVerificationProps) {
+  const t = useT();
+  const flow = useFlowStyles();
+  const [number, setNumber] = useState('');
+  const [sentTo, setSentTo] = useState<string | null>(null);
+  const [code, setCode] = useState('');
+  const [isBusy, setIsBusy] = useState(false);
+  const title = t(hasNumber ? 'discovery.changePhone' : 'discovery.verifyPhone');
+
+  async function run(failure: TextKey, work: () => Promise<void>) {
+    if (isBusy) return;
+    setIsBusy(true);
+    await orTell(failure, work());
+    setIsBusy(false);
+  }
+
+  const sendCode = () =>
+    run('discovery.codeFailed', async () =>
+      setSentTo(await discoveryRepository.startPhoneVerification(number)),
+    );
+
+  const verify = (phone: string) =>
+    run('discovery.verifyFailed', async () => {
+      await discoveryRepository.confirmPhoneVerification(phone, code);
+      setSentTo(null);
+      setCode('');
+      setNumber('');
+      await onVerified();
+      notify(t('discovery.phoneVerified'), t('discovery.phoneVerifiedBody'));
+    });
+
+  return (
+    <Card>
+      <Text role="heading" style={flow.label}>
+        {title}
+      </Text>
+      {sentTo ? (
+        <MotionView style={[styles.step, fadeIn]}>
+          <Text style={flow.muted}>{t('discovery.enterCode', { phone: sentTo })}</Text>
+          <TextField
+            aria-label={t('discovery.enterCode', { phone: sentTo })}
+            icon="key"
+            placeholder="123456"
+            inputMode="numeric"
+            autoComplete="sms-otp"
+            autoFocus
+            maxLength={10}
+            value={code}
+            onChangeText={setCode}
+            onSubmitEditing={() => verify(sentTo)}
+          />
+          <Button
+            label={t('discovery.verify')}
+            disabled={code.length < MIN_CODE_LENGTH}
+            loading={isBusy}
+            onPress={() => verify(sentTo)}
+          />
+          <Button
+            label={t('discovery.differentNumber')}
+            variant="secondary"
+            onPress={() => setSentTo(null)}
+          />
+        </MotionView>
+      ) : (
+        <>
+          <TextField
+            aria-label={title}
+            icon="phone"
+            placeholder="+91 98765 43210"
+            inputMode="tel"
+            autoComplete="tel"
+            value={number}
+            onChangeText={setNumber}
+            onSubmitEditing={sendCode}
+          />
+          <Button
+            label={t('discovery.sendCode')}
+            icon="send"
+            variant="secondary"
+            disabled={!number.trim()}
+            loading={isBusy}
+            onPress={sendCode}
+          />
+        </>
+      )}
+      <Text style={flow.muted}>{t('discovery.phoneNote')}</Text>
+    </Card>
+  );
+}
+
+const styles = StyleSheet.create({ step: { gap: 12 } });

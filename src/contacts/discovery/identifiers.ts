@@ -1,0 +1,82 @@
+interface Dialling {
+  /** The country's calling code. */
+  cc: string;
+  /** How many digits a number has after that. */
+  nsnLengths: number[];
+  /** Dialled before a number within the country. */
+  trunk?: string;
+}
+
+const COUNTRIES = {
+  IN: { cc: '91', nsnLengths: [10], trunk: '0' },
+  US: { cc: '1', nsnLengths: [10], trunk: '1' },
+  CA: { cc: '1', nsnLengths: [10], trunk: '1' },
+  GB: { cc: '44', nsnLengths: [9, 10], trunk: '0' },
+  AE: { cc: '971', nsnLengths: [8, 9], trunk: '0' },
+  SG: { cc: '65', nsnLengths: [8] },
+  AU: { cc: '61', nsnLengths: [9], trunk: '0' },
+  DE: { cc: '49', nsnLengths: [6, 7, 8, 9, 10, 11], trunk: '0' },
+  FR: { cc: '33', nsnLengths: [9], trunk: '0' },
+  NP: { cc: '977', nsnLengths: [8, 9, 10], trunk: '0' },
+  BD: { cc: '880', nsnLengths: [10], trunk: '0' },
+  PK: { cc: '92', nsnLengths: [9, 10], trunk: '0' },
+  LK: { cc: '94', nsnLengths: [9], trunk: '0' },
+} satisfies Record<string, Dialling>;
+
+export type Country = keyof typeof COUNTRIES;
+
+/** Of numbers that are written without one. */
+export const DEFAULT_COUNTRY: Country = 'IN';
+
+const WITH_TRUNK_ZERO = Object.values<Dialling>(COUNTRIES).filter(({ trunk }) => trunk === '0');
+const MAX_EMAIL_LENGTH = 254;
+
+/** The one way to write an address; null for what is none. */
+export function normalizeEmail(text: string | null | undefined): string | null {
+  const address = text?.trim().toLowerCase() ?? '';
+  return address.length <= MAX_EMAIL_LENGTH && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)
+    ? address
+    : null;
+}
+
+/** The one way to write a number, "+919876543210" (E.164); null for what is none. */
+export function normalizePhone(
+  text: string | null | undefined,
+  country = DEFAULT_COUNTRY,
+): string | null {
+  const written = withoutExtension(text ?? '').trim();
+  if (/[a-z]/i.test(written)) return null;
+  const number = withCountryCode(written, COUNTRIES[country]);
+  return plausible(number) ? `+${number}` : null;
+}
+
+function withoutExtension(text: string): string {
+  const start = text.search(/ext|[x;,#]/i);
+  return start < 0 ? text : text.slice(0, start);
+}
+
+function withCountryCode(written: string, { cc, nsnLengths, trunk }: Dialling): string {
+  const digits = written.replace(/\D/g, '');
+  if (written.startsWith('+')) return withoutTrunkZero(digits);
+  if (digits.startsWith('00')) return withoutTrunkZero(digits.slice(2));
+  if (nsnLengths.includes(digits.length)) return cc + digits;
+  if (trunk && continues(digits, trunk, nsnLengths)) return cc + digits.slice(trunk.length);
+  return continues(digits, cc, nsnLengths) ? digits : '';
+}
+
+/** People write "+44 (0)20 …". */
+function withoutTrunkZero(number: string): string {
+  for (const { cc, nsnLengths } of WITH_TRUNK_ZERO)
+    if (number[cc.length] === '0' && continues(number, `${cc}0`, nsnLengths))
+      return cc + number.slice(cc.length + 1);
+  return number;
+}
+
+/** Whether a whole national number follows this beginning. */
+const continues = (digits: string, beginning: string, nsnLengths: number[]): boolean =>
+  digits.startsWith(beginning) && nsnLengths.includes(digits.length - beginning.length);
+
+function plausible(number: string): boolean {
+  if (number.startsWith('91')) return number.length === 12;
+  return number.length >= 8 && number.length <= 15 && !number.startsWith('0');
+}

@@ -1,0 +1,50 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useState } from 'react';
+import { currentSession } from '@/core/auth/session';
+import type { UserSummary } from '@/core/storage/conversationRecord';
+import { conversationRepository } from '@/messages/list/conversationRepository';
+import { DEMO_CONTACTS } from '@/messages/list/demoContent';
+import { isVerified } from '../verification/contactVerification';
+
+interface Profile {
+  id: string;
+  person?: UserSummary | null;
+  verified: boolean;
+  blocked: boolean;
+}
+
+/** Loaded anew when the person comes back to it, as from the safety number. Null at first. */
+export function useProfile(id: string) {
+  const [profile, setProfile] = useState<Profile | null>(null);
+
+  useFocusEffect(
+    useCallback(() => {
+      let isWanted = true;
+      void load(id).then((loaded) => isWanted && setProfile(loaded));
+      return () => {
+        isWanted = false;
+      };
+    }, [id]),
+  );
+
+  return {
+    profile: profile?.id === id ? profile : null,
+    setBlocked: (blocked: boolean) =>
+      setProfile((shown) => (shown?.id === id ? { ...shown, blocked } : shown)),
+  };
+}
+
+/** What cannot be found out is not claimed; the actions need only the id. */
+async function load(id: string): Promise<Profile> {
+  const session = currentSession();
+  if (!session || session.isDemo) {
+    const person = DEMO_CONTACTS.find((contact) => contact.id === id);
+    return { id, person, verified: false, blocked: false };
+  }
+  const [person, verified, blocked] = await Promise.all([
+    conversationRepository.getProfile(id).catch(() => null),
+    isVerified(session.userId, id).catch(() => false),
+    conversationRepository.isBlocked(id).catch(() => false),
+  ]);
+  return { id, person, verified, blocked };
+}

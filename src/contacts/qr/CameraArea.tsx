@@ -1,0 +1,78 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { askForCamera, type CameraAccess, getCameraAccess } from '@/platform/media/cameraAccess';
+import { QrCamera } from '@/platform/media/QrCamera';
+import { onForegroundChange } from '@/platform/system/appState';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Button } from '@/ui/Button';
+import { Icon } from '@/ui/icons/Icon';
+import { Viewfinder } from './Viewfinder';
+
+/** The camera, or what keeps it off. The person is asked only after a press. */
+export function CameraArea({ onRead }: { onRead: (text: string) => void }) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const isFocused = useIsFocused();
+  const [access, setAccess] = useState<CameraAccess>();
+
+  useEffect(() => {
+    void getCameraAccess().then(setAccess);
+    // The person may have allowed it in the system's settings. Some browsers never tell of that.
+    return onForegroundChange(async (isInFront) => {
+      if (isInFront && (await getCameraAccess()) === 'granted') setAccess('granted');
+    });
+  }, []);
+
+  if (access === 'granted')
+    return (
+      <View style={[styles.area, styles.live]}>
+        {isFocused && <QrCamera onRead={onRead} onFailure={() => setAccess('blocked')} />}
+        <Viewfinder />
+      </View>
+    );
+  return (
+    <View style={[styles.area, styles.off]}>
+      {access && (
+        <>
+          <Icon name="camera" size={36} color={c.muted} />
+          <Text style={styles.text}>
+            {t(access === 'blocked' ? 'scan.blocked' : 'scan.needCamera')}
+          </Text>
+        </>
+      )}
+      {access === 'askable' && (
+        <Button
+          label={t('scan.allow')}
+          icon="camera"
+          size="md"
+          onPress={() => askForCamera().then(setAccess)}
+        />
+      )}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((c, type) => ({
+  area: {
+    width: '100%',
+    maxWidth: 420,
+    aspectRatio: 1,
+    alignSelf: 'center',
+    borderRadius: 28,
+    overflow: 'hidden',
+  },
+  live: { backgroundColor: c.stage },
+  off: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    padding: 28,
+    borderWidth: 1,
+    borderColor: c.line,
+    backgroundColor: c.panel,
+  },
+  text: { ...type.bodyMuted, textAlign: 'center' },
+}));

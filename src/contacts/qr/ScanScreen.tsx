@@ -1,0 +1,70 @@
+import { router } from 'expo-router';
+import { useRef, useState } from 'react';
+import { Text } from 'react-native';
+import { type TextKey, useT } from '@/i18n/translate';
+import { Button } from '@/ui/Button';
+import { Card } from '@/ui/flow/Card';
+import { FlowScreen } from '@/ui/flow/FlowScreen';
+import { Note } from '@/ui/flow/Note';
+import { useFlowStyles } from '@/ui/flow/useFlowStyles';
+import { fadeIn } from '@/ui/motion/entering';
+import { MotionView } from '@/ui/motion/Motion';
+import { TextField } from '@/ui/TextField';
+import { CameraArea } from './CameraArea';
+import { parseQrPayload } from './qrTexts';
+
+const WRONG_KIND = { link: 'scan.wrongLink', transfer: 'scan.wrongTransfer' } as const;
+
+/** Reads a code, with the camera or as pasted text, and gives way to the screen that it names. */
+export function ScanScreen() {
+  const t = useT();
+  const flow = useFlowStyles();
+  const [pasted, setPasted] = useState('');
+  const [error, setError] = useState<TextKey | null>(null);
+  // The camera goes on reading until this screen is gone.
+  const isDispatched = useRef(false);
+
+  function dispatch(text: string) {
+    if (isDispatched.current) return;
+    const code = parseQrPayload(text);
+    if (!code) return setError('scan.notHalu');
+    if (code.kind !== 'profile') return setError(WRONG_KIND[code.kind]);
+    isDispatched.current = true;
+    const { username, fingerprint: fp } = code;
+    router.replace({ pathname: '/u/[username]', params: { username, ...(fp && { fp }) } });
+  }
+
+  return (
+    <FlowScreen title={t('scan.title_profile')}>
+      <CameraArea onRead={dispatch} />
+      <Text style={flow.body}>{t('scan.hint_profile')}</Text>
+      {error && (
+        <MotionView key={error} role="alert" style={fadeIn}>
+          <Note tone="warning">{t(error)}</Note>
+        </MotionView>
+      )}
+      <Card>
+        <TextField
+          label={t('scan.paste')}
+          icon="link"
+          placeholder={t('scan.placeholderProfile')}
+          autoCapitalize="none"
+          autoCorrect={false}
+          value={pasted}
+          onChangeText={(text) => {
+            setPasted(text);
+            setError(null);
+          }}
+          onSubmitEditing={() => dispatch(pasted)}
+        />
+        <Button
+          label={t('common.next')}
+          iconRight="arrowRight"
+          variant="secondary"
+          disabled={!pasted.trim()}
+          onPress={() => dispatch(pasted)}
+        />
+      </Card>
+    </FlowScreen>
+  );
+}

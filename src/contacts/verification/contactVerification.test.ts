@@ -1,0 +1,89 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { type Person, person } from '../../../test/person';
+import { cellsOf } from './numberPicture';
+
+async function twoWhoHaveVerified() {
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  await Promise.all([asha, bela].map(hasPublishedKeys));
+  expect(await scans(asha, bela, await codeOf(bela))).toBe('verified');
+  return [asha, bela, await asha.startsChat(bela)] as const;
+}
+
+const hasPublishedKeys = ({ phone, id }: Person) =>
+  expect.poll(() => phone.app.keyDirectory.getUserKeys(id)).toHaveLength(2);
+const codeOf = async ({ phone, id }: Person) =>
+  String(await phone.app.verification.fingerprintForUser(id));
+const scans = (who: Person, other: Person, code: string) =>
+  who.phone.app.verification.verifyContactFromQr(who.id, other.id, code);
+const compares = (who: Person, other: Person) =>
+  who.phone.app.verification.compareSafetyNumber(who.id, other.id);
+const readersOf = async ({ phone }: Person, chat: string) =>
+  (await phone.app.keyDirectory.getConversationRecipients(chat)).map(({ deviceId }) => deviceId);
+
+/** The backend adds a row to what one procedure answers. */
+function backendAdds(to: Person, procedure: string, row: object) {
+  to.phone.network = async (send) => {
+    const answer = await send();
+    return answer.url.endsWith(procedure) ? Response.json([...(await answer.json()), row]) : answer;
+  };
+}
+
+const deviceOf = (user_id: string) => ({
+  device_id: randomUUID(),
+  user_id,
+  identity_public_key: randomBytes(32).toString('base64url'),
+});
+
+test('a scanned code verifies the number that both see, until a device comes', async () => {
+  const [asha, bela] = await twoWhoHaveVerified();
+  const oldCode = await codeOf(bela);
+  const { number } = (await compares(bela, asha)) ?? {};
+  expect(await compares(asha, bela)).toEqual({ number, state: 'verified' });
+
+  const tablet = await bela.addsDevice();
+  expect((await compares(asha, bela))?.state).toBe('changed');
+  expect(await asha.phone.app.verification.isVerified(asha.id, bela.id)).toBe(false);
+  await tablet.app.useAuthStore.getState().logout();
+  await bela.phone.app.authRepository.revokeDevice(
+    String(await tablet.app.cryptoManager.getDeviceId(bela.id)),
+  );
+  expect(await compares(asha, bela)).toEqual({ number, state: 'verified' });
+
+  expect(await scans(asha, bela, [...oldCode].reverse().join(''))).toBe('mismatch');
+  expect((await compares(asha, bela))?.state).toBe('unverified');
+});
+
+test.each(['bela', 'asha'] as const)(
+  'a device of %s that the backend names only for the chat changes the number',
+  async (whose) => {
+    const [asha, bela, chat] = await twoWhoHaveVerified();
+    const ghost = deviceOf({ asha, bela }[whose].id);
+    backendAdds(asha, 'get_conversation_devices', ghost);
+    expect(await readersOf(asha, chat)).toContain(ghost.device_id);
+    expect((await compares(asha, bela))?.state).toBe('changed');
+
+    // To get it out of the number, the backend has to call it revoked. Then it reads no more.
+    backendAdds(asha, 'get_device_keys', { ...ghost, revoked_at: new Date().toISOString() });
+    expect((await compares(asha, bela))?.state).toBe('verified');
+    backendAdds(asha, 'get_conversation_devices', ghost);
+    expect(await readersOf(asha, chat)).toHaveLength(2);
+  },
+);
+
+test('in a direct chat nothing is encrypted for a third person', async () => {
+  const [asha, , chat] = await twoWhoHaveVerified();
+  await asha.chats.load();
+  backendAdds(asha, 'get_conversation_devices', deviceOf(randomUUID()));
+  expect(await readersOf(asha, chat)).toHaveLength(2);
+});
+
+test('the picture has a cell and its mirror for each even digit, toned by a later digit', () => {
+  const number = `81191 11111 11111 11111 11111 11111 10${'1'.repeat(28)}`;
+  expect(cellsOf(number)).toEqual([
+    { x: 0, y: 0, isToned: false },
+    { x: 7, y: 0, isToned: false },
+    { x: 3, y: 7, isToned: true },
+    { x: 4, y: 7, isToned: true },
+  ]);
+});

@@ -1,0 +1,24 @@
+import type * as phone from './cameraAccess';
+import { closeCamera } from './webCameraStream';
+
+const ACCESS = { granted: 'granted', prompt: 'askable', denied: 'blocked' } as const;
+
+export const getCameraAccess: typeof phone.getCameraAccess = async () => {
+  try {
+    return ACCESS[(await navigator.permissions.query({ name: 'camera' })).state];
+  } catch {
+    // Not every browser tells.
+    return 'askable';
+  }
+};
+
+export const askForCamera: typeof phone.askForCamera = async () => {
+  try {
+    closeCamera(await navigator.mediaDevices.getUserMedia({ video: true }));
+    return 'granted';
+  } catch (error) {
+    // A question that was only closed can be put again.
+    const wasRefused = error instanceof Error && error.name === 'NotAllowedError';
+    return wasRefused && (await getCameraAccess()) === 'askable' ? 'askable' : 'blocked';
+  }
+};
