@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { failOnWarnings } from './warnings.ts';
 
-failOnWarnings();
+// The benchmark loads this file too.
+if (process.env.VITEST) failOnWarnings();
 
 // Code that is loaded without a backend would say that only the demo works.
 process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY ??= 'no-backend';
