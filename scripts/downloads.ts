@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { copyFileSync, createReadStream, mkdirSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { APK_ABIS, type ApkEntry, packageName } from '../src/shell/updates/updateManifest.ts';
+import type { ApkEntry } from '../src/shell/updates/updateManifest.ts';
 import { downloadsPage } from './downloadsPage.ts';
 
 export interface Release {
@@ -39,7 +39,7 @@ export async function writeDownloads(site: string, release: Release): Promise<vo
   for (const file of packages) {
     const abi = abiOf(file);
     // Named by its version: a download that goes on after a release never mixes two files.
-    const name = packageName(abi ? `${version}-${abi}` : version);
+    const name = abi ? `Halu-${version}-${abi}.apk` : `Halu-${version}.apk`;
     copyFileSync(file, path.join(folder, name));
     const url = `${new URL(webUrl).origin}/downloads/${name}`;
     const entry = { url, sha256: await sha256(file), size: statSync(file).size };
@@ -55,7 +55,7 @@ export async function writeDownloads(site: string, release: Release): Promise<vo
   writeFileSync(path.join(folder, 'index.html'), downloadsPage({ ...release, android }));
 }
 
-const abiOf = (file: string) => APK_ABIS.find((abi) => path.basename(file).includes(abi));
+const abiOf = (file: string) => /arm64-v8a|armeabi-v7a|x86_64|x86/.exec(path.basename(file))?.[0];
 
 async function sha256(file: string): Promise<string> {
   const hash = createHash('sha256');

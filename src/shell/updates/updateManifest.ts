@@ -23,8 +23,7 @@ export interface Sources {
   releaseHost?: string;
 }
 
-export const APK_ABIS = ['arm64-v8a', 'armeabi-v7a', 'x86_64', 'x86'];
-
+const APK_ABIS = ['arm64-v8a', 'armeabi-v7a', 'x86_64', 'x86'];
 const VERSION = /^v?\d+(\.\d+){0,3}([-+].*)?$/;
 const MAX_NOTES = 2000;
 const RELEASE_PATH = /^\/[^/]+\/[^/]+\/releases\/download\/./;
