@@ -1,4 +1,5 @@
 import { useState } from 'react';
+// biome-ignore lint/style/noRestrictedImports: This is the one that waits.
 import { type ModalProps, Modal as NativeModal } from 'react-native';
 import { useCover } from '@/platform/system/cover';
 

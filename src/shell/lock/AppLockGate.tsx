@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+// biome-ignore lint/style/noRestrictedImports: The lock does not wait for itself.
 import { BackHandler, Modal, StyleSheet, View } from 'react-native';
 import { useCover } from '@/platform/system/cover';
 import { LockScreen, PrivacyCover } from './LockScreen';

@@ -21,7 +21,8 @@ export function DeviceKeysSheet({ visible, onClose }: { visible: boolean; onClos
   const [publicKey, setPublicKey] = useState<string | null>(null);
 
   useEffect(() => {
-    if (userId) cryptoManager.getIdentityPublicKey(userId).then(setPublicKey, () => {}); // Shown as missing.
+    // One that cannot be read is shown as missing.
+    if (userId) cryptoManager.getIdentityPublicKey(userId).then(setPublicKey, () => {});
   }, [userId]);
 
   return (

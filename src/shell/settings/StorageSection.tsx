@@ -1,7 +1,10 @@
+import { useState } from 'react';
+import { ActivityIndicator } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { t, useT } from '@/i18n/translate';
 import { mediaRepository } from '@/media/mediaRepository';
+import { useTheme } from '@/theme/ThemeProvider';
 import { confirmAction, notify } from '@/ui/dialogs';
 import { Row } from '@/ui/list/Row';
 import { ToggleRow } from '@/ui/list/ToggleRow';
@@ -10,6 +13,8 @@ import { SettingsCard } from './SettingsCard';
 
 export function StorageSection() {
   const t = useT();
+  const { c } = useTheme();
+  const [isErasing, setErasing] = useState(false);
   const autoDownloadPhotos = useChatPrefsStore((state) => state.autoDownloadPhotos);
   const setAutoDownloadPhotos = useChatPrefsStore((state) => state.setAutoDownloadPhotos);
   return (
@@ -32,7 +37,9 @@ export function StorageSection() {
         label={t('settings.erase')}
         sublabel={t('settings.eraseHint')}
         danger
-        onPress={askToErase}
+        disabled={isErasing}
+        right={isErasing && <ActivityIndicator color={c.danger} />}
+        onPress={() => askToErase(() => setErasing(true))}
       />
     </SettingsCard>
   );
@@ -52,12 +59,14 @@ const askToClearCache = () =>
   });
 
 /** The sign-in screen follows by itself. */
-const askToErase = () =>
+const askToErase = (onBegin: () => void) =>
   confirmAction({
     title: t('settings.erase'),
     message: t('settings.eraseBody'),
     confirmLabel: t('settings.eraseConfirm'),
     destructive: true,
-    onConfirm: () =>
-      eraseDevice().catch(() => notify(t('settings.erase'), t('settings.eraseFailed'))),
+    onConfirm() {
+      onBegin();
+      eraseDevice().catch(() => notify(t('settings.erase'), t('settings.eraseFailed')));
+    },
   });

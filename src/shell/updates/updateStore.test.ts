@@ -83,7 +83,10 @@ test.for([
 });
 
 async function appWhoseHostOffers(manifest: object) {
-  vi.stubGlobal('fetch', vi.fn(async () => Response.json(manifest)));
+  vi.stubGlobal(
+    'fetch',
+    vi.fn(async () => Response.json(manifest)),
+  );
   const store = await import('./updateStore');
   return { ...store, state: store.useUpdateStore.getState };
 }
