@@ -95,6 +95,7 @@ test('a forwarded file stays when the original is deleted, and goes with its las
   await runJob(backend, 'files without an attachment');
   const stored = () => sql('select from storage.objects where name = $1', [media_id]);
   await expect.poll(stored).toEqual([]);
+  await sql(`update public.dropped_files set dropped_at = now() - interval '3 hours'`);
   await runJob(backend, 'removed files');
   expect(await sql('select from public.dropped_files')).toEqual([]);
 });
@@ -115,4 +116,27 @@ test('a file that was never sent is given up after 30 days', async () => {
   await daysPass(1);
   await runJob(backend, 'attachments that were never sent');
   expect([await download(bela, sent), await download(bela, forgotten)]).toEqual(['sent', 404]);
+});
+
+test('a file is removed when it is larger than announced, or comes after its row has gone', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const [large, late] = [await create(asha, chat, 1), await create(asha, chat, 4)];
+  const cleanUp = async () => {
+    for (const job of [
+      'files larger than announced',
+      'removed files',
+      'files without an attachment',
+    ])
+      await runJob(backend, job);
+  };
+  await asha.writes(chat, { media_id: large.mediaId });
+  await sql('delete from public.media where id = $1', [late.mediaId]);
+  await cleanUp();
+  for (const { upload } of [large, late])
+    expect((await fetch(upload.url, { method: 'PUT', body: 'four' })).ok).toBe(true);
+  await cleanUp();
+  const stored = () =>
+    sql('select from storage.objects where name = any ($1)', [[large.mediaId, late.mediaId]]);
+  await expect.poll(stored).toEqual([]);
 });

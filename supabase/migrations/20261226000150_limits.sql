@@ -14,7 +14,7 @@ insert into public.limits values
   -- Rows × the people who are told of them.
   ('deliveries', 20000, '10 minutes'),
   -- Of what is stored in tables.
-  ('bytes', 20000000, '10 minutes');
+  ('bytes', 10000000, '10 minutes');
 
 -- When the allowance is whole again. Who has no row has all of it.
 create table public.allowances (
@@ -26,7 +26,8 @@ create table public.allowances (
 alter table public.allowances enable row level security;
 
 -- For procedures and triggers: takes from the caller's allowance, or refuses the whole request.
--- What the server does by itself is free.
+-- What the server does by itself is free. The caller's other requests wait from here on, so it
+-- comes after a conversation is locked, never before.
 create function public.spend(p_kind text, p_amount bigint default 1) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -45,4 +46,17 @@ begin
   if v_whole_at > now() + v_limit.refilled_in then
     raise 'You are doing that too fast. Wait a moment and try again.' using errcode = 'PT429';
   end if;
+end $$;
+
+-- For tables into which people insert by themselves. Thousands of rows in one request would be
+-- worked through before the allowance refuses, and cost nothing then.
+create function public.one_row_per_request() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if current_user <> 'authenticated' then return new; end if;
+  if current_setting('halu.inserted_into', true) = tg_table_name then
+    raise 'One request can carry only one row.';
+  end if;
+  perform set_config('halu.inserted_into', tg_table_name, true);
+  return new;
 end $$;

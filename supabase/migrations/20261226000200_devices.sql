@@ -20,6 +20,10 @@ grant select,
 create policy "own devices" on public.devices to authenticated
   using (user_id = (select public.my_id()));
 
+insert into public.limits values ('devices', 100, '1 day');
+create trigger one_row_per_request before insert on public.devices
+  for each row execute function public.one_row_per_request();
+
 create function public.keep_device() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -42,6 +46,9 @@ create trigger keep_device before insert or update on public.devices
 create function public.limit_devices() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  -- Registrations take turns, so that each counts those before it.
+  perform from public.profiles where id = new.user_id for no key update;
+  perform public.spend('devices');
   update public.devices set revoked_at = now() where id in (
     select id from public.devices
     where user_id = new.user_id and revoked_at is null
@@ -139,6 +146,7 @@ begin
   select p_device_id, id, public_key
   from jsonb_to_recordset(p_one_time_prekeys) as key (id integer, public_key text)
   on conflict do nothing;
+  perform public.spend('bytes', 200 * jsonb_array_length(p_one_time_prekeys));
   return public.count_one_time_prekeys(p_device_id);
 end $$;
 grant execute on function public.upload_prekeys to authenticated;
@@ -238,8 +246,8 @@ grant execute on function public.get_user_device_keys to authenticated;
 -- Where the push service finds a device.
 create table public.push_tokens (
   device_id uuid primary key references public.devices on delete cascade,
-  token text not null,
-  platform text not null,
+  token text not null check (char_length(token) <= 512),
+  platform text not null check (char_length(platform) <= 16),
   updated_at timestamptz not null default now()
 );
 create index push_tokens_token on public.push_tokens (token);

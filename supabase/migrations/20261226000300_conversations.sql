@@ -32,6 +32,8 @@ create table public.conversations (
   created_at timestamptz not null default now(),
   -- The latest moment at which something was written or somebody came or went.
   updated_at timestamptz not null default now(),
+  -- As the latest notice has set it: who comes later cannot read that one.
+  timer_seconds integer not null default 0,
   -- Nobody is there any more.
   has_ended boolean not null default false
 );
@@ -134,6 +136,9 @@ language sql stable set search_path = '' as $$
   where conversation_id = p_conversation_id and left_at is null
 $$;
 
+-- People whom somebody brings into chats and groups.
+insert into public.limits values ('memberships', 3000, '1 hour');
+
 create function public.add_members(p_conversation_id uuid, p_user_ids uuid[]) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -154,6 +159,7 @@ begin
   if public.count_members(p_conversation_id) > 256 then
     raise exception 'A group can have at most 256 people.';
   end if;
+  perform public.spend('memberships', cardinality(p_user_ids));
   perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
 end $$;
 

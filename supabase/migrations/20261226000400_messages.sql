@@ -6,13 +6,18 @@ create table public.messages (
   conversation_id uuid not null references public.conversations on delete cascade,
   sender_device_id uuid not null,
   sender_user_id uuid not null references public.profiles on delete cascade,
-  -- Enough for ten devices each of 256 people. Members load 50 at once.
+  -- Enough for ten devices each of 256 people.
   ciphertext text not null check (octet_length(ciphertext) <= 1000000),
   message_type text not null
     check (message_type in ('text', 'media', 'reaction', 'system', 'control')),
   media_id uuid,
   -- The answered message may be gone already.
   reply_to_message_id uuid,
+  -- Of a notice that sets the timer. The expiry of the next message would tell it anyway.
+  timer_seconds integer
+    check (timer_seconds is null or timer_seconds between 0 and 31536000 and message_type = 'system'),
+  -- The one member who can read it, and so the only one who is told.
+  only_for uuid check (only_for is null or message_type in ('reaction', 'control')),
   created_at timestamptz not null default now(),
   expires_at timestamptz,
   deleted_at timestamptz
@@ -21,12 +26,12 @@ create index messages_by_time on public.messages (conversation_id, created_at de
 create index messages_by_deletion on public.messages (conversation_id, deleted_at)
   where deleted_at is not null;
 create index messages_by_expiry on public.messages (expires_at) where expires_at is not null;
-create index messages_by_sender on public.messages (sender_user_id, created_at desc);
+create index messages_by_sender on public.messages (sender_user_id, sender_device_id, created_at);
 
 alter table public.messages enable row level security;
 grant select, insert (
   id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id,
-  reply_to_message_id, expires_at
+  reply_to_message_id, timer_seconds, only_for, expires_at
 ) on public.messages to authenticated;
 create policy "members read what was written in their time" on public.messages
   for select to authenticated using (
@@ -48,6 +53,9 @@ create policy "people send from their own devices" on public.messages for insert
     sender_user_id = (select public.my_id())
     and sender_device_id in (select public.my_device_ids())
   );
+
+create trigger one_row_per_request before insert on public.messages
+  for each row execute function public.one_row_per_request();
 
 -- The devices that a message to this conversation is encrypted for. One value instead of rows, of
 -- which the service would hand out only the first thousand: the others could not read the message.
@@ -111,6 +119,12 @@ begin
   refusal := public.refusal_to_write(new.conversation_id, new.message_type);
   if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
   if new.expires_at <= new.created_at then raise exception 'This message has expired.'; end if;
+  if new.expires_at > new.created_at + interval '366 days' then
+    raise exception 'A message cannot disappear later than in a year.';
+  end if;
+  if new.timer_seconds is not null then
+    update public.conversations set timer_seconds = new.timer_seconds where id = new.conversation_id;
+  end if;
   -- Other kinds are also sent by devices on their own.
   if new.message_type in ('text', 'media') then
     update public.conversation_members set has_taken_part = true
@@ -134,19 +148,102 @@ end $$;
 create function public.announce_message() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
-  message jsonb := to_jsonb(new);
+  members text[] := public.member_topics(new.conversation_id);
 begin
-  -- The realtime service drops what is longer than 256 kB. Devices fetch what is missing here.
-  if octet_length(new.ciphertext) > 200000 then message := message - 'ciphertext'; end if;
-  perform public.announce(array['conversation:' || new.conversation_id], 'message.new', message);
+  -- All members load it, whoever is told.
+  perform public.spend('deliveries', cardinality(members) + 1);
+  perform public.spend('bytes', octet_length(new.ciphertext));
+  if new.only_for is null then
+    -- Without the envelope: the realtime service keeps for days what it has passed on.
+    perform public.announce(
+      array['conversation:' || new.conversation_id], 'message.new',
+      jsonb_build_object('id', new.id, 'created_at', new.created_at)
+    );
+  else
+    members := array(select unnest(members) intersect select 'user:' || new.only_for);
+  end if;
   perform public.announce(
-    public.member_topics(new.conversation_id), 'inbox.message',
+    members, 'inbox.message',
     jsonb_build_object('conversation_id', new.conversation_id, 'message_id', new.id)
   );
   return null;
 end $$;
 create trigger announce_message after insert on public.messages
   for each row execute function public.announce_message();
+
+-- The next page of what a device has not read, from all its chats in the order in which it was
+-- written: one chain of keys serves all chats of two devices, and who overtakes loses keys.
+--
+-- p_marks has, by conversation, the time until which the device has read it. The device names only
+-- those of which it expects news. If another one has changed since p_since, when it last had
+-- everything, the answer is only that chat's id under "unmarked".
+create function public.get_new_messages(p_marks jsonb, p_since timestamptz) returns json
+language plpgsql stable set search_path = '' as $$
+declare
+  max_rows constant integer := 1000;
+  max_bytes constant integer := 1000000;
+  unmarked uuid[] := array(
+    select id from public.conversations where updated_at > p_since and not p_marks ? id::text
+  );
+begin
+  if unmarked <> '{}' then return json_build_object('unmarked', unmarked); end if;
+  return (
+    with marked as (
+      select id, updated_at, (p_marks ->> id::text)::timestamptz as until
+      from public.conversations where p_marks ? id::text
+    ), waiting as (
+      select next.* from marked cross join lateral (
+        select id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type,
+          media_id, reply_to_message_id, created_at, expires_at, deleted_at
+        from public.messages where conversation_id = marked.id and created_at > marked.until
+        order by created_at limit max_rows + 1
+      ) next
+      where marked.updated_at > marked.until
+      order by created_at limit max_rows + 1
+    ), page as (
+      select * from waiting where id in (
+        select id from (
+          select id, sum(octet_length(ciphertext)) over (order by created_at, id) as bytes
+          from waiting order by created_at, id limit max_rows
+        ) counted
+        where bytes <= max_bytes
+      )
+    )
+    select json_build_object(
+      'rows', (select coalesce(json_agg(page order by created_at), '[]') from page),
+      'names', (
+        select coalesce(json_object_agg(id, coalesce(nullif(display_name, ''), username)), '{}')
+        from public.profiles
+        where id in (select sender_user_id from page) and concat(display_name, username) <> ''
+      ),
+      -- Only on the last page: how far each chat has been read then, and the next p_since.
+      'end', case when (select count(*) from page) = (select count(*) from waiting) then
+        json_build_object(
+          'marks', (select coalesce(json_object_agg(id, updated_at), '{}') from marked),
+          'at', now()
+        )
+      end
+    )
+  );
+end $$;
+grant execute on function public.get_new_messages to authenticated;
+
+-- By it a device finds out whether its data came back from a backup. Under the row rules, the
+-- question would read all messages of all the person's chats.
+create function public.get_last_sent_message(p_device_id uuid)
+returns table (id uuid, conversation_id uuid, created_at timestamptz)
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+begin
+  return query
+  select message.id, message.conversation_id, message.created_at from public.messages message
+  where message.sender_user_id = me and message.sender_device_id = p_device_id
+    -- A device does not follow the chats that it has left.
+    and public.role_in(message.conversation_id, me) is not null
+  order by message.created_at desc limit 1;
+end $$;
+grant execute on function public.get_last_sent_message to authenticated;
 
 -- The row stays for a while, without its content, to tell the devices that are away.
 create function public.delete_message(p_message_id uuid) returns void
@@ -181,32 +278,44 @@ begin
 end $$;
 grant execute on function public.delete_message to authenticated;
 
--- What was written so far has reached the asking person, or they have read it.
-create function public.mark_conversation_receipt(p_conversation_id uuid, p_kind text) returns void
+-- What was written until then has reached the asking person, or they have read it.
+create function public.mark_conversation_receipt(
+  p_conversation_id uuid, p_kind text, p_until timestamptz default null
+) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
-  moment timestamptz;
+  moment timestamptz := (
+    select least(p_until, updated_at) from public.conversations where id = p_conversation_id
+  );
 begin
   if p_kind not in ('delivered', 'read') then
     raise exception 'There is no receipt of the kind "%".', p_kind;
   end if;
-  update public.conversation_members member set
-    last_delivered_at = greatest(last_delivered_at, conversation.updated_at),
-    last_read_at = case p_kind when 'read' then conversation.updated_at else last_read_at end
-  from public.conversations conversation
-  where conversation.id = p_conversation_id and member.conversation_id = p_conversation_id
-    and member.user_id = me and member.left_at is null
-    and conversation.updated_at
-      > case p_kind when 'read' then member.last_read_at else member.last_delivered_at end
-  returning conversation.updated_at into moment;
-  if moment is null then return; end if; -- They have told so already.
+  update public.conversation_members set
+    last_delivered_at = greatest(last_delivered_at, moment),
+    last_read_at = case p_kind when 'read' then moment else last_read_at end
+  where conversation_id = p_conversation_id and user_id = me and left_at is null
+    and moment > case p_kind when 'read' then last_read_at else last_delivered_at end;
+  if not found then return; end if; -- They have told so already.
   perform public.announce(
     array['conversation:' || p_conversation_id], 'receipt',
     jsonb_build_object('user_id', me, 'kind', p_kind, 'at', moment)
   );
 end $$;
 grant execute on function public.mark_conversation_receipt to authenticated;
+
+-- Those of many chats at once, always in the same order: a person's devices may do it together.
+create function public.mark_conversation_receipts(p_receipts jsonb) returns void
+language sql set search_path = '' as $$
+  select public.mark_conversation_receipt(conversation_id, kind, until)
+  from (
+    select * from jsonb_to_recordset(p_receipts)
+      as receipt (conversation_id uuid, kind text, until timestamptz)
+    order by conversation_id, kind
+  ) receipts
+$$;
+grant execute on function public.mark_conversation_receipts to authenticated;
 
 -- The topic of a conversation: members hear it, and say there that they are typing if they may
 -- write. Rights cover a whole topic, so they could say other things too: devices believe only what

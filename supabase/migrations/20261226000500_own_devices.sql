@@ -69,11 +69,40 @@ begin
 end $$;
 grant execute on function public.archive_conversation to authenticated;
 
+-- A number for each of the asking person's chats, which changes with every row that the list of
+-- chats shows of it. Null when their sum is the given one: then the device has them all.
+create function public.get_conversation_versions(p_sum bigint) returns json
+language sql stable security definer set search_path = '' as $$
+  select case when coalesce(sum(version), 0) <> p_sum then
+    coalesce(json_object_agg(id, version), '{}')
+  end
+  from (
+    -- xmin names the transaction that last wrote a row. 40 bits: JavaScript can add them up.
+    select id, hashtextextended(concat_ws(
+      ' ', id, xmin,
+      (
+        select string_agg(concat(member.xmin, ':', profile.xmin), ',' order by member.user_id)
+        from public.conversation_members member
+        join public.profiles profile on profile.id = member.user_id
+        where member.conversation_id = conversations.id
+      ),
+      (select xmin from public.group_settings where conversation_id = conversations.id),
+      (
+        select xmin from public.conversation_prefs
+        where user_id = (select public.my_id()) and conversation_id = conversations.id
+      )
+    ), 0) >> 24 as version
+    from public.conversations where id = any (array(select public.my_conversation_ids()))
+  ) versions
+$$;
+grant execute on function public.get_conversation_versions to authenticated;
+
 create table public.self_sync_events (
   id uuid primary key,
   user_id uuid not null default public.my_id() references public.profiles on delete cascade,
   sender_device_id uuid not null,
-  ciphertext text not null,
+  -- Enough for 200 stars, told to nine devices.
+  ciphertext text not null check (octet_length(ciphertext) <= 100000),
   created_at timestamptz not null default now()
 );
 create index self_sync_events_by_time on public.self_sync_events (user_id, created_at);
@@ -83,6 +112,8 @@ create policy "own events" on public.self_sync_events for select to authenticate
   using (user_id = (select public.my_id()));
 create policy "own devices write" on public.self_sync_events for insert to authenticated
   with check (sender_device_id in (select public.my_device_ids()));
+create trigger one_row_per_request before insert on public.self_sync_events
+  for each row execute function public.one_row_per_request();
 
 -- Devices read on from the latest event that they know, so the events of a person take turns: one
 -- that can be read later has a later time. A device that was away for more than 90 days begins anew
@@ -95,6 +126,8 @@ begin
   where user_id = new.user_id and created_at < now() - interval '90 days';
   select greatest(clock_timestamp(), max(created_at) + interval '1 microsecond')
   into new.created_at from public.self_sync_events where user_id = new.user_id;
+  perform public.spend('deliveries');
+  perform public.spend('bytes', octet_length(new.ciphertext));
   perform public.announce(array['user:' || new.user_id], 'self.sync', '{}');
   return new;
 end $$;

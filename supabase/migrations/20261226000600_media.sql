@@ -32,6 +32,9 @@ begin
   if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
 end $$;
 
+-- Bytes of files. Each counts as a megabyte at least.
+insert into public.limits values ('uploads', 2000000000, '1 hour');
+
 -- The file is then uploaded under the id that this gives.
 create function public.create_media(p_conversation_id uuid, p_size integer) returns uuid
 language plpgsql security definer set search_path = '' as $$
@@ -44,6 +47,7 @@ begin
   end if;
   insert into public.media (id, conversation_id, user_id, file, size)
   values (new_id, p_conversation_id, public.my_id(), new_id, p_size);
+  perform public.spend('uploads', greatest(p_size, 1000000));
   return new_id;
 end $$;
 grant execute on function public.create_media to authenticated;
@@ -94,6 +98,7 @@ begin
   insert into public.media (conversation_id, user_id, file, size, arrived_at)
   values (p_conversation_id, public.my_id(), original.file, original.size, now())
   returning id into copy_id;
+  perform public.spend('bytes', 1000);
   return copy_id;
 end $$;
 grant execute on function public.forward_media to authenticated;
@@ -103,7 +108,8 @@ create function public.send_media() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   update public.media set message_id = new.id
-  where id = new.media_id and user_id = new.sender_user_id and message_id is null;
+  where id = new.media_id and user_id = new.sender_user_id and message_id is null
+    and arrived_at is not null;
   return null;
 end $$;
 create trigger send_media after insert on public.messages
@@ -114,9 +120,21 @@ select cron.schedule('attachments that were never sent', '0 * * * *', $$
   delete from public.media where message_id is null and created_at < now() - interval '30 days'
 $$);
 
+-- The address of an upload cannot be tied to a size.
+select cron.schedule('files larger than announced', '* * * * *', $$
+  delete from public.media using storage.objects object
+  where message_id is null and arrived_at is null
+    and object.bucket_id = 'halu-media' and object.name = media.file
+    and (object.metadata ->> 'size')::bigint > media.size
+$$);
+
 -- Files of which an attachment has gone. Only the storage can remove them, through a function that
--- may fail: they stay in this list until it has succeeded.
-create table public.dropped_files (file text not null);
+-- may fail: they stay in this list until it has succeeded, and until the address of their upload,
+-- which is good for two hours, can bring none of them (back).
+create table public.dropped_files (
+  file text not null,
+  dropped_at timestamptz not null default now()
+);
 alter table public.dropped_files enable row level security;
 
 create function public.drop_file() returns trigger
@@ -135,13 +153,15 @@ select cron.schedule('files without an attachment', '* * * * *', $$
   from (
     select file from public.dropped_files dropped
     where not exists (select from public.media where media.file = dropped.file)
+      and exists (select from storage.objects where bucket_id = 'halu-media' and name = dropped.file)
     limit 1000
   ) unused
   having count(*) > 0
 $$);
 select cron.schedule('removed files', '* * * * *', $$
   delete from public.dropped_files dropped
-  where exists (select from public.media where media.file = dropped.file) or not exists (
-    select from storage.objects where bucket_id = 'halu-media' and name = dropped.file
-  )
+  where exists (select from public.media where media.file = dropped.file)
+    or dropped_at < now() - interval '3 hours' and not exists (
+      select from storage.objects where bucket_id = 'halu-media' and name = dropped.file
+    )
 $$);

@@ -124,3 +124,15 @@ create index reports_reported_user_id on public.reports (reported_user_id);
 alter table public.reports enable row level security;
 grant insert (reported_user_id, reason, conversation_id) on public.reports to authenticated;
 create policy "people report" on public.reports for insert to authenticated with check (true);
+create trigger one_row_per_request before insert on public.reports
+  for each row execute function public.one_row_per_request();
+
+insert into public.limits values ('reports', 20, '1 day');
+create function public.count_report() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.spend('reports');
+  return null;
+end $$;
+create trigger count_report after insert on public.reports
+  for each row execute function public.count_report();

@@ -121,11 +121,33 @@ test('whoever reads on from the latest known time misses nothing that was stored
   }
 });
 
+test('what is new comes in the order of all chats, a megabyte at a time, and only to members', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const chats = [await asha.startsChat(bela), await asha.startsGroup(bela)];
+  const ids: string[] = [];
+  for (let n = 0; n < 20; n++)
+    ids.push((await asha.writes(chats[n % 2] ?? '', { ciphertext: 'x'.repeat(66_000) })).id);
+  const p_since = '2020-01-01';
+  const p_marks = Object.fromEntries(chats.map((id) => [id, p_since]));
+  const readOn = (who: Sender, marks = p_marks) =>
+    who.call('get_new_messages', { p_marks: marks, p_since });
+
+  expect((await readOn(bela, {})).unmarked.sort()).toEqual(chats.toSorted());
+  expect(await readOn(stranger)).toMatchObject({ rows: [], end: { marks: {} } });
+  const first = await readOn(bela);
+  expect([first.rows.length, first.end]).toEqual([15, null]);
+  for (const row of first.rows) p_marks[row.conversation_id] = row.created_at;
+  const second = await readOn(bela);
+  expect([...first.rows, ...second.rows].map(({ id }) => id)).toEqual(ids);
+  expect(second.end).not.toBeNull();
+  expect(await stranger.call('get_last_sent_message', { p_device_id: asha.deviceId })).toEqual([]);
+});
+
 test('a deleted message is empty and is told to those who are away, even 300 in one transaction', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const chats = [await asha.startsChat(bela), await asha.startsChat(chandra)];
   const rows = times(300, (n) => asha.message(chats[n % 2] ?? ''));
-  await asha.client.from('messages').insert(rows).throwOnError();
+  for (const row of rows) await asha.client.from('messages').insert(row).throwOnError();
   await backend.database.asCaller(asha.claims, (query) =>
     query('select public.delete_message(id) from unnest($1::uuid[]) id', [
       rows.map(({ id }) => id),
@@ -170,6 +192,7 @@ test('an expired message is nowhere, and soon its row is gone', async () => {
   const chat = await asha.startsChat(bela);
   const hourFromNow = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
   await expect(asha.writes(chat, { expires_at: hourFromNow(-1) })).rejects.toThrow('has expired');
+  await expect(asha.writes(chat, { expires_at: 'infinity' })).rejects.toThrow('in a year');
 
   const { id } = await asha.writes(chat, { expires_at: hourFromNow(1) });
   expect(await bela.reads(chat)).toHaveLength(1);
@@ -188,18 +211,14 @@ test('members hear at once what happens in a conversation, others cannot listen'
   const inbox = await bela.hears(`user:${bela.id}`);
 
   const { id, created_at } = await asha.writes(chat);
-  await expect
-    .poll(() => inChat)
-    .toMatchObject([['message.new', { id, created_at, ciphertext: 'sealed' }]]);
-  const large = await asha.writes(chat, { ciphertext: 'x'.repeat(1_000_000) });
-  await expect.poll(() => inChat[1]).toMatchObject(['message.new', { id: large.id }]);
-  expect(JSON.stringify(inChat[1])).not.toContain('xxx');
+  const second = await asha.writes(chat);
+  await expect.poll(() => inChat[0]).toEqual(['message.new', { id, created_at }]);
 
   await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'delivered' });
   await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'read' });
   await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'delivered' });
   await asha.call('delete_message', { p_message_id: id });
-  const at = large.created_at;
+  const at = second.created_at;
   await expect
     .poll(() => inChat.slice(2))
     .toMatchObject([
@@ -209,7 +228,7 @@ test('members hear at once what happens in a conversation, others cannot listen'
     ]);
   expect(inbox).toMatchObject([
     ['inbox.message', { conversation_id: chat, message_id: id }],
-    ['inbox.message', { conversation_id: chat, message_id: large.id }],
+    ['inbox.message', { conversation_id: chat, message_id: second.id }],
     ['inbox.deleted', { conversation_id: chat, message_id: id }],
   ]);
 });

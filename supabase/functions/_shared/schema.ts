@@ -47,9 +47,17 @@ interface Answers {
   get_community_details: CommunitySummary[];
   get_community_groups: RowsOf<'get_community_groups', 'description' | 'avatar_data'>;
   get_conversation_devices: { device_id: string; user_id: string; identity_public_key: string }[];
+  get_conversation_versions: Record<string, number> | null;
   get_device_keys: RowsOf<'get_device_keys', 'revoked_at'>;
   get_discoverability: Discoverability;
   join_community_group: { status: InviteStatus; request_id: string | null }[];
+  get_new_messages:
+    | { unmarked: string[] }
+    | {
+        rows: Omit<Row<'messages'>, 'only_for' | 'timer_seconds'>[];
+        names: Record<string, string>;
+        end: { marks: Record<string, string>; at: string } | null;
+      };
   join_group_via_invite: {
     status: InviteStatus;
     conversation_id: string | null;

@@ -1,0 +1,95 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { crowd, key, type Sender, senders } from './sender.fixture.ts';
+
+const backend = await ownBackend();
+const sql = <Row>(text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query<Row>(text, values));
+const many = await crowd(backend, 255);
+
+const TOO_FAST = 'You are doing that too fast. Wait a moment and try again.';
+
+const inserts = async ({ client }: Sender, table: string, rows: object) =>
+  client.from(table).insert(rows).throwOnError();
+const event = ({ deviceId }: Sender, ciphertext = 'sealed') => ({
+  id: randomUUID(),
+  sender_device_id: deviceId,
+  ciphertext,
+});
+const report = { reported_user_id: many[0]?.id, reason: 'spam' };
+
+type Flood = (who: Sender, chat: string) => Promise<unknown>;
+
+test.each<[string, number, Flood]>([
+  ['rows in a full group', 77, (who, chat) => who.writes(chat, { message_type: 'control' })],
+  ['megabytes', 10, (who, chat) => who.writes(chat, { ciphertext: 'x'.repeat(1_000_000) })],
+  ['full groups', 10, (who) => who.startsGroup(...many)],
+  [
+    'events for own devices',
+    100,
+    (who) => inserts(who, 'self_sync_events', event(who, key('x', 100_000))),
+  ],
+  ['reports', 20, (who) => inserts(who, 'reports', report)],
+  [
+    'large files',
+    40,
+    (who, chat) => who.call('create_media', { p_conversation_id: chat, p_size: 50_000_000 }),
+  ],
+])('%s are refused in a sentence after about %i, and pass again later', async (_, count, once) => {
+  const [asha] = await senders(backend, 'asha');
+  const chat = await asha.startsGroup(...many);
+  let passed = 0;
+  const flood = async () => {
+    for (; passed < 1.5 * count; passed++) await once(asha, chat);
+  };
+  await expect(flood()).rejects.toThrow(TOO_FAST);
+  expect(passed).toBeGreaterThanOrEqual(count);
+  await sql('update public.allowances set whole_at = now() where user_id = $1', [asha.id]);
+  await once(asha, chat);
+});
+
+test('forwarding 30 long messages to 5 small chats passes', async () => {
+  const [asha] = await senders(backend, 'asha');
+  for (let n = 0; n < 5; n++) {
+    const chat = await asha.startsGroup(...many.slice(0, 20));
+    for (let copy = 0; copy < 30; copy++) await asha.writes(chat, { ciphertext: key('x', 20_000) });
+  }
+});
+
+test('a request carries one row, and no row is larger than it needs to be', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  for (const [table, rows] of Object.entries({
+    messages: [asha.message(chat), asha.message(chat)],
+    self_sync_events: [event(asha), event(asha)],
+    reports: [report, report],
+    devices: [{ identity_public_key: key('a') }, { identity_public_key: key('b') }],
+  }))
+    await expect(inserts(asha, table, rows), table).rejects.toThrow('only one row');
+
+  const long = key('x', 100_001);
+  for (const [table, row] of Object.entries({
+    self_sync_events: event(asha, long),
+    push_tokens: { device_id: asha.deviceId, token: key('x', 600), platform: 'android' },
+  }))
+    await expect(inserts(asha, table, row), table).rejects.toThrow('check constraint');
+});
+
+test('of 30 devices that register at once, ten stay', async () => {
+  const [asha] = await senders(backend, 'asha');
+  await Promise.all(
+    Array.from({ length: 30 }, (_, n) =>
+      backend.database.asOwner(async (query) => {
+        await query('insert into public.devices (user_id, identity_public_key) values ($1, $2)', [
+          asha.id,
+          String(n).padStart(43, 'k'),
+        ]);
+        // So that they overlap.
+        await query('select pg_sleep(0.02)');
+      }),
+    ),
+  );
+  const active = 'select from public.devices where user_id = $1 and revoked_at is null';
+  expect(await sql(active, [asha.id])).toHaveLength(10);
+});
