@@ -29,8 +29,9 @@ export function createFunctions(options: FunctionOptions): Service {
     const file = path.join(folder, name, 'handler.ts');
     if (!/^[\w-]+$/.test(name) || !existsSync(file))
       return json(404, { code: 'NOT_FOUND', message: 'Requested function was not found' });
+    const settings = settingsFor(call);
     const { handle }: { handle: Handle } = await import(pathToFileURL(file).href);
-    return toAnswer(await handle(await toRequest(call), settingsFor(call)));
+    return toAnswer(await handle(await toRequest(call), settings));
   };
 
   function settingsFor(call: Call): Settings {

@@ -40,6 +40,7 @@ export { useMessagesStore } from '@/messages/openChat/openChatStore';
 export { selfSync } from '@/messages/ownDevices/selfSync';
 export { presenceService } from '@/messages/presence/presenceService';
 export { usePresenceStore, watchPresence } from '@/messages/presence/usePresence';
+export { waitForTurn } from '@/messages/receiving/messageReceiver';
 export { requestResends } from '@/messages/resendRequests';
 export { postMessage } from '@/messages/sending/postMessage';
 export { messagingStore } from '@/messages/stored/messagingStore';

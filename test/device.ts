@@ -70,6 +70,11 @@ export class Device {
     for (const tell of foreground.listeners) tell(isOn);
   }
 
+  /** Saves a test the time that the app would wait by itself. */
+  waits(ms: number) {
+    this.#run.fireTimersDueWithin(ms);
+  }
+
   setNetwork(network: Network) {
     this.network = network;
     if (network !== online) allowWarnings(LINE_LOST);

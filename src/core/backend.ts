@@ -64,6 +64,9 @@ export async function renewSession(): Promise<void> {
   await supabase.auth.getUser();
 }
 
+/** The person's allowance is used up; the same request succeeds later. */
+export const isTooFast = (error: unknown): boolean => (error as { code?: string }).code === 'PT429';
+
 /** Each runtime has its own words for it. */
 const NO_CONNECTION =
   /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request|loading module .* failed/i;

@@ -1,6 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js';
 import { onSignOut } from './auth/signOutSteps';
-import { supabase } from './backend';
+import { renewSession, supabase } from './backend';
 
 interface Listeners {
   /** Adds what listens to events. Called for each new channel, before it joins. */
@@ -13,6 +13,7 @@ interface Listeners {
 
 /** A right can be given later: somebody shows themselves again, or joins the group. */
 const RETRY_REFUSED_MS = 60_000;
+const RETRY_TOKEN_MS = 5000;
 /** Doubled each time: the server also closes topics because too much is going on. */
 const FIRST_REJOIN_MS = 1000;
 
@@ -66,9 +67,14 @@ export class LiveTopic {
 
   async #join(): Promise<void> {
     await leaving.get(this.#name);
-    // Without the token of the person the first join would be refused.
+    // Without the token of the person the join would be refused, which holds up the line.
+    const hasToken = await renewIfMissing();
     await supabase.realtime.setAuth();
     if (this.#isLeft) return;
+    if (!hasToken) {
+      this.#retry = setTimeout(() => this.tryAgain(), RETRY_TOKEN_MS);
+      return;
+    }
 
     const channel = supabase.channel(this.#name, {
       config: {
@@ -109,6 +115,12 @@ export class LiveTopic {
     const gone = supabase.removeChannel(channel).finally(() => leaving.delete(this.#name));
     leaving.set(this.#name, gone);
   }
+}
+
+/** False when the token has run out while the line was away, and still is. */
+async function renewIfMissing(): Promise<boolean> {
+  const hasSession = async () => (await supabase.auth.getSession()).data.session !== null;
+  return (await hasSession()) || renewSession().then(hasSession);
 }
 
 supabase.auth.onAuthStateChange((event) => {

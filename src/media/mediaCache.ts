@@ -81,6 +81,15 @@ export const mediaCache = {
     }
   },
 
+  /** Whether a picker or the recorder has made this file for us alone. */
+  isScratch: (uri: string): boolean =>
+    SCRATCH_FOLDERS.some((name) =>
+      cacheFolder
+        .folder(name)
+        .list()
+        .files.some((file) => file.uri === uri),
+    ),
+
   evict: (userId: string, media: CachedMedia): Promise<void> =>
     trying('evict', () => mediaCache.fileFor(userId, media).delete()),
 

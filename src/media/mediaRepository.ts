@@ -145,8 +145,13 @@ export class MediaRepository {
     if (session && media) await mediaCache.evict(session.userId, media);
   }
 
-  /** Deletes files whose messages are gone; gives their number. */
-  async sweepCache(): Promise<number> {
+  /**
+   * Deletes files whose messages are gone; gives the number of those that it had to look for.
+   *
+   * @param gone these go however fresh they are
+   */
+  async sweepCache(gone: MessageMedia[] = []): Promise<number> {
+    for (const media of gone) await this.evict(media);
     const session = currentSession();
     const liveIds = session && (await databaseService.getLiveMediaIds());
     return liveIds ? mediaCache.sweep(session.userId, liveIds) : 0;

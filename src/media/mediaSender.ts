@@ -1,6 +1,7 @@
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { mediaCache } from './mediaCache';
 import { mediaRepository, type PickedMedia } from './mediaRepository';
 import type { OnMediaProgress } from './mediaTransfer';
 import type { VoiceRecording } from './voice/voiceRecorder';
@@ -18,7 +19,9 @@ export async function sendMediaMessage(
 ): Promise<MessageRecord> {
   const { kind, uri } = picked;
   const media = await mediaRepository.uploadEncrypted(picked, conversationId, { onProgress });
-  const localUri = await mediaRepository.rememberSent(media, uri, kind === 'voice');
+  // A copy that stayed where the picker has left it would outlive the message.
+  const isOurs = kind === 'voice' || mediaCache.isScratch(uri);
+  const localUri = await mediaRepository.rememberSent(media, uri, isOurs);
   return useMessagesStore
     .getState()
     .send(

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { flood, texts } from '../../test/flood';
 import { type Network, offline, online } from '../../test/network';
 import { type Person, people } from '../../test/person';
 import { oneOf, random, SEED } from '../../test/random';
@@ -6,6 +7,7 @@ import { allowWarnings } from '../../test/warnings';
 
 /** `SOAK=1` for the long run. */
 const COUNT = process.env.SOAK ? 1000 : 60;
+const AWAY_COUNT = process.env.SOAK ? 2500 : 100;
 
 /** The server refuses, does not tell what it has done, does things twice, or is late. */
 const unreliable: Network = async (send) => {
@@ -38,6 +40,9 @@ test(`everybody ends with the same chats, whatever happens on the way (SEED=${SE
     [asha, tablet, bela, chitra],
   ];
 
+  const others: string[] = [];
+  for (let n = 0; n < 10; n++) others.push(await bela.startsGroup(`Other ${n}`, chitra));
+
   chitra.phone.setNetwork(offline);
   for (const { phone } of writers) phone.network = unreliable;
   const changes: Promise<unknown>[] = [];
@@ -53,6 +58,12 @@ test(`everybody ends with the same chats, whatever happens on the way (SEED=${SE
     changes.push(change(writer, chat).catch(() => {}));
   }
   await Promise.all(changes);
+  // In the long run more than a chain can skip, before the last message in the chat that she opens first.
+  bela.phone.network = online;
+  await flood(
+    bela.phone.app,
+    texts(AWAY_COUNT, (n) => (n < AWAY_COUNT - 1 ? oneOf(others) : group)),
+  );
 
   chitra.phone.setNetwork(online);
   const hasDied = await chitra.phone.diesAt(50 + random(COUNT), () => chitra.chats.load());
@@ -77,7 +88,11 @@ test(`everybody ends with the same chats, whatever happens on the way (SEED=${SE
     for (const member of members)
       await member.seesTicks(chat, ...ownMessages(member, chat).map(() => 'read' as const));
   }
-  expect(shown(asha, direct).length + shown(asha, group).length).toBe(COUNT);
+  expect(shown(asha, direct).length + shown(asha, group).length).toBe(COUNT + 1);
+  const { databaseService } = chitra.phone.app;
+  expect(await databaseService.getUnavailableMessages()).toEqual([]);
+  const missed = await Promise.all(others.map((id) => databaseService.getMessages(id, AWAY_COUNT)));
+  expect(missed.flat()).toHaveLength(AWAY_COUNT - 1);
 });
 
 const ownMessages = ({ messages }: Person, chat: string) =>

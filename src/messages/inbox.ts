@@ -1,12 +1,6 @@
 import { currentSession, type SessionSnapshot } from '@/core/auth/session';
 import { userChannel } from '@/core/userChannel';
-import {
-  loadSoon,
-  memberNames,
-  showMarks,
-  unarchiveWhereDue,
-  useChatsStore,
-} from './list/chatsStore';
+import { loadSoon, showMarks, unarchiveWhereDue, useChatsStore } from './list/chatsStore';
 import { messageRepository } from './messageRepository';
 import { selfSync } from './ownDevices/selfSync';
 
@@ -59,7 +53,6 @@ async function read(work: (session: SessionSnapshot) => Promise<unknown>): Promi
 
 async function readMessages(session: SessionSnapshot, conversationId: string): Promise<void> {
   const { conversations, load } = useChatsStore.getState();
-  const conversation = conversations.find(({ id }) => id === conversationId);
-  if (!conversation) return load();
-  await messageRepository.syncLatest(session, conversationId, memberNames(conversation));
+  if (!conversations.some(({ id }) => id === conversationId)) return load();
+  await messageRepository.syncLatest(session, [conversationId]);
 }

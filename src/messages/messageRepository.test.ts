@@ -1,9 +1,8 @@
 import type { Row } from '@schema';
 import { expect, test, vi } from 'vitest';
-import { Database } from '../../dev-backend/database';
-import { askService } from '../../test/askService';
 import { losesAnswers, offline, online, refuses } from '../../test/network';
 import { type Person, people } from '../../test/person';
+import { onServer } from '../../test/sharedDatabase';
 import { expectWarnings } from '../../test/warnings';
 
 const HOUR_MS = 3_600_000;
@@ -12,7 +11,7 @@ const NO_NAMES = new Map<string, string>();
 const repositoryOf = ({ phone }: Person) => phone.app.messageRepository;
 const sessionOf = ({ phone }: Person) => phone.app.requireSession();
 const syncs = (person: Person, chat: string) =>
-  repositoryOf(person).syncLatest(sessionOf(person), chat, NO_NAMES);
+  repositoryOf(person).syncLatest(sessionOf(person), [chat]);
 const loads = (person: Person, chat: string, before?: string) =>
   repositoryOf(person).loadPage(sessionOf(person), chat, NO_NAMES, before);
 const textsOf = async (person: Person, chat: string) =>
@@ -22,7 +21,7 @@ async function writes(person: Person, chat: string, ...texts: string[]) {
   for (const text of texts) expect((await person.sends(chat, text)).status).toBe('sent');
 }
 
-/** Many at once, which nobody can read. */
+/** Rows that nobody can read. */
 async function insertRows(
   { phone, id }: Person,
   chat: string,
@@ -37,11 +36,11 @@ async function insertRows(
     ciphertext: '{}',
     message_type: type,
   };
-  const rows = Array.from({ length: count }, () => ({
-    ...row,
-    id: messageId ?? crypto.randomUUID(),
-  }));
-  await phone.app.supabase.from('messages').insert(rows).throwOnError();
+  for (let n = 0; n < count; n++)
+    await phone.app.supabase
+      .from('messages')
+      .insert({ ...row, id: messageId ?? crypto.randomUUID() })
+      .throwOnError();
 }
 
 test('a phone that dies at any moment of catching up has every message once', {
@@ -195,9 +194,6 @@ test('who could not read a message gets it again, and nobody else', async () => 
   await bela.restarts();
   bela.startsApp();
   await bela.opens(group);
-  await bela.sees(group, 'hello', expect.stringContaining("couldn't be decrypted"));
-
-  expect(await bela.phone.app.requestResends(group)).toBe(1);
   await bela.sees(group, 'hello', 'at nine');
   const { data: rows } = await chitra.phone.app.supabase
     .from('messages')
@@ -238,11 +234,9 @@ test('more deletions than fit in a page reach a phone that was away', async () =
   const chat = await asha.startsChat(bela);
   await insertRows(asha, chat, 250, 'text');
   await syncs(bela, chat);
-  const database = new Database((await askService('backend')).databaseUrl);
-  await database.asOwner((query) =>
+  await onServer((query) =>
     query('update public.messages set deleted_at = created_at where conversation_id = $1', [chat]),
   );
-  await database.close();
   await repositoryOf(bela).syncDeletions(sessionOf(bela));
   const { messages } = await loads(bela, chat);
   expect(messages.filter(({ revokedAt }) => revokedAt)).toHaveLength(50);
@@ -255,9 +249,7 @@ test('who takes over the id of a message that the server has lost cannot delete 
   await asha.opens(chat);
   const { id } = await bela.sends(chat, 'the address');
   await asha.sees(chat, 'the address');
-  const database = new Database((await askService('backend')).databaseUrl);
-  await database.asOwner((query) => query('delete from public.messages where id = $1', [id]));
-  await database.close();
+  await onServer((query) => query('delete from public.messages where id = $1', [id]));
 
   await insertRows(chitra, chat, 1, 'text', id);
   await chitra.phone.app.supabase.rpc('delete_message', { p_message_id: id }).throwOnError();

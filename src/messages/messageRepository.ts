@@ -20,8 +20,8 @@ import {
   payloadFromMessage,
   type VisiblePayload,
 } from './format/messageContent';
-import { messagePreview } from './format/messagePreview';
-import type { MessagePayload } from './format/payload';
+import { quoteOf } from './format/messagePreview';
+import { type MessagePayload, targetOf } from './format/payload';
 import { messageReceiver } from './receiving/messageReceiver';
 import { applySetting, receive, storeRows } from './receiving/storeRows';
 import { computeStatus } from './rules/deliveryStatus';
@@ -49,6 +49,7 @@ export class MessageRepository {
 
   readonly onReceived = messageReceiver.onReceived.bind(messageReceiver);
   readonly syncLatest = messageReceiver.syncLatest.bind(messageReceiver);
+  readonly syncList = messageReceiver.syncList.bind(messageReceiver);
   readonly loadPage = messageReceiver.loadPage.bind(messageReceiver);
   readonly syncDeletions = messageReceiver.syncDeletions.bind(messageReceiver);
   readonly markReceipt = messageReceiver.markReceipt.bind(messageReceiver);
@@ -262,7 +263,7 @@ function newMessage(
     media: media && { ...media, localUri },
     ext,
     replyToMessageId: replyTo?.id ?? null,
-    replyPreview: replyTo ? messagePreview(replyTo.messageType, replyTo.content) : null,
+    replyPreview: replyTo ? quoteOf(replyTo) : null,
     reactions: [],
     status: 'sending',
     isOwn: true,
@@ -303,11 +304,6 @@ async function readTimer(connection: Connection, conversationId: string): Promis
     [conversationId],
   );
   return settings?.seconds ?? 0;
-}
-
-function targetOf(payload: HiddenPayload): string | null {
-  if ('target' in payload) return payload.target;
-  return payload.t === 'edit' ? payload.targetId : null;
 }
 
 const toIso = (time: number): string => new Date(time).toISOString();

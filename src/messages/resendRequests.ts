@@ -1,7 +1,18 @@
-import { requireSession } from '@/core/auth/session';
+import { isSignedIn, requireSession, type SessionSnapshot } from '@/core/auth/session';
+import { generateUUID } from '@/core/backend';
+import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import { databaseService } from '@/core/storage/databaseService';
 import { MAX_RESEND_IDS } from './format/payload';
-import { messageRepository } from './messageRepository';
+import { type Owed, readOwed, settle } from './sending/owed';
+import { isFinalRefusal, postMessage } from './sending/postMessage';
+import { databaseOf } from './stored/databaseOf';
+
+type Missed = Omit<Owed, 'kind'>;
+
+/** Otherwise whoever writes what nobody can read would keep a whole group asking. */
+const PAUSE_MS = 30_000;
+
+const turns = new KeyedMutex();
 
 /**
  * Asks the senders for messages that could not be read here, of one conversation or of all. Gives
@@ -10,16 +21,62 @@ import { messageRepository } from './messageRepository';
 export async function requestResends(conversationId?: string): Promise<number> {
   const session = requireSession();
   if (session.isDemo) return 0;
-  const unread = await databaseService.getUnavailableMessages(conversationId);
-  const idsByConversation = new Map<string, string[]>();
-  for (const { id, conversationId } of unread)
-    idsByConversation.set(conversationId, [...(idsByConversation.get(conversationId) ?? []), id]);
+  const missed = (await databaseService.getUnavailableMessages(conversationId)).map(
+    ({ id, conversationId, senderUserId }) => ({
+      conversationId,
+      subject: id,
+      userId: senderUserId,
+    }),
+  );
+  for (const request of intoRequests(missed)) await ask(session, request);
+  return missed.length;
+}
 
-  for (const [conversationId, ids] of idsByConversation)
-    for (let start = 0; start < ids.length; start += MAX_RESEND_IDS)
-      await messageRepository.sendControl(session, conversationId, {
-        t: 'resend_req',
-        ids: ids.slice(start, start + MAX_RESEND_IDS),
-      });
-  return unread.length;
+/** Asks for what was lost with a session; that opens a new one, too. Never fails. */
+export function sendOwedRequests(session: SessionSnapshot): Promise<void> {
+  return turns.run(session.userId, async () => {
+    try {
+      const database = await databaseOf(session);
+      const owed = await readOwed(database, 'resend request');
+      for (const request of intoRequests(owed)) {
+        await ask(session, request).catch((error) => {
+          if (!isFinalRefusal(error)) throw error;
+        });
+        await settle(database, request);
+      }
+      if (owed.length > 0) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    } catch (error) {
+      if (isSignedIn(session.userId))
+        console.warn('[resend] asking failed:', (error as Error).message);
+    }
+  });
+}
+
+/** Each goes to one sender in one conversation. */
+function intoRequests<One extends Missed>(missed: One[]): One[][] {
+  const requests: One[][] = [];
+  const open = new Map<string, One[]>();
+  for (const one of missed) {
+    const key = `${one.conversationId} ${one.userId}`;
+    let request = open.get(key);
+    if (!request || request.length === MAX_RESEND_IDS) {
+      request = [];
+      open.set(key, request);
+      requests.push(request);
+    }
+    request.push(one);
+  }
+  return requests;
+}
+
+async function ask(session: SessionSnapshot, request: Missed[]): Promise<void> {
+  const [first] = request;
+  if (!first) return;
+  await postMessage(session, {
+    id: generateUUID(),
+    conversationId: first.conversationId,
+    payload: { t: 'resend_req', ids: request.map(({ subject }) => subject) },
+    expiresAt: () => null,
+    onlyFor: first.userId,
+  });
 }

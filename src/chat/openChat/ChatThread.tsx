@@ -27,6 +27,7 @@ import { UnavailableChat } from './UnavailableChat';
 import { useChatMessaging } from './useChatMessaging';
 import { useConversation, useShownMessage } from './useConversation';
 import { useOpenConversation } from './useOpenConversation';
+import { useReplyTo } from './useReplyTo';
 import { useTypists } from './useTypists';
 
 interface ChatThreadProps {
@@ -60,7 +61,7 @@ function Conversation(props: ChatThreadProps) {
   const body = useRef<ComponentRef<typeof View>>(null);
   const overlap = useKeyboardOverlap(body);
   const input = useRef<ComponentRef<typeof TextInput>>(null);
-  const [replyTo, setReplyTo] = useState<MessageRecord | null>(null);
+  const [replyTo, setReplyTo] = useReplyTo(conversationId);
   const [actionsId, setActionsId] = useState<string | null>(null);
   const actionsMessage = useShownMessage(conversationId, actionsId);
   const [retryId, setRetryId] = useState<string | null>(null);
@@ -88,7 +89,7 @@ function Conversation(props: ChatThreadProps) {
   async function attach(picked: PickedMedia) {
     if (!(await attachments.send(picked, { replyTo }))) return;
     // Meanwhile the person may have begun to answer another message.
-    setReplyTo((current) => (current === replyTo ? null : current));
+    setReplyTo((current) => (current?.id === replyTo?.id ? null : current));
   }
 
   function edit(message: MessageRecord) {

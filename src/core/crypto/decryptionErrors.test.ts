@@ -17,11 +17,11 @@ test('only a lost session, prekey or place in the chain asks for a new session',
     new SessionNotFoundError(),
     new SessionMismatchError(),
     new PreKeyNotFoundError('one-time prekey 7'),
+    new TooManySkippedMessagesError(),
   ];
   const others = [
     new DecryptionError(),
     new DuplicateMessageError(),
-    new TooManySkippedMessagesError(),
     new UntrustedIdentityError(),
     new NotAddressedToDeviceError(),
     new Error(),

@@ -107,6 +107,8 @@ export function isSessionBroken(error: unknown): boolean {
   return (
     error instanceof SessionNotFoundError ||
     error instanceof SessionMismatchError ||
-    error instanceof PreKeyNotFoundError
+    error instanceof PreKeyNotFoundError ||
+    // Messages are read in order, so those between will not come any more.
+    error instanceof TooManySkippedMessagesError
   );
 }

@@ -85,7 +85,7 @@ export class SessionService {
     const server = createPreKeyServer(supabase);
     const upkeep = new PreKeyUpkeep({ sodium, local, store, server });
     const renewIfRestored = loadOnce(async () => {
-      if (!isNew && (await isFromBackup(manager, userId, knownTimes))) await manager.renewAll();
+      if (!isNew && (await isFromBackup(manager, knownTimes))) await manager.renewAll();
     });
     const refresh = async () => {
       try {
@@ -149,16 +149,10 @@ async function readOwner(store: SqliteRatchetStore): Promise<string | null> {
  */
 async function isFromBackup(
   manager: SessionManager,
-  userId: string,
   knownTimes: Map<string, string>,
 ): Promise<boolean> {
   const { data: last } = await supabase
-    .from('messages')
-    .select('id, conversation_id, created_at')
-    .eq('sender_user_id', userId)
-    .eq('sender_device_id', manager.deviceId)
-    .order('created_at', { ascending: false })
-    .limit(1)
+    .rpc('get_last_sent_message', { p_device_id: manager.deviceId })
     .maybeSingle()
     .throwOnError();
   if (!last) return false;
@@ -198,6 +192,7 @@ async function sendReset(
         sender_user_id: userId,
         ciphertext,
         message_type: 'reaction',
+        only_for: remote.userId,
       })
       .throwOnError();
   } catch (error) {

@@ -1,4 +1,5 @@
 import { type Connection, type Database, openDatabase } from '@/platform/storage/database';
+import { CREATE_RATCHET_TABLE, RATCHET_TABLE } from './sealedSessionStore';
 import { createSearchIndex } from './searchIndex';
 
 export interface AccountDatabase extends Database {
@@ -146,6 +147,32 @@ const MESSAGING_TABLES = `
     key TEXT PRIMARY KEY,
     item_json TEXT NOT NULL
   );
+
+  -- What this device has still to tell others: receipts, and the two halves of sending again.
+  CREATE TABLE IF NOT EXISTS owed (
+    kind TEXT NOT NULL,
+    conversation_id TEXT NOT NULL,
+    -- a time or a message
+    subject TEXT NOT NULL,
+    -- empty: to everybody
+    user_id TEXT NOT NULL,
+    PRIMARY KEY (kind, conversation_id, subject, user_id)
+  );
+`;
+
+/** However a message goes, the copies of its text go with it: in quotes, and as it was decrypted. */
+const FORGET_COPIES = `
+  UPDATE messages SET reply_preview = NULL WHERE reply_to_id = old.id;
+  DELETE FROM ${RATCHET_TABLE} WHERE ref = old.id;
+`;
+const COPIES = `
+  CREATE INDEX IF NOT EXISTS idx_messages_replies
+    ON messages (reply_to_id) WHERE reply_to_id IS NOT NULL;
+  CREATE TRIGGER IF NOT EXISTS copies_of_removed AFTER DELETE ON messages
+    BEGIN ${FORGET_COPIES} END;
+  CREATE TRIGGER IF NOT EXISTS copies_of_deleted AFTER UPDATE OF deleted_at, revoked_at ON messages
+    WHEN coalesce(new.deleted_at, new.revoked_at) IS NOT NULL
+    BEGIN ${FORGET_COPIES} END;
 `;
 
 export const databaseNameOf = (userId: string): string =>
@@ -179,5 +206,5 @@ async function ensureMessagingSchema(connection: Connection): Promise<void> {
     if (columns.some((column) => column.name === name)) continue;
     await connection.execute(`ALTER TABLE messages ADD COLUMN ${name} ${type}`);
   }
-  await connection.execute(MESSAGING_TABLES);
+  await connection.execute(MESSAGING_TABLES + CREATE_RATCHET_TABLE + COPIES);
 }

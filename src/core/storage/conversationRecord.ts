@@ -19,6 +19,8 @@ export interface ConversationRecord {
   /** A time, or "infinity". */
   mutedUntil?: string | null;
   lastMessage?: LastMessage;
+  /** Tells whether the backend still has it like this. Gone once it has been changed here. */
+  version?: number;
 }
 
 export interface LastMessage {

@@ -19,12 +19,29 @@ export const readKnownHistory = (
     [conversationId],
   );
 
-/** Until when each conversation has been read, by its id. */
-export async function readKnownTimes(connection: Connection): Promise<Map<string, string>> {
+/** Until when these conversations have been read, or all of them; by id. */
+export async function readKnownTimes(
+  connection: Connection,
+  ids?: string[],
+): Promise<Map<string, string>> {
   const rows = await connection.all<{ id: string; until: string }>(
-    'SELECT conversation_id AS id, until FROM known_history',
+    `SELECT conversation_id AS id, until FROM known_history
+    ${ids ? 'WHERE conversation_id IN (SELECT value FROM json_each(?))' : ''}`,
+    ids && [JSON.stringify(ids)],
   );
   return new Map(rows.map(({ id, until }) => [id, until]));
+}
+
+/** @param times until when conversations have been read now, by id */
+export async function advanceKnownTimes(
+  connection: Connection,
+  times: Record<string, string>,
+): Promise<void> {
+  await connection.run(
+    `UPDATE known_history SET until = mark.value FROM json_each(?) AS mark
+    WHERE conversation_id = mark.key AND until < mark.value`,
+    [JSON.stringify(times)],
+  );
 }
 
 export async function saveKnownHistory(

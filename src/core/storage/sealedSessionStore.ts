@@ -10,7 +10,7 @@ export const RATCHET_TABLE = 'halu_ratchet_kv';
 /** How long a decrypted text may wait for its message to be stored. */
 const ORPHAN_AGE_MS = 10 * 60_000;
 
-const CREATE_TABLE = `
+export const CREATE_RATCHET_TABLE = `
   CREATE TABLE IF NOT EXISTS ${RATCHET_TABLE} (
     ns TEXT NOT NULL,
     k TEXT NOT NULL,
@@ -25,6 +25,8 @@ const CREATE_TABLE = `
   );
   CREATE INDEX IF NOT EXISTS idx_halu_ratchet_kv_exp
     ON ${RATCHET_TABLE} (exp) WHERE exp IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS idx_halu_ratchet_kv_ref
+    ON ${RATCHET_TABLE} (ref) WHERE ref IS NOT NULL;
 `;
 
 export interface StoreWrite {
@@ -56,7 +58,7 @@ export class SqliteRatchetStore {
     this.#storeKey = storeKey;
     this.#clock = clock;
     this.#startedAt = clock();
-    const createTable = loadOnce(async () => (await connection()).execute(CREATE_TABLE));
+    const createTable = loadOnce(async () => (await connection()).execute(CREATE_RATCHET_TABLE));
     this.#connect = async () => {
       await createTable();
       return connection();

@@ -17,6 +17,8 @@ interface VoicePlaybackState {
   pause(): void;
   seek(mediaId: string, positionMs: number): void;
   setRate(mediaId: string, rate: number): void;
+  /** When its message is gone. */
+  stop(mediaId: string): void;
   /** When the chat is closed. */
   reset(): void;
 }
@@ -82,6 +84,11 @@ export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
       if (current?.mediaId === mediaId) current.player.setRate(rate);
       change(mediaId, { rate });
       set({ startRate: rate });
+    },
+
+    stop(mediaId) {
+      if (current?.mediaId === mediaId) close();
+      forget(mediaId);
     },
 
     reset() {

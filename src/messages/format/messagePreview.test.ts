@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import {
+  DecryptionError,
   DuplicateMessageError,
   NotAddressedToDeviceError,
   OwnMessageUnavailableError,
   SessionNotFoundError,
-  TooManySkippedMessagesError,
   UntrustedIdentityError,
 } from '@/core/crypto/decryptionErrors';
 import type { MessageRecord } from '@/core/storage/messageRecord';
@@ -47,7 +47,7 @@ test('a message that cannot be read says why', () => {
     new SessionNotFoundError(),
     new UntrustedIdentityError(),
     new DuplicateMessageError(),
-    new TooManySkippedMessagesError(),
+    new DecryptionError(),
     'anything',
   ];
   expect(errors.map(decryptFailureText)).toEqual([

@@ -1,4 +1,5 @@
 import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
+import { isDeleted } from './messageFlags';
 import { withSymbol } from './previewSymbols';
 
 const REVOKED_OWN = '🚫 You deleted this message';
@@ -20,7 +21,10 @@ export function previewLine(message: MessageRecord, isGroup: boolean): string {
   return `${message.isOwn ? 'You' : message.senderName || 'Someone'}: ${body}`;
 }
 
-/** Also what an answer quotes. */
+/** What an answer shows of a message. */
+export const quoteOf = (message: MessageRecord): string | null =>
+  isDeleted(message) ? null : messagePreview(message.messageType, message.content);
+
 export function messagePreview(type: MessageType, content: string | undefined): string {
   switch (type) {
     case 'image':

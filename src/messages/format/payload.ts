@@ -202,3 +202,9 @@ function parseSides(media: Fields): { width?: number; height?: number } {
   );
   return width && height ? { width, height } : {};
 }
+
+/** The message that this one changes. */
+export function targetOf(payload: MessagePayload): string | null {
+  if ('target' in payload) return payload.target;
+  return payload.t === 'edit' ? payload.targetId : null;
+}

@@ -75,7 +75,14 @@ export const useChatsStore = create<ChatsState>()((set, get) => ({
     const shown = find(conversation.id);
     const others = get().conversations.filter((other) => other !== shown);
     const { pinnedAt, archivedAt, unreadCount, lastMessage } = shown ?? conversation;
-    const updated = { ...conversation, pinnedAt, archivedAt, unreadCount, lastMessage };
+    const updated = {
+      ...conversation,
+      pinnedAt,
+      archivedAt,
+      unreadCount,
+      lastMessage,
+      version: undefined,
+    };
     set({ conversations: sortConversations([...others, updated]) });
     work.updatedIds.add(conversation.id);
     void work.refresh();
@@ -120,7 +127,9 @@ export async function showMarks(
   if (!find(conversationId)) return;
   const marked = sortConversations(
     conversations.map((conversation) =>
-      conversation.id === conversationId ? { ...conversation, pinnedAt, archivedAt } : conversation,
+      conversation.id === conversationId
+        ? { ...conversation, pinnedAt, archivedAt, version: undefined }
+        : conversation,
     ),
   );
   useChatsStore.setState({ conversations: marked });
@@ -187,7 +196,7 @@ async function loadList(): Promise<void> {
       const conversations = withUpdated(await conversationRepository.getConversations(userId));
       const isUpToDate = markChanges === changesBefore;
       show({
-        conversations: isUpToDate ? conversations : withShownMarks(conversations),
+        conversations: keepUnchanged(isUpToDate ? conversations : withShownMarks(conversations)),
         isOffline: false,
       });
     } catch (error) {
@@ -203,16 +212,7 @@ async function catchUp(): Promise<void> {
   const session = currentSession();
   if (!session || session.isDemo) return;
   const outcomes = await Promise.allSettled([
-    ...useChatsStore
-      .getState()
-      .conversations.map((conversation) =>
-        messageRepository.syncLatest(
-          session,
-          conversation.id,
-          memberNames(conversation),
-          conversation.updatedAt,
-        ),
-      ),
+    messageRepository.syncList(session, useChatsStore.getState().conversations),
     messageRepository.syncDeletions(session),
     selfSync.pull(session),
   ]);
@@ -232,7 +232,8 @@ let nextRefresh: ReturnType<typeof setTimeout> | undefined;
 async function refresh(): Promise<void> {
   const session = currentSession();
   if (!session) return;
-  if ((await databaseService.purgeExpired()) > 0) void mediaRepository.sweepCache();
+  const expired = await messagingStore.getMedia();
+  if ((await databaseService.purgeExpired()) > 0) void mediaRepository.sweepCache(expired);
   const { conversations: before } = useChatsStore.getState();
   const refreshed = await conversationRepository.withLocalState(before, session.userId);
   if (!isSignedIn(session.userId)) return;
@@ -242,15 +243,18 @@ async function refresh(): Promise<void> {
     conversations: sortConversations(
       conversations.map((conversation) => {
         const { unreadCount, lastMessage } = byId.get(conversation.id) ?? conversation;
-        return { ...conversation, unreadCount, lastMessage };
+        const isSame =
+          unreadCount === conversation.unreadCount &&
+          isEqual(lastMessage, conversation.lastMessage);
+        return isSame ? conversation : { ...conversation, unreadCount, lastMessage };
       }),
     ),
   }));
 
-  const nextExpiry = await databaseService.getNextExpiry();
+  const nextExpiry = toMillis(await databaseService.getNextExpiry());
   clearTimeout(nextRefresh);
-  if (!nextExpiry || !isSignedIn(session.userId)) return;
-  const wait = Math.min(toMillis(nextExpiry) - serverNow(), LONGEST_WAIT_MS);
+  if (Number.isNaN(nextExpiry) || !isSignedIn(session.userId)) return;
+  const wait = Math.min(nextExpiry - serverNow(), LONGEST_WAIT_MS);
   nextRefresh = setTimeout(useChatsStore.getState().refreshLocal, wait);
 }
 
@@ -301,7 +305,18 @@ function withShownMarks(conversations: ConversationRecord[]): ConversationRecord
   return sortConversations(
     conversations.map((conversation) => {
       const { pinnedAt, archivedAt } = find(conversation.id) ?? conversation;
-      return { ...conversation, pinnedAt, archivedAt };
+      return { ...conversation, pinnedAt, archivedAt, version: undefined };
     }),
   );
 }
+
+/** The row of a record that stays the same is not drawn again. */
+function keepUnchanged(conversations: ConversationRecord[]): ConversationRecord[] {
+  const shown = new Map(useChatsStore.getState().conversations.map((one) => [one.id, one]));
+  return conversations.map((conversation) => {
+    const before = shown.get(conversation.id);
+    return before && isEqual(before, conversation) ? before : conversation;
+  });
+}
+
+const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);

@@ -1,5 +1,5 @@
 import { isSignedIn } from '@/core/auth/session';
-import { supabase } from '@/core/backend';
+import { callProcedure, supabase } from '@/core/backend';
 import type {
   ConversationMember,
   ConversationRecord,
@@ -11,6 +11,7 @@ import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { previewBody, previewLine } from '../format/messagePreview';
 import { computeStatus } from '../rules/deliveryStatus';
+import { adoptTimers } from '../stored/chatTimer';
 import { sortConversations } from './conversationRules';
 import { applyDefaultDisappearing } from './defaultTimer';
 
@@ -27,6 +28,7 @@ interface ProfileRow {
 interface MemberRow {
   user_id: string;
   role: GroupRole;
+  joined_at: string;
   left_at: string | null;
   last_delivered_at: string | null;
   last_read_at: string | null;
@@ -41,6 +43,7 @@ interface ConversationRow {
   group_name: string | null;
   created_at: string;
   updated_at: string;
+  timer_seconds: number;
   conversation_members: MemberRow[];
   /** The marks of this account, if it has set any. */
   conversation_prefs: { pinned_at: string | null; archived_at: string | null }[];
@@ -48,11 +51,13 @@ interface ConversationRow {
 
 const PROFILE_COLUMNS = 'id, username, display_name, avatar_reference, about';
 const CONVERSATION_COLUMNS = `
-  id, conversation_type, group_name, created_at, updated_at,
+  id, conversation_type, group_name, created_at, updated_at, timer_seconds,
   conversation_members (*, profiles (${PROFILE_COLUMNS})),
   conversation_prefs (pinned_at, archived_at)
 `;
 const PAGE_SIZE = 500;
+/** Ids stand in the address of a request. */
+const MAX_NAMED = 100;
 const MIN_SEARCH_LENGTH = 2;
 const ROW_EXISTS = '23505';
 /** Links are sometimes cut off. */
@@ -60,10 +65,14 @@ const NO_ID = '22P02';
 
 /** The account's conversations and the people in them. */
 export class ConversationRepository {
-  /** As the backend has them now. Fails when it cannot be reached. */
+  /** As the backend has them now; only what has changed is loaded. Fails when it cannot be reached. */
   async getConversations(userId: string): Promise<ConversationRecord[]> {
-    const conversations = await fetchConversations(userId);
-    await databaseService.saveConversations(conversations);
+    const cached = await databaseService.getCachedConversations();
+    const p_sum = cached.reduce((sum, { version = 1 }) => sum + version, 0);
+    const versions = await callProcedure('get_conversation_versions', { p_sum });
+    if (!isSignedIn(userId)) throw new Error('Not signed in');
+    const conversations = versions ? await fetchChanged(userId, cached, versions) : cached;
+    if (versions) await databaseService.saveConversations(conversations);
     return this.withLocalState(conversations, userId);
   }
 
@@ -105,7 +114,7 @@ export class ConversationRepository {
     userId: string,
   ): Promise<ConversationRecord | null | undefined> {
     try {
-      return (await fetchConversations(userId, conversationId))[0] ?? null;
+      return (await fetchConversations(userId, [conversationId]))[0] ?? null;
     } catch (error) {
       if ((error as { code?: string }).code === NO_ID) return null;
       const cached = await databaseService.getCachedConversations();
@@ -196,11 +205,30 @@ export class ConversationRepository {
 
 export const conversationRepository = new ConversationRepository();
 
-/** All of them, or only one. Another account has its own database, so its answer is not for us. */
-async function fetchConversations(
+/** @param versions of all conversations that there are now, by id */
+async function fetchChanged(
   userId: string,
-  conversationId?: string,
+  cached: ConversationRecord[],
+  versions: Record<string, number>,
 ): Promise<ConversationRecord[]> {
+  const kept = cached.filter(({ id, version }) => id in versions && versions[id] === version);
+  const keptIds = new Set(kept.map(({ id }) => id));
+  const changed = Object.keys(versions).filter((id) => !keptIds.has(id));
+  if (changed.length === 0) return kept;
+  const fetched = await fetchConversations(
+    userId,
+    changed.length > MAX_NAMED ? undefined : changed,
+  );
+  return [
+    ...kept,
+    ...fetched
+      .filter(({ id }) => !keptIds.has(id))
+      .map((conversation) => ({ ...conversation, version: versions[conversation.id] })),
+  ];
+}
+
+/** All of them, or only these. Another account has its own database, so its answer is not for us. */
+async function fetchConversations(userId: string, ids?: string[]): Promise<ConversationRecord[]> {
   const rows: ConversationRow[] = [];
   let page: ConversationRow[];
   do {
@@ -211,13 +239,20 @@ async function fetchConversations(
       // The backend cuts long lists off: who is still there comes first.
       .order('left_at', { referencedTable: 'conversation_members', nullsFirst: true })
       .limit(PAGE_SIZE);
-    if (conversationId) query = query.eq('id', conversationId);
+    if (ids) query = query.in('id', ids);
     const last = rows.at(-1);
     if (last) query = query.gt('id', last.id);
     const { data } = await query.throwOnError();
     page = data;
     rows.push(...page);
   } while (page.length === PAGE_SIZE);
+  if (!isSignedIn(userId)) throw new Error('Not signed in');
+  const timers = rows.map(({ id, timer_seconds, conversation_members: members }) => ({
+    conversationId: id,
+    seconds: timer_seconds,
+    joinedAt: members.find((member) => member.user_id === userId)?.joined_at ?? '',
+  }));
+  await databaseService.safe('adoptTimers', undefined, (database) => adoptTimers(database, timers));
   if (!isSignedIn(userId)) throw new Error('Not signed in');
   return rows.map((row) => toConversation(row, userId));
 }

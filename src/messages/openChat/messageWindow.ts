@@ -1,4 +1,6 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { isDeleted } from '../format/messageFlags';
+import { messagePreview, quoteOf } from '../format/messagePreview';
 import { toMillis } from '../format/times';
 import type { MessagePage } from '../receiving/messageReceiver';
 import type { ApplyResult } from '../receiving/storeRows';
@@ -9,12 +11,18 @@ export interface MessageWindow extends MessagePage {
   hasNewer: boolean;
 }
 
+const UNREADABLE = messagePreview('unavailable', undefined);
+
 /**
  * With a message that is new or has changed. One that lies outside is left out, because others
  * would be missing between: it comes when the person scrolls there.
  */
 export function withMessage(window: MessageWindow, message: MessageRecord): MessageRecord[] {
-  const { messages, hasMore, hasNewer } = window;
+  const { hasMore, hasNewer } = window;
+  // A quote says what it said when it was answered, unless that could not be read or is gone.
+  const messages = withQuotes(window.messages, message.id, (quote) =>
+    quote === UNREADABLE || isDeleted(message) ? quoteOf(message) : quote,
+  );
   const index = messages.findLastIndex(({ id }) => id === message.id);
   const known = messages[index];
   const changed = { ...known, ...message };
@@ -30,7 +38,20 @@ export function withMessage(window: MessageWindow, message: MessageRecord): Mess
 }
 
 export const withoutMessage = (messages: MessageRecord[], messageId: string): MessageRecord[] =>
-  messages.filter(({ id }) => id !== messageId);
+  withQuotes(messages, messageId, () => null).filter(({ id }) => id !== messageId);
+
+function withQuotes(
+  messages: MessageRecord[],
+  quotedId: string,
+  change: (quote: string | null) => string | null,
+): MessageRecord[] {
+  const changes = ({ replyToMessageId, replyPreview }: MessageRecord) =>
+    replyToMessageId === quotedId && change(replyPreview) !== replyPreview;
+  if (!messages.some(changes)) return messages;
+  return messages.map((one) =>
+    changes(one) ? { ...one, replyPreview: change(one.replyPreview) } : one,
+  );
+}
 
 /** With what was received from the backend. */
 export const withResults = (window: MessageWindow, results: ApplyResult[]): MessageRecord[] =>

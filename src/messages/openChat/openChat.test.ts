@@ -81,7 +81,6 @@ test('what members claim on the topic of a conversation changes nothing that is 
 });
 
 test('a chat that is not there, or from which somebody was removed, says so', async () => {
-  allowWarnings(/conversation channel error Unauthorized/);
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const isUnavailable = (chat: string) => () => bela.messages.chats[chat]?.isUnavailable;
   for (const chat of ['cut-off', crypto.randomUUID()]) {

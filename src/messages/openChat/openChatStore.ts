@@ -12,6 +12,7 @@ import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord, SendOptions } from '@/core/storage/messageRecord';
+import { userChannel } from '@/core/userChannel';
 import { mediaRepository } from '@/media/mediaRepository';
 import { isInForeground, onForegroundChange } from '@/platform/system/appState';
 import { applyReaction, isVisiblePayload } from '../format/messageContent';
@@ -113,8 +114,8 @@ const NOT_OPENED: ChatState = {
   focusMessageId: null,
 };
 
-/** Of the conversations that are open, by id. */
-const conversationChannels = new Map<string, LiveTopic>();
+/** Of the conversations that are open, by id. Null where a join would be refused. */
+const conversationChannels = new Map<string, LiveTopic | null>();
 
 export const useMessagesStore = create<MessagesState>()((_, get) => ({
   chats: {},
@@ -122,7 +123,8 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
   async open(conversationId) {
     const session = requireSession();
     useChatsStore.getState().setOpenConversation(conversationId);
-    if (!session.isDemo) joinTopic(session, conversationId);
+    if (!conversationChannels.has(conversationId)) conversationChannels.set(conversationId, null);
+    if (findConversation(conversationId)) joinTopic(session, conversationId);
     update(session, conversationId, ({ conversation }) => ({
       conversation: findConversation(conversationId) ?? conversation,
       isUnavailable: false,
@@ -134,7 +136,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     await messagingStore.failStaleSending(conversationId, staleSince);
     await showStored(session, conversationId);
 
-    if (!get().chats[conversationId]?.conversation) await loadConversation(session, conversationId);
+    if (!findConversation(conversationId)) await loadConversation(session, conversationId);
     if (get().chats[conversationId]?.isUnavailable) return;
     const names = memberNames(get().chats[conversationId]?.conversation);
     const page = await messageRepository.loadPage(session, conversationId, names);
@@ -327,9 +329,10 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
 
   async clearLocalHistory(conversationId) {
     const session = requireSession();
+    const media = await messagingStore.getMedia(conversationId);
     await databaseService.clearConversation(conversationId);
     update(session, conversationId, () => ({ messages: [], hasMore: false, hasNewer: false }));
-    void mediaRepository.sweepCache();
+    void mediaRepository.sweepCache(media);
     refreshList();
   },
 
@@ -346,7 +349,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
 
 /** At sign-out: nothing of the account stays on a screen. */
 export function closeAllConversationChannels(): void {
-  for (const topic of conversationChannels.values()) topic.leave();
+  for (const topic of conversationChannels.values()) topic?.leave();
   conversationChannels.clear();
   useMessagesStore.setState({ chats: {} });
 }
@@ -365,16 +368,27 @@ messageRepository.onReceived((conversationId, results) => {
   void markRead(conversationId);
 });
 
+// Somebody may have added the person again.
+userChannel.on('chats.changed', () => {
+  const session = currentSession();
+  for (const [conversationId, topic] of conversationChannels)
+    if (session && !topic) void loadConversation(session, conversationId);
+});
+
 selfSync.onStarsChanged((items) => showStars(new Map(items.map(({ id, s }) => [id, s]))));
 
 // The list is worked out anew when a message disappears.
-useChatsStore.subscribe(({ openConversationId }) => {
+useChatsStore.subscribe(() => {
   const session = currentSession();
-  const { messages = [] } = useMessagesStore.getState().chats[openConversationId ?? ''] ?? {};
+  if (!session) return;
   const now = new Date(serverNow()).toISOString();
-  const isLive = ({ expiresAt }: MessageRecord) => !expiresAt || expiresAt > now;
-  if (session && openConversationId && !messages.every(isLive))
-    update(session, openConversationId, (chat) => ({ messages: chat.messages.filter(isLive) }));
+  for (const [conversationId, { messages }] of Object.entries(useMessagesStore.getState().chats)) {
+    const expired = messages.filter(({ expiresAt }) => expiresAt && expiresAt <= now);
+    if (expired.length > 0)
+      update(session, conversationId, () => ({
+        messages: expired.reduce((left, { id }) => withoutMessage(left, id), messages),
+      }));
+  }
 });
 
 onForegroundChange(() => {
@@ -399,7 +413,7 @@ const place = (session: SessionSnapshot, message: MessageRecord): void =>
   update(session, message.conversationId, (chat) => ({ messages: withMessage(chat, message) }));
 
 function joinTopic(session: SessionSnapshot, conversationId: string): void {
-  if (conversationChannels.has(conversationId)) return;
+  if (session.isDemo || conversationChannels.get(conversationId) !== null) return;
   const topic = joinConversationTopic(conversationId, {
     onJoin: () => loadConversation(session, conversationId),
     onMembersChanged: () => loadConversation(session, conversationId),
@@ -422,9 +436,17 @@ function joinTopic(session: SessionSnapshot, conversationId: string): void {
 async function loadConversation(session: SessionSnapshot, conversationId: string): Promise<void> {
   if (session.isDemo) return;
   const conversation = await conversationRepository.getConversation(conversationId, session.userId);
-  if (conversation) showConversation(session, conversation);
-  if (conversation === null)
+  if (!isSignedIn(session.userId)) return;
+  if (conversation === null) {
     update(session, conversationId, () => ({ conversation, isUnavailable: true }));
+    conversationChannels.get(conversationId)?.leave();
+    if (conversationChannels.has(conversationId)) conversationChannels.set(conversationId, null);
+    return;
+  }
+  joinTopic(session, conversationId);
+  if (!conversation) return;
+  showConversation(session, conversation);
+  await showTimer(session, conversationId);
 }
 
 /** With its members and how far they have read; the chat list shows ticks, too. */

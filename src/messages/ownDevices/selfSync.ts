@@ -4,6 +4,7 @@ import type { Connection } from '@/platform/storage/database';
 import { toMillis } from '../format/times';
 import { databaseOf } from '../stored/databaseOf';
 import { isLatest, markRead } from '../stored/messageTable';
+import { readSyncState, saveSyncState } from '../stored/syncState';
 import { EVENTS_AT_ONCE, fetchEvents, otherDevices, readEvents, sendEvent } from './selfSyncEvents';
 import {
   chunkReadItems,
@@ -48,13 +49,13 @@ export class SelfSync {
   async #pullAll(session: SessionSnapshot): Promise<void> {
     const database = await databaseOf(session);
     for (let isMore = true; isMore; ) {
-      const events = await fetchEvents(await readCursor(database));
+      const events = await fetchEvents(await readSyncState(database, CURSOR));
       const last = events.at(-1);
       if (!last) return;
       const payloads = await readEvents(session, events);
       const [stars, reads] = await database.transaction(async (connection) => {
         const changes = await applyAll(connection, payloads);
-        await connection.run('REPLACE INTO sync_state VALUES (?, ?)', [CURSOR, last.created_at]);
+        await saveSyncState(connection, CURSOR, last.created_at);
         return changes;
       });
       if (stars.length > 0) for (const tell of this.#starListeners) tell(stars);
@@ -153,14 +154,6 @@ async function applyRead(connection: Connection, { c, at }: ReadItem): Promise<b
   if (!(await isLatest(connection, `read:${c}`, at))) return false;
   await markRead(connection, c);
   return true;
-}
-
-async function readCursor(connection: Connection): Promise<string | null> {
-  const row = await connection.first<{ value: string }>(
-    'SELECT value FROM sync_state WHERE key = ?',
-    [CURSOR],
-  );
-  return row?.value ?? null;
 }
 
 function listen<Item>(listeners: Set<Listener<Item>>, listener: Listener<Item>): () => void {

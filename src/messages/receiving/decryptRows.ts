@@ -3,6 +3,8 @@ import { cryptoManager } from '@/core/crypto/cryptoManager';
 import {
   ControlMessageHandled,
   DecryptionError,
+  DuplicateMessageError,
+  isSessionBroken,
   NotAddressedToDeviceError,
 } from '@/core/crypto/decryptionErrors';
 import { keyDirectory } from '@/core/crypto/keyDirectory';
@@ -11,7 +13,7 @@ import type { ServerMessageRow } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';
 import { decryptFailureText } from '../format/decryptFailureText';
 import { parsePayload, serverTypeFor } from '../format/payload';
-import type { ReceivedRow } from './storeRows';
+import { isHidden, type ReceivedRow } from './storeRows';
 
 /**
  * Decrypts what this device does not know yet. A message that cannot be read is an answer, too; it
@@ -27,10 +29,17 @@ export async function decryptRows(
   const keys = await keyDirectory.getKeys(rows.filter(isNew).map((row) => row.sender_device_id));
   const received: ReceivedRow[] = [];
   // In order: the keys of later messages follow from those of the earlier ones.
-  for (const row of rows)
-    received.push(
-      isNew(row) ? await read(session, row, keys, known.get(row.id) === 'unreadable') : { row },
-    );
+  for (const row of rows) {
+    if (!isNew(row)) {
+      received.push({ row });
+      continue;
+    }
+    // Mending a session writes back, which would tell a silent stranger that this device is online.
+    const isQuiet = known.has(row.id) || isHidden(row);
+    const result = await read(session, row, keys, isQuiet);
+    const mends = result.isLost && isHidden(row) && (await hasWritten(connection, row));
+    received.push(mends ? await read(session, row, keys, false) : result);
+  }
   return received;
 }
 
@@ -61,9 +70,22 @@ async function read(
   } catch (error) {
     if (error instanceof ControlMessageHandled) return { row };
     if (error instanceof DecryptionError || error instanceof NotAddressedToDeviceError)
-      return { row, failure: decryptFailureText(error) };
+      return {
+        row,
+        failure: decryptFailureText(error),
+        isLost: isSessionBroken(error) || error instanceof DuplicateMessageError,
+      };
     throw error;
   }
+}
+
+/** Whether the sender of the row has written something in its chat that is shown. */
+async function hasWritten(connection: Connection, row: ServerMessageRow): Promise<boolean> {
+  const message = await connection.first(
+    'SELECT 1 FROM messages WHERE conversation_id = ? AND sender_user_id = ? LIMIT 1',
+    [row.conversation_id, row.sender_user_id],
+  );
+  return message !== null;
 }
 
 /** Those messages that are stored here. Own ones that were not confirmed yet are read once more. */

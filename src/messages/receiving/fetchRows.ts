@@ -1,8 +1,5 @@
 import { supabase } from '@/core/backend';
-import type { KnownHistory } from '@/core/storage/knownHistory';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
-
-export type Direction = 'newer' | 'older';
 
 export type Deletion = Pick<ServerMessageRow, 'id' | 'conversation_id' | 'sender_user_id'> & {
   deleted_at: string;
@@ -14,16 +11,14 @@ export const DELETIONS_AT_ONCE = 200;
 const MESSAGE_COLUMNS =
   'id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id, reply_to_message_id, created_at, expires_at, deleted_at';
 
-/** A page that follows what is known of a conversation, or comes before it. Oldest first. */
-export async function fetchRows(
+/** The page of a conversation before a time. Oldest first. */
+export async function fetchRowsBefore(
   conversationId: string,
-  direction: Direction,
-  { since, until }: KnownHistory,
+  since: string,
 ): Promise<ServerMessageRow[]> {
-  const rows = selectRows().eq('conversation_id', conversationId).limit(PAGE_SIZE);
-  if (direction === 'newer')
-    return (await rows.gt('created_at', until).order('created_at').throwOnError()).data;
-  const { data } = await rows
+  const { data } = await selectRows()
+    .eq('conversation_id', conversationId)
+    .limit(PAGE_SIZE)
     .lt('created_at', since)
     .order('created_at', { ascending: false })
     .throwOnError();

@@ -1,31 +1,33 @@
 import { currentSession, type SessionSnapshot } from '@/core/auth/session';
-import { supabase } from '@/core/backend';
 import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import {
-  beginKnownHistory,
   type KnownHistory,
   readKnownHistory,
+  readKnownTimes,
   saveKnownHistory,
 } from '@/core/storage/knownHistory';
-import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
-import { loadOnce } from '@/platform/loadOnce';
+import type { MessageRecord } from '@/core/storage/messageRecord';
 import { saveReadMark, selfSync } from '../ownDevices/selfSync';
-import { oweReceipt, type ReceiptKind, sendOwedReceipt } from '../sending/receipts';
-import { answerResendRequest } from '../sending/resendAnswers';
-import { withEarlierUpdates } from '../stored/applyUpdates';
+import { sendOwedRequests } from '../resendRequests';
+import { oweReceipt, type ReceiptKind, sendOwedReceipts } from '../sending/receipts';
+import { sendOwedAnswers } from '../sending/resendAnswers';
+import { dropHopelessUpdates, withEarlierUpdates } from '../stored/applyUpdates';
 import { databaseOf } from '../stored/databaseOf';
 import { readMessage, readPage, saveMessage } from '../stored/messageTable';
+import { readSyncState, saveSyncState } from '../stored/syncState';
+import { CatchUp } from './catchUp';
 import { decryptRows } from './decryptRows';
 import {
   DELETIONS_AT_ONCE,
   type Deletion,
-  type Direction,
   fetchDeletions,
-  fetchRows,
+  fetchRowsBefore,
   fetchRowsById,
   PAGE_SIZE,
 } from './fetchRows';
+import { readLinkedAt, readMarks } from './marks';
 import {
   type ApplyResult,
   isSameMessage,
@@ -53,20 +55,17 @@ interface Chat {
 const DELETIONS_CURSOR = 'deletions_cursor';
 
 /**
- * Brings the messages of the backend to this device. Each conversation is read in its own order and
- * without a gap: a page is stored together with how far it goes, so it does not matter where the
- * app ends. What is pushed only tells that there is something to read; any member could forge it.
+ * Brings the messages of the backend to this device, each conversation without a gap. What is
+ * pushed only tells that there is something to read; any member could forge it.
  */
 export class MessageReceiver {
   readonly #listeners = new Set<ReceivedListener>();
-  /** By account and conversation, as is `#asked`. */
+  /** By account and conversation. */
   readonly #turns = new KeyedMutex();
-  /** Those that wait for their turn: whoever asks meanwhile shares their answer. */
-  readonly #asked = new Map<string, Promise<number>>();
+  /** One for each sign-in. */
+  readonly #catchUps = new WeakMap<AccountDatabase, CatchUp>();
   /** Pages that may have been fetched and are not stored yet. */
   readonly #pages = new Set<Promise<unknown>>();
-  /** Since when this device is there, by its id. */
-  readonly #linkedAt = new Map<string, () => Promise<string>>();
 
   /**
    * Tells of all that is new or has changed, whichever call has brought it. Gives the function that
@@ -78,23 +77,37 @@ export class MessageReceiver {
   }
 
   /**
-   * Reads what the conversation has got since the last time, and gives the number of rows. Fails
-   * when the backend cannot be reached. Nothing is asked when nothing can be newer than
-   * `updatedAt`: the time of the conversation, or that of a pushed message.
+   * Reads what all conversations have got since the last time; something is expected of the given
+   * ones. Fails when the backend cannot be reached.
    */
-  async syncLatest(
-    session: SessionSnapshot,
-    conversationId: string,
-    names: MemberNames,
-    updatedAt?: string,
-  ): Promise<number> {
-    if (session.isDemo) return 0;
+  async syncLatest(session: SessionSnapshot, conversationIds: string[] = []): Promise<void> {
+    if (session.isDemo) return;
     const database = await databaseOf(session);
-    const known = updatedAt && (await readKnownHistory(database, conversationId));
-    const chat = { session, database, conversationId, names };
-    const count = known && updatedAt <= known.until ? 0 : await this.#askForLatest(chat);
-    void sendOwedReceipt(database, conversationId).catch(warnOfReceipt);
-    return count;
+    const catchUp =
+      this.#catchUps.get(database) ??
+      new CatchUp(database, {
+        onReceived: (conversationId, results) => this.tell(conversationId, results),
+        onPage: (page) => this.#watch(page),
+      });
+    this.#catchUps.set(database, catchUp);
+    await catchUp.run(conversationIds);
+    sendOwed(session, database);
+  }
+
+  /** The same for a list of conversations that has just come: asks only when it shows news. */
+  async syncList(
+    session: SessionSnapshot,
+    conversations: Pick<ConversationRecord, 'id' | 'updatedAt'>[],
+  ): Promise<void> {
+    const database = await databaseOf(session);
+    // Also without any, so that the first message need not wait for it.
+    await readLinkedAt(database, session);
+    const marks = await readKnownTimes(database);
+    const ids = conversations
+      .filter(({ id, updatedAt }) => updatedAt > (marks.get(id) ?? ''))
+      .map(({ id }) => id);
+    if (ids.length > 0) await this.syncLatest(session, ids);
+    else sendOwed(session, database);
   }
 
   /** The newest messages, or those before a time. Without a connection, those that are here. */
@@ -108,7 +121,7 @@ export class MessageReceiver {
     const chat = { session, database, conversationId, names };
     if (!session.isDemo)
       try {
-        if (!before) await this.syncLatest(session, conversationId, names);
+        if (!before) await this.syncLatest(session, [conversationId]);
         return await this.#turns.run(turnOf(chat), async () => {
           const page = await this.#completePage(chat, before);
           const hasWaited = !before && (await this.#readAgain(chat, page.messages));
@@ -132,7 +145,7 @@ export class MessageReceiver {
     await this.#turns.run(`${session.userId} deletions`, async () => {
       const database = await databaseOf(session);
       for (let isMore = true; isMore; ) {
-        const rows = await fetchDeletions(await readCursor(database));
+        const rows = await fetchDeletions(await readSyncState(database, DELETIONS_CURSOR));
         // A page that was fetched before could still bring one of these messages.
         await Promise.allSettled(this.#pages);
         for (const [conversationId, result] of await storeDeletions(session, database, rows))
@@ -158,7 +171,7 @@ export class MessageReceiver {
         return kind === 'read' && saveReadMark(connection, { c: conversationId, at: until });
       });
       if (isNews) void selfSync.publish(session);
-      await sendOwedReceipt(database, conversationId);
+      await sendOwedReceipts(database);
     } catch (error) {
       warnOfReceipt(error);
     }
@@ -198,21 +211,6 @@ export class MessageReceiver {
     for (const listener of this.#listeners) listener(conversationId, results);
   }
 
-  #askForLatest(chat: Chat): Promise<number> {
-    const turn = turnOf(chat);
-    const asked =
-      this.#asked.get(turn) ??
-      this.#turns.run(turn, async () => {
-        this.#asked.delete(turn);
-        let count = 0;
-        for (let rows = PAGE_SIZE; rows === PAGE_SIZE; count += rows)
-          rows = await this.#takePage(chat, 'newer');
-        return count;
-      });
-    this.#asked.set(turn, asked);
-    return asked;
-  }
-
   /** Reads back until the page is full or the conversation has begun. */
   async #completePage(chat: Chat, before?: string): Promise<MessagePage> {
     const { database, conversationId } = chat;
@@ -220,13 +218,11 @@ export class MessageReceiver {
       const { since } = await this.#readKnown(chat);
       const messages = await readPage(database, conversationId, PAGE_SIZE, { before, since });
       if (messages.length >= PAGE_SIZE || !since) return pageOf(messages, since !== '');
-      await this.#takePage(chat, 'older');
+      await this.#watch(this.#takeOlderPage(chat, since));
     }
   }
 
-  /** The next rows after or before those that are known; gives their number. */
-  async #takePage(chat: Chat, direction: Direction): Promise<number> {
-    const page = this.#fetchAndStore(chat, direction);
+  async #watch<Result>(page: Promise<Result>): Promise<Result> {
     this.#pages.add(page);
     try {
       return await page;
@@ -235,29 +231,21 @@ export class MessageReceiver {
     }
   }
 
-  async #fetchAndStore(chat: Chat, direction: Direction): Promise<number> {
+  /** Rows from before this device was there, so they overtake nothing. */
+  async #takeOlderPage(chat: Chat, before: string): Promise<void> {
     const { session, database, conversationId, names } = chat;
-    const rows = await fetchRows(conversationId, direction, await this.#readKnown(chat));
-    if (rows.length === 0 && direction === 'newer') return 0;
+    const rows = await fetchRowsBefore(conversationId, before);
     const received = await decryptRows(database, session, rows);
-    const results = await receive(session, database, names, async (receiving) => {
+    await receive(session, database, names, async (receiving) => {
       const { connection } = receiving;
-      const stored = await storeRows(receiving, conversationId, received);
+      await storeRows(receiving, conversationId, received);
       // Read again, because the conversation may have been cleared meanwhile.
       const known = await readKnownHistory(connection, conversationId);
-      if (!known) return stored;
-      const extended = extend(known, direction, rows);
-      await saveKnownHistory(connection, conversationId, extended);
-      if (direction === 'newer' && rows.some((row) => row.sender_user_id !== session.userId))
-        await oweReceipt(connection, conversationId, 'delivered', extended.until);
-      return stored;
+      if (!known?.since) return;
+      const since = rows.length < PAGE_SIZE ? '' : (rows[0]?.created_at ?? '');
+      await saveKnownHistory(connection, conversationId, { ...known, since });
+      if (!since) await dropHopelessUpdates(connection, conversationId);
     });
-    if (direction === 'newer') {
-      this.tell(conversationId, results);
-      for (const { row, payload } of received)
-        if (payload?.t === 'resend_req') void answerResendRequest(session, row, payload.ids);
-    }
-    return rows.length;
   }
 
   /**
@@ -278,38 +266,28 @@ export class MessageReceiver {
     return true;
   }
 
-  async #readKnown({ session, database, conversationId }: Chat): Promise<KnownHistory> {
+  async #readKnown(chat: Chat): Promise<KnownHistory> {
+    const { session, database, conversationId } = chat;
     const known = await readKnownHistory(database, conversationId);
     if (known) return known;
-    const linkedAt = await this.#readLinkedAt(session.deviceId);
-    await beginKnownHistory(database, conversationId, linkedAt);
-    return this.#readKnown({ session, database, conversationId, names: new Map() });
-  }
-
-  #readLinkedAt(deviceId: string): Promise<string> {
-    const read =
-      this.#linkedAt.get(deviceId) ??
-      loadOnce(async () => {
-        const { data } = await supabase
-          .from('devices')
-          .select('created_at')
-          .eq('id', deviceId)
-          .single()
-          .throwOnError();
-        return data.created_at;
-      });
-    this.#linkedAt.set(deviceId, read);
-    return read();
+    await readMarks(database, session, [conversationId]);
+    return this.#readKnown(chat);
   }
 }
 
 export const messageReceiver = new MessageReceiver();
 
-/** For other readers of the chains between devices: all messages until now have been read then. */
-export async function waitForTurn(session: SessionSnapshot): Promise<void> {
-  const { data } = await supabase.from('conversations').select('id, updated_at').throwOnError();
-  for (const { id, updated_at } of data)
-    await messageReceiver.syncLatest(session, id, new Map(), updated_at);
+/**
+ * For whatever else is encrypted with the sessions between devices: fetch it, wait here, and then
+ * decrypt it, the oldest first. It then overtakes no message. Fails without the backend.
+ */
+export const waitForTurn = (session: SessionSnapshot): Promise<void> =>
+  messageReceiver.syncLatest(session);
+
+function sendOwed(session: SessionSnapshot, database: AccountDatabase): void {
+  void sendOwedReceipts(database).catch(warnOfReceipt);
+  void sendOwedRequests(session);
+  void sendOwedAnswers(session);
 }
 
 const warnOfReceipt = (error: unknown) =>
@@ -322,20 +300,6 @@ const pageOf = (messages: MessageRecord[], isCutOff: boolean): MessagePage => ({
   messages: messages.slice(-PAGE_SIZE),
   hasMore: isCutOff || messages.length > PAGE_SIZE,
 });
-
-function extend(known: KnownHistory, direction: Direction, rows: ServerMessageRow[]): KnownHistory {
-  if (direction === 'newer') return { ...known, until: rows.at(-1)?.created_at ?? known.until };
-  const isBeginning = rows.length < PAGE_SIZE || known.since === '';
-  return { ...known, since: isBeginning ? '' : (rows[0]?.created_at ?? '') };
-}
-
-async function readCursor(database: AccountDatabase): Promise<string | null> {
-  const row = await database.first<{ value: string }>(
-    'SELECT value FROM sync_state WHERE key = ?',
-    [DELETIONS_CURSOR],
-  );
-  return row?.value ?? null;
-}
 
 /** Only what this device has; the rest comes as deleted. */
 function storeDeletions(
@@ -352,11 +316,7 @@ function storeDeletions(
       results.push([message.conversationId, result]);
     }
     const latest = rows.at(-1)?.deleted_at;
-    if (latest)
-      await receiving.connection.run('REPLACE INTO sync_state VALUES (?, ?)', [
-        DELETIONS_CURSOR,
-        latest,
-      ]);
+    if (latest) await saveSyncState(receiving.connection, DELETIONS_CURSOR, latest);
     return results;
   });
 }

@@ -14,13 +14,15 @@ import {
   type VisiblePayload,
 } from '../format/messageContent';
 import { isDeleted, isUnsent } from '../format/messageFlags';
-import { messagePreview } from '../format/messagePreview';
-import { type MessagePayload, resendableInner } from '../format/payload';
+import { quoteOf } from '../format/messagePreview';
+import { type MessagePayload, resendableInner, targetOf } from '../format/payload';
 import { toMillis } from '../format/times';
+import { noteResendRequest } from '../sending/resendAnswers';
 import { applyIncomingEdit, applyPendingEdits } from '../stored/applyEdits';
 import {
   applyExtensionControl,
   applyIncomingReaction,
+  dropHopelessUpdates,
   withEarlierUpdates,
 } from '../stored/applyUpdates';
 import {
@@ -30,6 +32,8 @@ import {
   readMessage,
   revoke,
   saveMessage,
+  saveMessages,
+  updateQuotes,
 } from '../stored/messageTable';
 
 /** Names of the people in a conversation, by user id. */
@@ -50,6 +54,8 @@ export interface ReceivedRow {
   row: ServerMessageRow;
   payload?: MessagePayload;
   failure?: string;
+  /** Its key is gone, but the sender can send it again. */
+  isLost?: boolean;
 }
 
 /** One transaction in which rows are stored. */
@@ -86,21 +92,62 @@ export async function storeRows(
 ): Promise<ApplyResult[]> {
   const { connection } = receiving;
   const clearedAt = (await readKnownHistory(connection, conversationId))?.clearedAt ?? '';
+  const entangled = await readEntangled(connection, received);
   const results: ApplyResult[] = [];
+  /** Most rows need nothing but their insert, and one statement takes many of them. */
+  const plain: MessageRecord[] = [];
   for (const each of received) {
-    const { created_at: createdAt, expires_at: expiresAt } = each.row;
-    const isOver = createdAt <= clearedAt || toMillis(expiresAt) <= serverNow();
-    results.push(isOver ? IGNORED : await storeRow(receiving, each));
+    const { row, payload } = each;
+    if (row.created_at <= clearedAt || hasExpired(row.expires_at)) results.push(IGNORED);
+    else if (payload && isPlain(row, payload) && !entangled.has(row.id)) {
+      const message = withContent(messageFrom(receiving, row), payload);
+      plain.push(message);
+      results.push({ kind: 'message', message });
+    } else {
+      await saveMessages(connection, plain.splice(0));
+      results.push(await storeRow(receiving, each));
+    }
   }
+  await saveMessages(connection, plain);
   await markRead(connection, conversationId);
+  const waits = ({ payload }: ReceivedRow, index: number) =>
+    results[index] === IGNORED && payload && targetOf(payload);
+  if (received.some(waits)) await dropHopelessUpdates(connection, conversationId);
   return results;
+}
+
+/** Rows of these kinds stand in no chat, not even when they cannot be read. */
+export const isHidden = ({ message_type: type }: ServerMessageRow): boolean =>
+  type === 'reaction' || type === 'control';
+
+/** Also at a time that cannot be read, such as "infinity". */
+const hasExpired = (expiresAt: string | null): boolean =>
+  expiresAt !== null && !(toMillis(expiresAt) > serverNow());
+
+const isPlain = (row: ServerMessageRow, payload: MessagePayload): payload is VisiblePayload =>
+  (row.message_type === 'text' || row.message_type === 'media') &&
+  isVisiblePayload(payload) &&
+  !row.deleted_at &&
+  !row.reply_to_message_id;
+
+/** Of these rows, the ids of those that are here already, or that something else is about. */
+async function readEntangled(connection: Connection, received: ReceivedRow[]) {
+  const known = await connection.all<{ id: string }>(
+    `SELECT value AS id FROM json_each(?)
+    WHERE EXISTS (SELECT 1 FROM messages WHERE id = value)
+      OR EXISTS (SELECT 1 FROM message_edits WHERE target_id = value)
+      OR EXISTS (SELECT 1 FROM message_updates WHERE target_id = value)`,
+    [JSON.stringify(received.map(({ row }) => row.id))],
+  );
+  const targets = received.flatMap(({ payload }) => (payload && targetOf(payload)) ?? []);
+  return new Set([...known.map(({ id }) => id), ...targets]);
 }
 
 async function storeRow(
   receiving: Receiving,
   { row, payload, failure }: ReceivedRow,
 ): Promise<ApplyResult> {
-  const { connection } = receiving;
+  const { connection, session } = receiving;
   const stored = await readMessage(connection, row.id);
   if (stored && !isSameMessage(stored, row)) return IGNORED;
   if (row.deleted_at) {
@@ -112,13 +159,15 @@ async function storeRow(
     return confirm(receiving, row, stored, payload);
 
   if (!payload) {
-    if (!failure || row.message_type === 'reaction' || row.message_type === 'control')
-      return IGNORED;
+    if (!failure || isHidden(row)) return IGNORED;
     const message = { ...messageFrom(receiving, row), content: failure };
     await saveMessage(connection, message);
     return { kind: 'message', message };
   }
-  if (payload.t === 'resend_req') return IGNORED;
+  if (payload.t === 'resend_req') {
+    await noteResendRequest(connection, session, row, payload.ids);
+    return IGNORED;
+  }
   if (payload.t === 'resend') return storeResend(receiving, row, payload);
   if (payload.t === 'edit') {
     const target = await applyIncomingEdit(connection, row, payload);
@@ -242,20 +291,31 @@ async function storeContent(
   payload: VisiblePayload,
 ): Promise<MessageRecord> {
   const { connection } = receiving;
-  const { type, content, media, ext } = contentFor(payload);
-  const base = messageFrom(receiving, row);
   const message = await withEarlierUpdates(connection, {
+    ...withContent(messageFrom(receiving, row), payload),
+    replyPreview: await readReplyPreview(connection, row),
+  });
+  await saveMessage(connection, message);
+  await applySetting(receiving, row, payload);
+  const edited = await applyPendingEdits(connection, message);
+  // It may have been answered while it could not be read.
+  await updateQuotes(connection, edited, quoteOf(edited));
+  return edited;
+}
+
+function withContent(
+  base: MessageRecord & { senderName: string },
+  payload: VisiblePayload,
+): MessageRecord {
+  const { type, content, media, ext } = contentFor(payload);
+  return {
     ...base,
     messageType: type,
     content: noticeText(payload, base) ?? content,
     media,
     ext,
-    replyPreview: await readReplyPreview(connection, row),
     forwardCount: 'fwd' in payload ? payload.fwd : undefined,
-  });
-  await saveMessage(connection, message);
-  await applySetting(receiving, row, payload);
-  return applyPendingEdits(connection, message);
+  };
 }
 
 /** All that is known without its content. */
@@ -290,6 +350,5 @@ async function readReplyPreview(
 ): Promise<string | null> {
   const { reply_to_message_id: id, conversation_id: conversationId } = row;
   const message = id === null ? null : await readMessage(connection, id);
-  if (message?.conversationId !== conversationId) return null;
-  return messagePreview(message.messageType, message.content);
+  return message?.conversationId === conversationId ? quoteOf(message) : null;
 }

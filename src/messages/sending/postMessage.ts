@@ -1,7 +1,8 @@
 import type { SessionSnapshot } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
-import { keyDirectory } from '@/core/crypto/keyDirectory';
+import { NoReachableDevicesError } from '@/core/crypto/decryptionErrors';
+import { KeyMismatchError, keyDirectory } from '@/core/crypto/keyDirectory';
 import type { RecipientDevice } from '@/core/crypto/messageEnvelope';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
 import { type MessagePayload, serverTypeFor } from '../format/payload';
@@ -38,9 +39,15 @@ export async function postMessage(
     reply_to_message_id: draft.replyToMessageId ?? null,
     expires_at: draft.expiresAt(),
   };
-  const createdAt = session.isDemo ? new Date().toISOString() : await insert(row);
+  const createdAt = session.isDemo ? new Date().toISOString() : await insert(row, draft);
   return { ...row, created_at: createdAt, deleted_at: null };
 }
+
+/** Another try would fail as well: the chat is closed to this person, or nobody is there to read. */
+export const isFinalRefusal = (error: unknown): boolean =>
+  error instanceof NoReachableDevicesError ||
+  error instanceof KeyMismatchError ||
+  ['42501', 'P0001'].includes(String((error as { code?: string }).code));
 
 async function encrypt(
   { userId, deviceId }: SessionSnapshot,
@@ -53,10 +60,14 @@ async function encrypt(
 }
 
 /** Gives the time at which it was taken. */
-async function insert(row: Omit<ServerMessageRow, 'created_at' | 'deleted_at'>): Promise<string> {
+async function insert(
+  row: Omit<ServerMessageRow, 'created_at' | 'deleted_at'>,
+  { payload, onlyFor }: Draft,
+): Promise<string> {
+  const timer_seconds = payload.t === 'timer' ? payload.seconds : null;
   const { data } = await supabase
     .from('messages')
-    .insert(row)
+    .insert({ ...row, timer_seconds, only_for: onlyFor })
     .select('created_at')
     .single()
     .throwOnError();

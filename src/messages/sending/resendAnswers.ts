@@ -1,71 +1,70 @@
-import type { SessionSnapshot } from '@/core/auth/session';
-import { generateUUID, supabase } from '@/core/backend';
+import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
+import { generateUUID, isTooFast, supabase } from '@/core/backend';
+import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import { serverNow } from '@/core/serverClock';
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
+import type { Connection } from '@/platform/storage/database';
 import { payloadFromMessage } from '../format/messageContent';
 import { isDeleted } from '../format/messageFlags';
 import type { MessagePayload } from '../format/payload';
 import { toMillis } from '../format/times';
 import { databaseOf } from '../stored/databaseOf';
 import { readMessage } from '../stored/messageTable';
-import { postMessage } from './postMessage';
+import { type Owed, owe, readOwed, settle } from './owed';
+import { isFinalRefusal, postMessage } from './postMessage';
 
 const MAX_REQUEST_AGE_MS = 7 * 24 * 3_600_000;
-/** One device is answered once in this time, or it could keep this one busy. */
+/** A device gets the same message once in this time, or it could keep this one busy. */
 const MIN_INTERVAL_MS = 30 * 60_000;
-/** Who asks for many messages does so in several requests, which come together. */
-const ONE_QUESTION_MS = 60_000;
-const MAX_IDS = 1000;
+/** When the allowance is used up. What the person writes meanwhile comes first. */
+const WAIT_MS = 60_000;
 
-/** The latest question of each device in each conversation. */
-const questions = new Map<string, { askedAt: number; ids: number }>();
+/** When a device last asked for a message, by the ids of both. */
+const askedAt = new Map<string, number>();
+const turns = new KeyedMutex();
 
-/**
- * Sends own messages again to somebody who could not read them. Never fails; gives the number of
- * answers.
- */
-export async function answerResendRequest(
+/** Notes which own messages somebody could not read; `sendOwedAnswers` sends them. */
+export async function noteResendRequest(
+  connection: Connection,
   session: SessionSnapshot,
   row: ServerMessageRow,
   ids: string[],
-): Promise<number> {
-  const {
-    conversation_id: conversationId,
-    sender_device_id: deviceId,
-    sender_user_id: onlyFor,
-  } = row;
-  if (session.isDemo || deviceId === session.deviceId) return 0;
-  if (serverNow() - toMillis(row.created_at) > MAX_REQUEST_AGE_MS) return 0;
-  const asking = `${deviceId}:${conversationId}`;
-  if (!admitQuestion(asking, toMillis(row.created_at), ids.length)) return 0;
-
-  let sent = 0;
-  try {
-    const database = await databaseOf(session);
-    const joinedAt = await readJoinedAt(row);
-    if (!joinedAt) return 0;
-    for (const id of ids) {
-      const message = await readMessage(database, id);
-      const payload = message && payloadForResend(message);
-      if (!payload || !isFor(message, session.userId, conversationId, joinedAt)) continue;
-      try {
-        await postMessage(session, {
-          id: generateUUID(),
-          conversationId,
-          payload: { t: 'resend', of: id, ps: JSON.stringify(payload) },
-          expiresAt: () => message.expiresAt,
-          onlyFor,
-        });
-        sent++;
-      } catch (error) {
-        console.warn('[resend] answer failed:', (error as Error).message);
-      }
-    }
-  } catch (error) {
-    questions.delete(asking);
-    console.warn('[resend] request failed:', (error as Error).message);
+): Promise<void> {
+  const { conversation_id: conversationId, sender_device_id: deviceId } = row;
+  const at = toMillis(row.created_at);
+  if (deviceId === session.deviceId || serverNow() - at > MAX_REQUEST_AGE_MS) return;
+  const own = await connection.all<{ id: string }>(
+    `SELECT id FROM messages
+    WHERE id IN (SELECT value FROM json_each(?)) AND sender_user_id = ? AND +conversation_id = ?
+    ORDER BY created_at`,
+    [JSON.stringify(ids), session.userId, conversationId],
+  );
+  const owed: Owed[] = [];
+  for (const { id } of own) {
+    const before = askedAt.get(`${deviceId} ${id}`) ?? 0;
+    // The same request is read again when it could not be stored.
+    if (before !== at && at - before < MIN_INTERVAL_MS) continue;
+    askedAt.set(`${deviceId} ${id}`, at);
+    owed.push({ kind: 'resend answer', conversationId, subject: id, userId: row.sender_user_id });
   }
-  return sent;
+  await owe(connection, owed);
+}
+
+/** Never fails: what cannot be sent now goes with the next call. */
+export function sendOwedAnswers(session: SessionSnapshot): Promise<void> {
+  return turns.run(session.userId, async () => {
+    try {
+      const database = await databaseOf(session);
+      for (const owed of await readOwed(database, 'resend answer')) {
+        while (!(await tryAnswer(session, database, owed)))
+          await new Promise((resolve) => setTimeout(resolve, WAIT_MS));
+        await settle(database, [owed]);
+      }
+    } catch (error) {
+      if (isSignedIn(session.userId))
+        console.warn('[resend] answer failed:', (error as Error).message);
+    }
+  });
 }
 
 /** Null for notices, deleted messages and those that this device could not read itself. */
@@ -75,36 +74,40 @@ export function payloadForResend(message: MessageRecord): MessagePayload | null 
   return payload?.t === 'media' ? { ...payload, fwd: undefined } : payload;
 }
 
-function admitQuestion(asking: string, askedAt: number, ids: number): boolean {
-  const latest = questions.get(asking);
-  if (latest && askedAt - latest.askedAt < ONE_QUESTION_MS) {
-    latest.ids += ids;
-    return latest.ids <= MAX_IDS;
+/** False when it has to wait. */
+async function tryAnswer(
+  session: SessionSnapshot,
+  connection: Connection,
+  { conversationId, subject: id, userId: onlyFor }: Owed,
+): Promise<boolean> {
+  const message = await readMessage(connection, id);
+  const payload = message && payloadForResend(message);
+  if (!payload || toMillis(message.expiresAt) <= serverNow()) return true;
+  const joinedAt = await readJoinedAt(conversationId, onlyFor);
+  if (!joinedAt || message.createdAt < joinedAt) return true;
+  try {
+    await postMessage(session, {
+      id: generateUUID(),
+      conversationId,
+      payload: { t: 'resend', of: id, ps: JSON.stringify(payload) },
+      expiresAt: () => message.expiresAt,
+      onlyFor,
+    });
+  } catch (error) {
+    if (isTooFast(error)) return false;
+    if (!isFinalRefusal(error)) throw error;
   }
-  if (latest && askedAt - latest.askedAt < MIN_INTERVAL_MS) return false;
-  questions.set(asking, { askedAt, ids });
   return true;
 }
 
-/** Since when the asking person is a member; null for somebody who has left. */
-async function readJoinedAt(row: ServerMessageRow): Promise<string | null> {
+/** Null for somebody who has left. */
+async function readJoinedAt(conversationId: string, userId: string): Promise<string | null> {
   const { data: member } = await supabase
     .from('conversation_members')
     .select('joined_at, left_at')
-    .eq('conversation_id', row.conversation_id)
-    .eq('user_id', row.sender_user_id)
+    .eq('conversation_id', conversationId)
+    .eq('user_id', userId)
     .maybeSingle()
     .throwOnError();
   return member && !member.left_at ? member.joined_at : null;
 }
-
-const isFor = (
-  message: MessageRecord,
-  userId: string,
-  conversationId: string,
-  joinedAt: string,
-): boolean =>
-  message.senderUserId === userId &&
-  message.conversationId === conversationId &&
-  message.createdAt >= joinedAt &&
-  !(toMillis(message.expiresAt) <= serverNow());

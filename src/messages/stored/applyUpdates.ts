@@ -1,3 +1,4 @@
+import { readKnownHistory } from '@/core/storage/knownHistory';
 import type { MessageRecord, Reaction, ServerMessageRow } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';
 import { applyControls } from '../cards/controls';
@@ -27,6 +28,9 @@ interface Change {
   /** What is to be applied to it now, in the order in which the server has taken it. */
   updates: Update[];
 }
+
+/** Of one sender in one conversation; of edits as many again. */
+const MAX_WAITING = 100;
 
 /**
  * Somebody has reacted. All of this runs inside a transaction, so changes of one message come one
@@ -76,6 +80,36 @@ export async function withEarlierUpdates(
     reactions: updates.reduce(react, message.reactions),
     ext: finalizeExtensionMessage(message, updates),
   };
+}
+
+/**
+ * Drops edits and updates whose message can no longer come: it is deleted, or missing from a
+ * conversation that is known from its beginning. Of the others that wait, the newest stay.
+ */
+export async function dropHopelessUpdates(
+  connection: Connection,
+  conversationId: string,
+): Promise<void> {
+  const isWhole = (await readKnownHistory(connection, conversationId))?.since === '';
+  for (const [table, sender, time] of [
+    ['message_updates', 'actor_id', 'at'],
+    ['message_edits', 'sender_user_id', 'edited_at'],
+  ])
+    await connection.run(
+      `DELETE FROM ${table} WHERE id IN (
+        SELECT id FROM (
+          SELECT u.id, m.id IS NULL AS is_missing,
+            coalesce(m.deleted_at, m.revoked_at) IS NOT NULL AS is_deleted,
+            row_number() OVER (PARTITION BY u.${sender} ORDER BY u.${time} DESC) AS place
+          FROM ${table} u
+          LEFT JOIN messages m ON m.id = u.target_id AND m.conversation_id = u.conversation_id
+          WHERE u.conversation_id = ? AND (m.id IS NULL OR m.message_type = 'unavailable'
+            OR coalesce(m.deleted_at, m.revoked_at) IS NOT NULL)
+        )
+        WHERE is_deleted OR is_missing AND ? OR place > ?
+      )`,
+      [conversationId, isWhole ? 1 : 0, MAX_WAITING],
+    );
 }
 
 function finalizeExtensionMessage(message: MessageRecord, updates: Update[]) {

@@ -52,6 +52,26 @@ export async function saveMessage(connection: Connection, message: MessageRecord
   await connection.run(SAVE_MESSAGE, messageValues(message));
 }
 
+export async function saveMessages(
+  connection: Connection,
+  messages: MessageRecord[],
+): Promise<void> {
+  if (messages.length > 0) await connection.runMany(SAVE_MESSAGE, messages.map(messageValues));
+}
+
+/** In all answers to the message. */
+export async function updateQuotes(
+  connection: Connection,
+  { id, conversationId }: MessageRecord,
+  quote: string | null,
+): Promise<void> {
+  await connection.run(
+    `UPDATE messages SET reply_preview = ?
+    WHERE reply_to_id = ? AND +conversation_id = ? AND deleted_at IS NULL AND revoked_at IS NULL`,
+    [quote, id, conversationId],
+  );
+}
+
 /** The server has it: from now on its time counts, also for the expiry. */
 export async function confirmSent(
   connection: Connection,

@@ -1,7 +1,7 @@
 import { serverNow } from '@/core/serverClock';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import { databaseService } from '@/core/storage/databaseService';
-import type { MessageRecord } from '@/core/storage/messageRecord';
+import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
 import { MESSAGE_SELECT, type MessageRow, rowToMessage } from '@/core/storage/messageRows';
 import type { Connection, Value } from '@/platform/storage/database';
 import type { MessageEdit } from '../rules/editRules';
@@ -74,6 +74,18 @@ export class MessagingStore {
         );
       const earlier = await window('<', 'DESC', before);
       return [...earlier.reverse(), ...(await window('>=', 'ASC', after))];
+    });
+  }
+
+  /** The attachments of a conversation, or those of all that have expired. */
+  getMedia(conversationId?: string): Promise<MessageMedia[]> {
+    return this.#guard('getMedia', [], async (database) => {
+      const rows = await database.all<{ json: string }>(
+        `SELECT media_json AS json FROM messages
+        WHERE ${conversationId ? 'conversation_id = ?' : 'expires_at <= ?'} AND media_json IS NOT NULL`,
+        [conversationId ?? now()],
+      );
+      return rows.map(({ json }) => JSON.parse(json));
     });
   }
 

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { flood } from '../../test/flood';
+import { type Person, people } from '../../test/person';
+import { onServer } from '../../test/sharedDatabase';
+
+const ask = ({ phone }: Person, sql: string) =>
+  phone.app.databaseService.withConnection((database) => database.all<Record<string, string>>(sql));
+
+/** Every place on the device and its screens in which the word can still be read. */
+async function placesOf(word: string, person: Person): Promise<string[]> {
+  const { cryptoManager } = person.phone.app;
+  const sessions = await cryptoManager.sessionsFor(person.id);
+  const cached = [];
+  for (const { k = '' } of await ask(person, "SELECT k FROM halu_ratchet_kv WHERE ns = 'pt'")) {
+    const [conversationId = '', messageId = '', senderDeviceId = ''] = k.split('|');
+    cached.push(await sessions?.cachedPlaintext({ conversationId, messageId, senderDeviceId }));
+  }
+  const places = {
+    cached,
+    messages: await ask(person, 'SELECT * FROM messages'),
+    edits: await ask(person, 'SELECT * FROM message_edits'),
+    chat: person.messages.chats,
+    list: person.chats.conversations,
+  };
+  return Object.entries(places).flatMap(([name, content]) =>
+    JSON.stringify(content).includes(word) ? name : [],
+  );
+}
+
+const WAYS: Record<string, (message: MessageRecord, everybody: Person[]) => Promise<unknown>> = {
+  'deleted for everyone': async (message, [sender]) =>
+    sender?.messages.deleteMessage(message, true),
+  'deleted by each': async (message, everybody) => {
+    for (const one of everybody) await one.messages.deleteMessage(message, false);
+  },
+  expired: async ({ id }, everybody) => {
+    for (const one of everybody) {
+      one.phone.app.useMessagesStore.getState().upsert(one.chats.openConversationId ?? '', {
+        ...Object(await one.phone.app.databaseService.getMessage(id)),
+        expiresAt: '2020-01-01T00:00:00Z',
+      });
+      await ask(one, `UPDATE messages SET expires_at = '2020-01-01T00:00:00Z' WHERE id = '${id}'`);
+      await one.chats.refreshLocal();
+    }
+  },
+};
+
+test.each(Object.entries(WAYS))(
+  'a photo that is %s leaves no word and no file',
+  async (_, goes) => {
+    const everybody = await people('asha', 'bela');
+    const [asha, bela] = everybody;
+    const chat = await asha.startsChat(bela);
+    for (const one of everybody) await one.opens(chat);
+    const picked = asha.phone.app.cacheFolder.folder('ImagePicker').file('photo.jpg');
+    await picked.write('a photo');
+    const photo = { uri: picked.uri, kind: 'image', mimeType: 'image/jpeg', size: 7 } as const;
+    const message = await asha.phone.app.sendMediaMessage(
+      chat,
+      { ...photo, thumb: 'AAAA' },
+      { caption: 'secret one' },
+    );
+    await asha.messages.edit(message, 'secret two');
+    await asha.messages.send(chat, { t: 'text', body: 'see?' }, { replyTo: message });
+    await bela.sees(chat, 'secret two', 'see?');
+    const { media } = Object(bela.messages.chats[chat]?.messages[0]);
+    await bela.phone.app.mediaRepository.downloadDecrypted(media);
+    expect(await placesOf('secret', bela)).toEqual(['cached', 'messages', 'edits', 'chat']);
+
+    await goes(message, everybody);
+    for (const one of everybody) {
+      await expect.poll(() => placesOf('secret', one)).toEqual([]);
+      await expect.poll(() => one.phone.app.mediaRepository.findCached(media)).toBeNull();
+    }
+    expect(picked.exists).toBe(false);
+  },
+);
+
+test('"Delete for me" leaves the message to the others', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  for (const one of [asha, bela]) await one.opens(chat);
+  await asha.messages.deleteMessage(await asha.sends(chat, 'one'), false);
+  await asha.sends(chat, 'two');
+  await asha.sees(chat, 'two');
+  await bela.chats.load();
+  await bela.sees(chat, 'one', 'two');
+});
+
+test('the realtime service is left with no envelope', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { id } = await asha.sends(chat, 'hello');
+  const announced = await onServer((query) =>
+    query(`select payload from realtime.messages where strpos(payload::text, $1) > 0`, [id]),
+  );
+  expect(announced).toHaveLength(3);
+  expect(JSON.stringify(announced)).not.toContain('ciphertext');
+});
+
+test('few updates wait for their message, and none once it can no longer come', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const updates = Array.from({ length: 150 }, () => crypto.randomUUID()).flatMap((id) => [
+    { chat, payload: { t: 'reaction', target: id, emoji: '👍' } as const },
+    {
+      chat,
+      payload: {
+        t: 'edit',
+        targetId: id,
+        newText: 'x',
+        editedAt: new Date().toISOString(),
+      } as const,
+    },
+  ]);
+  await flood(asha.phone.app, updates);
+  await asha.sends(chat, 'end');
+  await bela.seesInList(chat, { unreadCount: 1 });
+  const waiting = () =>
+    ask(bela, 'SELECT id FROM message_updates UNION SELECT id FROM message_edits');
+  expect(await waiting()).toHaveLength(200);
+  // Reads back to where the chat began.
+  await bela.opens(chat);
+  expect(await waiting()).toEqual([]);
+});

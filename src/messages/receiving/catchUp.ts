@@ -1,0 +1,176 @@
+import { requireSession, type SessionSnapshot } from '@/core/auth/session';
+import { callProcedure } from '@/core/backend';
+import { cryptoManager } from '@/core/crypto/cryptoManager';
+import { keyDirectory } from '@/core/crypto/keyDirectory';
+import type { AccountDatabase } from '@/core/storage/accountDatabase';
+import { advanceKnownTimes } from '@/core/storage/knownHistory';
+import type { ServerMessageRow } from '@/core/storage/messageRecord';
+import { forgetPlaintexts } from '@/core/storage/sealedSessionStore';
+import { decryptFailureText } from '../format/decryptFailureText';
+import { coalesced } from '../list/coalesced';
+import { owe } from '../sending/owed';
+import { oweReceipt } from '../sending/receipts';
+import { doubtTimer } from '../stored/chatTimer';
+import { readSyncState, saveSyncState } from '../stored/syncState';
+import { decryptRows } from './decryptRows';
+import { readLinkedAt, readMarks } from './marks';
+import {
+  type ApplyResult,
+  type MemberNames,
+  type ReceivedRow,
+  type Receiving,
+  receive,
+  storeRows,
+} from './storeRows';
+
+interface Listeners {
+  onReceived(conversationId: string, results: ApplyResult[]): void;
+  /** Gives the page back. Rows are on their way until it has settled. */
+  onPage(page: Promise<boolean>): Promise<boolean>;
+}
+
+/** When this device last had everything, by the backend's clock. */
+const CAUGHT_UP_AT = 'caught_up_at';
+/** A page is stored in parts, so that the first messages show while the others are decrypted. */
+const PART_SIZE = 200;
+/** Then a row counts as unreadable: all chats wait behind it. */
+const MAX_TRIES = 3;
+
+/**
+ * Reads what is new for one account, from all chats together and in the order in which the server
+ * has taken it: one chain of keys serves all chats of two devices. Rows are stored together with
+ * how far each chat has come, so it does not matter where the app ends.
+ */
+export class CatchUp {
+  readonly #database: AccountDatabase;
+  readonly #listeners: Listeners;
+  /** The conversations in which the next round expects something. */
+  readonly #expected = new Set<string>();
+  readonly #round = coalesced(() => this.#readAll());
+  #obstacle = { id: '', tries: 0 };
+
+  constructor(database: AccountDatabase, listeners: Listeners) {
+    this.#database = database;
+    this.#listeners = listeners;
+  }
+
+  /** Naming the conversations saves a request: the backend would tell which they are. */
+  run(conversationIds: string[]): Promise<void> {
+    for (const id of conversationIds) this.#expected.add(id);
+    return this.#round();
+  }
+
+  async #readAll(): Promise<void> {
+    const session = requireSession();
+    const ids = new Set(this.#expected);
+    this.#expected.clear();
+    while (await this.#listeners.onPage(this.#takePage(session, ids)));
+  }
+
+  /** True when there is more. */
+  async #takePage(session: SessionSnapshot, ids: Set<string>): Promise<boolean> {
+    const database = this.#database;
+    const since = await readSyncState(database, CAUGHT_UP_AT);
+    const page = await callProcedure('get_new_messages', {
+      p_marks: await readMarks(database, session, [...ids]),
+      p_since: since ?? (await readLinkedAt(database, session)),
+    });
+    if ('unmarked' in page) {
+      for (const id of page.unmarked) ids.add(id);
+      return true;
+    }
+
+    const { rows, end } = page;
+    const names = new Map(Object.entries(page.names));
+    if (rows.length > 0) await prepareDecrypting(session, rows);
+    for (let start = 0; start < rows.length; start += PART_SIZE)
+      await this.#takeRows(session, names, rows.slice(start, start + PART_SIZE));
+    if (!end) return true;
+    await database.transaction(async (connection) => {
+      await advanceKnownTimes(connection, end.marks);
+      await saveSyncState(connection, CAUGHT_UP_AT, end.at);
+    });
+    return false;
+  }
+
+  async #takeRows(session: SessionSnapshot, names: MemberNames, rows: ServerMessageRow[]) {
+    try {
+      await this.#store(session, names, await decryptRows(this.#database, session, rows));
+    } catch (error) {
+      const [row, second] = rows;
+      if (second) {
+        // To find the one at fault.
+        for (const one of rows) await this.#takeRows(session, names, [one]);
+        return;
+      }
+      if (!row || this.#countTry(row.id) < MAX_TRIES) throw error;
+      await this.#store(session, names, [{ row, failure: decryptFailureText(error) }]);
+      console.warn('[MessageRepository] message passed over:', (error as Error).message);
+    }
+  }
+
+  #countTry(id: string): number {
+    const { id: last, tries } = this.#obstacle;
+    this.#obstacle = { id, tries: last === id ? tries + 1 : 1 };
+    return this.#obstacle.tries;
+  }
+
+  async #store(session: SessionSnapshot, names: MemberNames, received: ReceivedRow[]) {
+    const results = await receive(session, this.#database, names, (receiving) =>
+      storeNewRows(receiving, received),
+    );
+    for (const [conversationId, ofChat] of results)
+      this.#listeners.onReceived(conversationId, ofChat);
+  }
+}
+
+/** What fails here is the fault of no row. */
+async function prepareDecrypting({ userId }: SessionSnapshot, rows: ServerMessageRow[]) {
+  if (!(await cryptoManager.sessionsFor(userId))) throw new Error('Secure sessions are not ready');
+  await keyDirectory.getKeys(rows.map((row) => row.sender_device_id));
+}
+
+/** Rows of any conversations, the oldest first. Gives what became of them, by conversation. */
+export async function storeNewRows(
+  receiving: Receiving,
+  received: ReceivedRow[],
+): Promise<Map<string, ApplyResult[]>> {
+  const byChat = new Map<string, ReceivedRow[]>();
+  const marks: Record<string, string> = {};
+  for (const each of received) {
+    const { conversation_id: id, created_at: at } = each.row;
+    if (!byChat.get(id)?.push(each)) byChat.set(id, [each]);
+    marks[id] = at;
+  }
+  const results = new Map<string, ApplyResult[]>();
+  for (const [id, rows] of byChat) results.set(id, await storeChat(receiving, id, rows));
+  await advanceKnownTimes(receiving.connection, marks);
+  return results;
+}
+
+async function storeChat(receiving: Receiving, conversationId: string, received: ReceivedRow[]) {
+  const { connection, session } = receiving;
+  const results = await storeRows(receiving, conversationId, received);
+  const shown = received.filter((_, index) => results[index]?.kind === 'message');
+
+  // Any other row would tell its sender that this device is online, and the person nothing.
+  const last = shown.findLast(({ row }) => row.sender_user_id !== session.userId);
+  if (last) await oweReceipt(connection, conversationId, 'delivered', last.row.created_at);
+
+  for (const { row, failure, isLost } of shown) {
+    if (failure && row.message_type === 'system') await doubtTimer(connection, conversationId);
+    else if (isLost)
+      await owe(connection, [
+        { kind: 'resend request', conversationId, subject: row.id, userId: row.sender_user_id },
+      ]);
+  }
+
+  // An edit holds a text, too, and has no message with which it would go.
+  const hidden = received.filter((_, index) => results[index]?.kind !== 'message');
+  if (hidden.length > 0)
+    await forgetPlaintexts(
+      connection,
+      hidden.map(({ row }) => row.id),
+    );
+  return results;
+}

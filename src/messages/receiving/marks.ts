@@ -1,0 +1,40 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { supabase } from '@/core/backend';
+import type { AccountDatabase } from '@/core/storage/accountDatabase';
+import { beginKnownHistory, readKnownTimes } from '@/core/storage/knownHistory';
+import { readSyncState, saveSyncState } from '../stored/syncState';
+
+/** Until when these conversations have been read, by id. One that is new here begins now. */
+export async function readMarks(
+  database: AccountDatabase,
+  session: SessionSnapshot,
+  conversationIds: string[],
+): Promise<Record<string, string>> {
+  const marks = await readKnownTimes(database, conversationIds);
+  const unknown = conversationIds.filter((id) => !marks.has(id));
+  if (unknown.length === 0) return Object.fromEntries(marks);
+
+  const linkedAt = await readLinkedAt(database, session);
+  await database.transaction(async (connection) => {
+    for (const id of unknown) await beginKnownHistory(connection, id, linkedAt);
+  });
+  return readMarks(database, session, conversationIds);
+}
+
+/** Since when this device is there: nothing older was written for it. */
+export async function readLinkedAt(
+  database: AccountDatabase,
+  { deviceId }: SessionSnapshot,
+): Promise<string> {
+  const key = `linked_at:${deviceId}`;
+  const known = await readSyncState(database, key);
+  if (known) return known;
+  const { data } = await supabase
+    .from('devices')
+    .select('created_at')
+    .eq('id', deviceId)
+    .single()
+    .throwOnError();
+  await saveSyncState(database, key, data.created_at);
+  return data.created_at;
+}

@@ -1,0 +1,41 @@
+import type { Connection } from '@/platform/storage/database';
+
+/**
+ * Something that others are still to be told. It is noted in the transaction that gives the reason
+ * for it, and stays until it is done: across a lost line, and the end of the app.
+ */
+export interface Owed {
+  kind: 'delivered' | 'read' | 'resend request' | 'resend answer';
+  conversationId: string;
+  /** Until when a receipt holds, or the id of the message that is to come again. */
+  subject: string;
+  /** To whom; empty for receipts. */
+  userId: string;
+}
+
+export const owe = (connection: Connection, owed: Owed[]): Promise<void> =>
+  connection.runMany('INSERT OR IGNORE INTO owed VALUES (?, ?, ?, ?)', owed.map(valuesOf));
+
+/** In the order in which it was noted. */
+export const readOwed = (connection: Connection, ...kinds: Owed['kind'][]): Promise<Owed[]> =>
+  connection.all<Owed>(
+    `SELECT kind, conversation_id AS conversationId, subject, user_id AS userId FROM owed
+    WHERE kind IN (SELECT value FROM json_each(?)) ORDER BY rowid`,
+    [JSON.stringify(kinds)],
+  );
+
+export async function settle(connection: Connection, owed: Owed[]): Promise<void> {
+  await connection.run(
+    `DELETE FROM owed WHERE (kind, conversation_id, subject, user_id) IN (
+      SELECT value ->> 0, value ->> 1, value ->> 2, value ->> 3 FROM json_each(?)
+    )`,
+    [JSON.stringify(owed.map(valuesOf))],
+  );
+}
+
+const valuesOf = ({ kind, conversationId, subject, userId }: Owed) => [
+  kind,
+  conversationId,
+  subject,
+  userId,
+];
