@@ -33,8 +33,10 @@ export async function readLinkedAt(
     .from('devices')
     .select('created_at')
     .eq('id', deviceId)
-    .single()
+    .maybeSingle()
     .throwOnError();
+  // Another device has logged this one out.
+  if (!data) throw new Error('Not signed in');
   await saveSyncState(database, key, data.created_at);
   return data.created_at;
 }

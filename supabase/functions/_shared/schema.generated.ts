@@ -601,6 +601,7 @@ export type Database = {
           group_name: string | null;
           has_ended: boolean;
           id: string;
+          timer_seconds: number;
           updated_at: string;
         };
         Insert: {
@@ -610,6 +611,7 @@ export type Database = {
           group_name?: string | null;
           has_ended?: boolean;
           id?: string;
+          timer_seconds?: number;
           updated_at?: string;
         };
         Update: {
@@ -619,6 +621,7 @@ export type Database = {
           group_name?: string | null;
           has_ended?: boolean;
           id?: string;
+          timer_seconds?: number;
           updated_at?: string;
         };
         Relationships: [];
@@ -786,12 +789,15 @@ export type Database = {
       };
       dropped_files: {
         Row: {
+          dropped_at: string;
           file: string;
         };
         Insert: {
+          dropped_at?: string;
           file: string;
         };
         Update: {
+          dropped_at?: string;
           file?: string;
         };
         Relationships: [];
@@ -1102,9 +1108,11 @@ export type Database = {
           id: string;
           media_id: string | null;
           message_type: Database['public']['Enums']['messages_message_type'];
+          only_for: string | null;
           reply_to_message_id: string | null;
           sender_device_id: string;
           sender_user_id: string;
+          timer_seconds: number | null;
         };
         Insert: {
           ciphertext: string;
@@ -1115,9 +1123,11 @@ export type Database = {
           id: string;
           media_id?: string | null;
           message_type: Database['public']['Enums']['messages_message_type'];
+          only_for?: string | null;
           reply_to_message_id?: string | null;
           sender_device_id: string;
           sender_user_id: string;
+          timer_seconds?: number | null;
         };
         Update: {
           ciphertext?: string;
@@ -1128,9 +1138,11 @@ export type Database = {
           id?: string;
           media_id?: string | null;
           message_type?: Database['public']['Enums']['messages_message_type'];
+          only_for?: string | null;
           reply_to_message_id?: string | null;
           sender_device_id?: string;
           sender_user_id?: string;
+          timer_seconds?: number | null;
         };
         Relationships: [
           {
@@ -1659,6 +1671,7 @@ export type Database = {
           muted_until: string;
         }[];
       };
+      get_conversation_versions: { Args: { p_sum: number }; Returns: Json };
       get_device_keys: {
         Args: { p_device_ids: string[] };
         Returns: {
@@ -1679,7 +1692,19 @@ export type Database = {
       };
       get_discoverability: { Args: Record<PropertyKey, never>; Returns: Json };
       get_last_seen: { Args: { p_user_id: string }; Returns: string };
+      get_last_sent_message: {
+        Args: { p_device_id: string };
+        Returns: {
+          conversation_id: string;
+          created_at: string;
+          id: string;
+        }[];
+      };
       get_media_file: { Args: { p_media_id: string }; Returns: string };
+      get_new_messages: {
+        Args: { p_marks: Json; p_since: string };
+        Returns: Json;
+      };
       get_prekey_status: {
         Args: { p_device_id: string };
         Returns: {
@@ -1819,7 +1844,11 @@ export type Database = {
         }[];
       };
       mark_conversation_receipt: {
-        Args: { p_conversation_id: string; p_kind: string };
+        Args: { p_conversation_id: string; p_kind: string; p_until?: string };
+        Returns: undefined;
+      };
+      mark_conversation_receipts: {
+        Args: { p_receipts: Json };
         Returns: undefined;
       };
       may_reach: { Args: { p_user_ids: string[] }; Returns: boolean };
