@@ -9,13 +9,18 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   const id = await idOf(asha, bela);
   const chat = await conversationRepository.createDirectConversation(id);
   await bela.opens(chat);
-  const maySeeOnline = async () => (await supabase.rpc('may_see_online', { p_user_id: id })).data;
+  const ask = async (question: 'may_see_online' | 'get_last_seen') =>
+    (await supabase.rpc(question, { p_user_id: id })).data;
+  const isTyping = () => id in (bela.messages.chats[chat]?.typing ?? {});
   await bela.sends(chat, 'Hello');
   await asha.opensChat('bela');
+  await asha.fillsIn('Message', 'H');
+  await expect.poll(isTyping).toBe(true);
   await asha.writes('Hi');
   await bela.sees(chat, 'Hello', 'Hi');
   await bela.seesTicks(chat, 'read');
-  expect(await maySeeOnline()).toBe(true);
+  expect(await ask('may_see_online')).toBe(true);
+  await expect.poll(() => ask('get_last_seen')).not.toBeNull();
   await asha.page.goBack();
 
   await asha.presses('Settings');
@@ -30,14 +35,20 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   await bela.chats.load();
   await bela.seesInList(chat, { otherUser: { displayName: 'Asha Rao' } });
 
-  for (const choice of ['Read receipts', 'Sound effects', 'Auto-download photos'])
+  for (const choice of [
+    'Read receipts',
+    'Typing indicators',
+    'Sound effects',
+    'Auto-download photos',
+  ])
     await asha.presses(choice);
   await asha.presses('Last seen, online, notifications');
   await asha.sees('App lock needs the Android app.');
   for (const choice of ['24 hours', 'Nobody', "Show when I'm online", 'Show sender name'])
     await asha.presses(choice);
-  await expect.poll(maySeeOnline).toBe(false);
-  const privacy = ['Typing indicators', '24 hours', 'Nobody', 'Show sender name'];
+  await expect.poll(() => ask('may_see_online')).toBe(false);
+  await expect.poll(() => ask('get_last_seen')).toBeNull();
+  const privacy = ['24 hours', 'Nobody', 'Show sender name'];
   await expect.poll(() => chosenBy(asha)).toEqual(privacy);
 
   await asha.page.route('**/user_settings*', (request) =>
@@ -52,11 +63,13 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   await asha.opensHalu('/settings/privacy');
   await expect.poll(() => chosenBy(asha)).toEqual(privacy);
   await asha.presses('Back');
-  await expect
-    .poll(() => chosenBy(asha))
-    .toEqual(['System', 'Typing indicators', 'Auto-download photos']);
+  await expect.poll(() => chosenBy(asha)).toEqual(['System', 'Auto-download photos']);
 
-  // Read, and answered: Bela learns only that it has arrived.
+  // Read, and answered: Bela learns only that it has arrived, and sees nobody typing.
+  let hasSeenTyping = false;
+  bela.phone.app.useMessagesStore.subscribe(() => {
+    hasSeenTyping ||= isTyping();
+  });
   await bela.sends(chat, 'Are you there?');
   await asha.presses('Chats');
   await asha.opensChat('bela');
@@ -64,6 +77,7 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   await asha.writes('Yes');
   await bela.sees(chat, 'Hello', 'Hi', 'Are you there?', 'Yes');
   await bela.seesTicks(chat, 'read', 'delivered');
+  expect(hasSeenTyping).toBe(false);
 });
 
 test('a theme, an own accent and a language redraw the app and stay', async () => {
