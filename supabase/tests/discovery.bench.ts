@@ -24,7 +24,8 @@ export async function bench(): Promise<BenchRow[]> {
 async function listPeople(query: Query) {
   // Without their accounts and the index of their names, which a lookup never reads.
   await query(`
-    set local session_replication_role = replica;
+    alter table public.profiles drop constraint profiles_id_fkey;
+    alter table public.discovery_index drop constraint discovery_index_user_id_fkey;
     drop index public.profiles_names;
     insert into public.profiles (id, display_name)
     select lpad(to_hex(n), 32, '0')::uuid, n from generate_series(1, ${LISTED}) n;

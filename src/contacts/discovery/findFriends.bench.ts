@@ -1,6 +1,7 @@
 import { getSodium } from '@/platform/crypto/sodium';
 import { type BenchRow, compare } from '../../../test/bench';
 import { findFriends } from './findFriends';
+import { normalizeEmail, normalizePhone } from './identifiers';
 import { identifierHash } from './lookupPlan';
 
 const FRAME_MS = 1000 / 60;
@@ -13,40 +14,37 @@ export async function bench(): Promise<BenchRow[]> {
     phones: [`${['+91 ', '0', ''][i % 3]}98${100 + (i % 900)} ${10_000 + i}`],
     emails: i % 2 ? [`Contact.${i}@halu.test`] : [],
   }));
-  const hashAll = () => [
-    ...contacts.map((_, i) =>
-      identifierHash(sodium, 'phone', `+9198${100 + (i % 900)}${10_000 + i}`),
-    ),
-    ...contacts
-      .slice(2500)
-      .map((_, i) => identifierHash(sodium, 'email', `contact.${2 * i + 1}@halu.test`)),
-  ];
+  const identifiers = contacts.flatMap(({ phones, emails }) => [
+    ...phones.map((phone) => ['phone', String(normalizePhone(phone))] as const),
+    ...emails.map((email) => ['email', String(normalizeEmail(email))] as const),
+  ]);
+  const hashAll = () => identifiers.map(([kind, text]) => identifierHash(sodium, kind, text));
   const rows = hashAll()
-    .slice(0, 500)
-    .map((identifier_hash, i) => ({
-      identifier_hash,
-      user_id: `${i}`,
-      username: 'a',
-      display_name: 'A',
-    }));
+    .filter((_, at) => at % 15 === 0)
+    // Through JSON, as they come from the backend.
+    .map((hash, at) =>
+      JSON.parse(JSON.stringify({ identifier_hash: sodium.to_hex(hash), user_id: `${at}` })),
+    );
   const find = async () => {
     const answers = [rows];
     const { friends } = await findFriends(contacts, async () => answers.pop() ?? []);
     if (friends.length !== rows.length) throw new Error('Not all friends were found.');
   };
 
+  const larger = [contacts, contacts, contacts, contacts].flat();
+
   return [
     await compare('hash and match 5,000 contacts', 2, hashAll, find, 31),
     {
-      what: 'the longest stand of the screen meanwhile, in frames',
+      what: 'the longest stand of the screen with 20,000, against a frame',
       floorMs: FRAME_MS,
-      ms: await longestStand(find),
-      aim: 1.5,
+      ms: await longestStand(() => findFriends(larger, async () => [])),
+      aim: 2,
     },
   ];
 }
 
-async function longestStand(work: () => Promise<void>): Promise<number> {
+async function longestStand(work: () => Promise<unknown>): Promise<number> {
   let [longest, last] = [0, performance.now()];
   const draw = () => {
     longest = Math.max(longest, performance.now() - last);

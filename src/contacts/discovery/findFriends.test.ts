@@ -24,7 +24,7 @@ test('friends are those whose whole hash is known here, under all their names', 
   ].map(hash);
   const lookUp = vi.fn(async () => [
     row(String(number), 'bela'),
-    row(`${number?.slice(0, 4)}${'0'.repeat(60)}`, 'stranger'),
+    row(`${number?.slice(0, 32)}${'0'.repeat(32)}`, 'stranger'),
     row(String(address), 'bela'),
     row(String(other), 'chitra'),
   ]);

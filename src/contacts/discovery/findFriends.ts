@@ -1,12 +1,14 @@
-import { getSodium } from '@/platform/crypto/sodium';
+import { getSodium, type Sodium } from '@/platform/crypto/sodium';
 import type { AddressBookEntry } from '@/platform/system/addressBook';
 import { normalizeEmail } from './identifiers';
 import {
-  addToPlan,
   batchPrefixes,
   type DiscoveredFriend,
+  hashesOf,
+  keyOf,
   type LookupPlan,
   type LookupRow,
+  listFriends,
   matchLookupResults,
   prefixesOf,
 } from './lookupPlan';
@@ -23,8 +25,8 @@ export interface SearchOptions {
   onProgress?: (batchesDone: number, batches: number) => void;
 }
 
-/** Less than a frame. */
-const SLICE_MS = 12;
+/** One frame. */
+const SLICE_MS = 16;
 
 /** `lookUp` is all that the backend hears. It is asked for one batch at a time. */
 export async function findFriends(
@@ -32,27 +34,34 @@ export async function findFriends(
   lookUp: (prefixes: string[]) => Promise<LookupRow[]>,
   { myEmail, onProgress }: SearchOptions = {},
 ): Promise<Findings> {
-  const plan = await buildLookupPlan(contacts, normalizeEmail(myEmail));
-  const prefixes = prefixesOf(plan);
+  const sodium = await getSodium();
+  const plan = await buildLookupPlan(sodium, contacts, normalizeEmail(myEmail));
+  const { checked, prefixes } = prefixesOf(plan);
   const batches = batchPrefixes(prefixes);
-  const answers: LookupRow[][] = [];
+  const matches: DiscoveredFriend[][] = [];
   for (const batch of batches) {
-    // Strangers are dropped at once: a large service answers with tens of thousands.
-    answers.push((await lookUp(batch)).filter((row) => plan.has(row.identifier_hash)));
-    onProgress?.(answers.length, batches.length);
+    matches.push(matchLookupResults(sodium, plan, await lookUp(batch)));
+    onProgress?.(matches.length, batches.length);
   }
-  const friends = matchLookupResults(plan, answers.flat());
-  return { friends, checked: plan.size, prefixesSent: prefixes.length };
+  return { friends: listFriends(matches.flat()), checked, prefixesSent: prefixes.length };
 }
 
 /** In slices, between which the screen is drawn. */
-async function buildLookupPlan(contacts: AddressBookEntry[], myEmail: string | null) {
-  const sodium = await getSodium();
-  const plan: LookupPlan = new Map();
+async function buildLookupPlan(
+  sodium: Sodium,
+  contacts: AddressBookEntry[],
+  myEmail: string | null,
+) {
+  const plan: LookupPlan = { keys: [], contacts: [] };
+  let done = 0;
   let sliceEnd = performance.now() + SLICE_MS;
   for (const contact of contacts) {
-    addToPlan(sodium, plan, contact, myEmail);
-    if (performance.now() < sliceEnd) continue;
+    for (const hash of hashesOf(sodium, contact, myEmail)) {
+      plan.keys.push(keyOf(hash));
+      plan.contacts.push(contact);
+    }
+    // The clock is not free either.
+    if (++done % 100 > 0 || performance.now() < sliceEnd) continue;
     await new Promise<void>((resolve) => setTimeout(resolve));
     sliceEnd = performance.now() + SLICE_MS;
   }

@@ -29,6 +29,8 @@ export type Country = keyof typeof COUNTRIES;
 export const DEFAULT_COUNTRY: Country = 'IN';
 
 const WITH_TRUNK_ZERO = Object.values<Dialling>(COUNTRIES).filter(({ trunk }) => trunk === '0');
+/** Letters may only follow what announces an extension. */
+const BEFORE_EXTENSION = /^([^a-z;,#]*)(?:$|ext|[x;,#])/i;
 const MAX_EMAIL_LENGTH = 254;
 
 /** The one way to write an address; null for what is none. */
@@ -44,15 +46,10 @@ export function normalizePhone(
   text: string | null | undefined,
   country = DEFAULT_COUNTRY,
 ): string | null {
-  const written = withoutExtension(text ?? '').trim();
-  if (/[a-z]/i.test(written)) return null;
+  const written = BEFORE_EXTENSION.exec(text ?? '')?.[1]?.trim();
+  if (!written) return null;
   const number = withCountryCode(written, COUNTRIES[country]);
   return plausible(number) ? `+${number}` : null;
-}
-
-function withoutExtension(text: string): string {
-  const start = text.search(/ext|[x;,#]/i);
-  return start < 0 ? text : text.slice(0, start);
 }
 
 function withCountryCode(written: string, { cc, nsnLengths, trunk }: Dialling): string {
