@@ -51,3 +51,8 @@ export { keyValueStore } from '@/platform/storage/keyValueStore';
 export { secureStorage } from '@/platform/storage/secureStorage';
 export { startAccountServices } from '@/shell/accountServices';
 export { eraseDevice } from '@/shell/settings/eraseDevice';
+export { startStoriesLive } from '@/stories/storiesLive';
+export { useStoriesStore } from '@/stories/storiesStore';
+export { downloadStoryMedia } from '@/stories/storyMedia';
+export { reactToStory, replyToStory } from '@/stories/storyMessages';
+export { storyRepository } from '@/stories/storyRepository';

@@ -1,6 +1,6 @@
 import type { MessageMedia } from '@/core/storage/messageRecord';
 import { randomUUID } from '@/platform/crypto/random';
-import { cacheFolder, type LocalFile } from '@/platform/storage/files';
+import { cacheFolder, type Folder, fleetingFolder, type LocalFile } from '@/platform/storage/files';
 
 type CachedMedia = Pick<MessageMedia, 'mediaId' | 'mimeType' | 'fileName'>;
 
@@ -41,6 +41,7 @@ const folderOf = (userId: string) => root.folder(plainName(userId));
 /** What is on its way: encrypted, sent, received or decrypted just now. */
 const transfersOf = (userId: string) => folderOf(userId).folder('tmp');
 const sharedOf = (userId: string) => folderOf(userId).folder('share');
+const stories = fleetingFolder.folder('halu-stories');
 
 /** Readable copies of attachments. Whoever misses one downloads it again. */
 export const mediaCache = {
@@ -51,6 +52,9 @@ export const mediaCache = {
     const file = mediaCache.fileFor(userId, media);
     return file.size > 0 ? file : null;
   },
+
+  /** Readable photos and videos of stories. */
+  storiesOf: (userId: string): Folder => stories.folder(plainName(userId)),
 
   /** Under a name that nobody else has. Whoever writes it deletes it. */
   tempFile: (userId: string, suffix = '.bin'): LocalFile =>
@@ -114,12 +118,12 @@ export const mediaCache = {
     await deleteAll(root.list().files);
     if (!userId) return;
     await deleteAll(folderOf(userId).list().files);
-    await sharedOf(userId).delete();
+    await deleteAll([sharedOf(userId), mediaCache.storiesOf(userId)]);
   },
 
   clearAll: (): Promise<void> =>
     trying('clearAll', async () => {
-      await root.delete();
+      await deleteAll([root, stories]);
       await deleteAll(SCRATCH_FOLDERS.map(cacheFolder.folder));
     }),
 

@@ -109,18 +109,22 @@ export async function fetchCiphertext(
   return encrypted;
 }
 
-/** The target appears only when the whole file has proved to be genuine. Gives its address. */
+/**
+ * The target appears only when the whole file has proved to be genuine; until then it lies in
+ * `unfinished`. Gives its address.
+ */
 export async function decryptToLocal(
   { file }: TempFile,
   media: MediaKeys,
   target: LocalFile,
   account: ActiveAccount,
   onProgress?: OnMediaProgress,
+  unfinished?: LocalFile,
 ): Promise<string> {
   const { v, key, nonce, hash, chunkSize = 0 } = media;
   const report = stoppable('decrypting', account, onProgress);
   report(0);
-  const plain = tempFile(account);
+  const plain = tempFile(account, unfinished);
   try {
     const sodium = await getSodium();
     if (v === ATTACHMENT_FORMAT_V2) {
@@ -137,8 +141,7 @@ export async function decryptToLocal(
   }
 }
 
-function tempFile({ userId }: ActiveAccount): TempFile {
-  const file = mediaCache.tempFile(userId);
+function tempFile({ userId }: ActiveAccount, file = mediaCache.tempFile(userId)): TempFile {
   return { file, dispose: () => file.delete().catch(() => {}) };
 }
 

@@ -61,6 +61,14 @@ export function ThemedStack() {
             }}
           />
           <Stack.Screen name="new-group" options={{ animation: 'slide_from_bottom' }} />
+          <Stack.Screen
+            name="stories/new"
+            options={{ animation: 'slide_from_bottom', presentation: 'fullScreenModal' }}
+          />
+          <Stack.Screen
+            name="stories/[userId]"
+            options={{ animation: 'fade', presentation: 'fullScreenModal', gestureEnabled: false }}
+          />
           <Stack.Screen name="space/create" options={{ animation: 'slide_from_bottom' }} />
           <Stack.Screen name="space/discover" options={{ animation: 'slide_from_bottom' }} />
           <Stack.Screen name="space/preferences" options={{ animation: 'fade_from_bottom' }} />

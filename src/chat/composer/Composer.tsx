@@ -21,13 +21,13 @@ import { MAX_TEXT_LENGTH } from '@/messages/format/payload';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { notify } from '@/ui/dialogs';
 import { IconButton } from '@/ui/IconButton';
+import { MentionList } from '@/ui/MentionList';
 import { type InputRef, MessageInput } from '@/ui/MessageInput';
 import { Pop } from '@/ui/motion/Pop';
 import { canHover, useLayout } from '@/ui/useLayout';
 import { AttachButtons } from './AttachButtons';
 import { openDraft } from './draft';
 import { EditBanner } from './EditBanner';
-import { MentionList } from './MentionList';
 import { ReplyBar } from './ReplyBar';
 import { typingSignal } from './typingSignal';
 

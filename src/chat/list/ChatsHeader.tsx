@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
+import { StoriesTray } from '@/stories/tray/StoriesTray';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { HaluMark } from '@/ui/brand/HaluMark';
 import { IconButton } from '@/ui/IconButton';
@@ -53,6 +54,7 @@ export function ChatsHeader(props: ChatsHeaderProps) {
         )}
       </View>
       <Notice />
+      {query === '' && <StoriesTray />}
       <SearchField
         value={query}
         onChangeText={onChangeQuery}

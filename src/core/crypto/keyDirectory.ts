@@ -67,12 +67,21 @@ export class KeyDirectory {
       .rpc('get_conversation_devices', { p_conversation_id: conversationId })
       .throwOnError();
     const keys = await withoutThirdPeople(database, conversationId, (data ?? []).map(toDeviceKey));
-    const known = await learn(database, keys, (deviceId) => {
-      throw new KeyMismatchError(deviceId);
-    });
-    return keys
-      .filter(({ deviceId }) => !known.get(deviceId)?.revokedAt)
-      .map(({ deviceId, publicKey }) => ({ deviceId, publicKey }));
+    const recipients = await checkRecipients(database, keys);
+    return recipients.map(({ deviceId, publicKey }) => ({ deviceId, publicKey }));
+  }
+
+  /** The same for a story to these people: their devices and the author's, and nobody else's. */
+  async getStoryRecipients(authorId: string, userIds: string[]): Promise<DeviceKey[]> {
+    const database = await databaseService.db();
+    const { data } = await supabase
+      .rpc('get_story_audience_devices', { p_user_ids: userIds })
+      .throwOnError();
+    const wanted = new Set([authorId, ...userIds]);
+    return checkRecipients(
+      database,
+      data.map(toDeviceKey).filter(({ userId }) => wanted.has(userId)),
+    );
   }
 
   /**
@@ -105,6 +114,14 @@ async function findKeys(database: Database, deviceIds: string[]): Promise<Map<st
     console.warn('[KeyDirectory] refusing key change for device', deviceId),
   );
   return new Map([...known, ...learned]);
+}
+
+/** Those that may be encrypted for; fails when one is not what it was. */
+async function checkRecipients(database: Database, keys: DeviceKey[]): Promise<DeviceKey[]> {
+  const known = await learn(database, keys, (deviceId) => {
+    throw new KeyMismatchError(deviceId);
+  });
+  return keys.filter(({ deviceId }) => !known.get(deviceId)?.revokedAt);
 }
 
 /** The safety number of a direct chat covers two people, so nobody else may read along. */

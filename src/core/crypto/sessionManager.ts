@@ -1,3 +1,4 @@
+import { slices } from '@/core/slices';
 import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
 import type { Sodium } from '@/platform/crypto/sodium';
 import { wipe } from './bytes';
@@ -204,13 +205,10 @@ export class SessionManager {
   async #claimBundles(targets: RecipientDevice[]): Promise<Map<string, PreKeyBundle>> {
     const records = await this.#records(targets);
     const missing = targets.map(deviceIdOf).filter((id) => !canEncrypt(records.get(id)));
-    const bundles = new Map<string, PreKeyBundle>();
-    for (let at = 0; at < missing.length; at += BUNDLES_AT_ONCE) {
-      const ids = missing.slice(at, at + BUNDLES_AT_ONCE);
-      for (const bundle of await this.#options.server.claimBundles(ids))
-        bundles.set(bundle.deviceId, bundle);
-    }
-    return bundles;
+    const claims = slices(missing, BUNDLES_AT_ONCE).map((ids) =>
+      this.#options.server.claimBundles(ids),
+    );
+    return new Map((await Promise.all(claims)).flat().map((bundle) => [bundle.deviceId, bundle]));
   }
 
   /** All sessions are stored in one write: for each on its own, a phone would wait for its disk. */

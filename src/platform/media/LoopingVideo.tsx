@@ -5,10 +5,11 @@ interface LoopingVideoProps {
   uri: string;
   /** Shows only its first picture. */
   still?: boolean;
+  fit?: 'contain' | 'cover';
 }
 
 /** A silent film that plays for ever and fills what it lies in, as GIFs do. */
-export function LoopingVideo({ uri, still = false }: LoopingVideoProps) {
+export function LoopingVideo({ uri, still = false, fit = 'cover' }: LoopingVideoProps) {
   const player = useVideoPlayer(uri, (player) => {
     player.loop = true;
     player.muted = true;
@@ -20,7 +21,7 @@ export function LoopingVideo({ uri, still = false }: LoopingVideoProps) {
     <VideoView
       player={player}
       nativeControls={false}
-      contentFit="cover"
+      contentFit={fit}
       style={StyleSheet.absoluteFill}
     />
   );

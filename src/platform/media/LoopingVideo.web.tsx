@@ -1,7 +1,7 @@
 import type * as phone from './LoopingVideo';
 
-export const LoopingVideo: typeof phone.LoopingVideo = ({ uri, still }) => (
-  <video src={uri} autoPlay={!still} loop muted playsInline style={STYLE} />
+export const LoopingVideo: typeof phone.LoopingVideo = ({ uri, still, fit = 'cover' }) => (
+  <video src={uri} autoPlay={!still} loop muted playsInline style={{ ...STYLE, objectFit: fit }} />
 );
 
 const STYLE = {
@@ -9,5 +9,4 @@ const STYLE = {
   inset: 0,
   width: '100%',
   height: '100%',
-  objectFit: 'cover',
 } as const;

@@ -9,10 +9,13 @@ export interface PictureProps {
   still?: boolean;
   /** For photos in a list, which do not move: they take no more memory than they show. */
   shownWidth?: number;
+  /** Both only for a picture that is neither `still` nor has a `shownWidth`. */
+  onLoad?: () => void;
+  onError?: () => void;
 }
 
 /** Fills what it lies in, and moves if it can. Not read aloud: what it lies in has the name. */
-export function Picture({ source, fit, still = false }: PictureProps) {
+export function Picture({ source, fit, still = false, onLoad, onError }: PictureProps) {
   return (
     <Image
       source={source}
@@ -22,6 +25,8 @@ export function Picture({ source, fit, still = false }: PictureProps) {
       cachePolicy="memory"
       // A list gives the view of one picture to the next.
       recyclingKey={String(source)}
+      onLoad={onLoad}
+      onError={onError}
       style={StyleSheet.absoluteFill}
     />
   );

@@ -1,12 +1,14 @@
 import { type CSSProperties, useEffect, useRef } from 'react';
 import type * as phone from './Picture';
 
-export const Picture: typeof phone.Picture = ({ source, fit, still, shownWidth }) => {
+export const Picture: typeof phone.Picture = ({ source, fit, still, shownWidth, ...events }) => {
   const uri = typeof source === 'object' ? source.uri : String(source);
   const style: CSSProperties = { position: 'absolute', inset: 0, objectFit: fit, ...FULL };
   if (still || shownWidth)
     return <StillPicture key={uri} uri={uri} width={shownWidth} style={style} />;
-  return <img key={uri} src={uri} alt="" draggable={false} decoding="async" style={style} />;
+  return (
+    <img key={uri} src={uri} alt="" draggable={false} decoding="async" style={style} {...events} />
+  );
 };
 
 interface StillPictureProps {

@@ -7,6 +7,7 @@ import type { Folder, LocalFile, ReadableFile } from './files';
 export const prepareFiles = async () => {};
 
 export const cacheFolder = folderOf(path.join(thisDevice.folder, 'cache'));
+export const fleetingFolder = cacheFolder;
 export const documentFolder = folderOf(path.join(thisDevice.folder, 'documents'));
 
 export const fileAt = (uri: string): ReadableFile => localFile(fileURLToPath(uri));

@@ -59,6 +59,8 @@ export const prepareFiles = async (): Promise<void> => {};
 
 /** The system may empty it when space runs low. */
 export const cacheFolder = folderOf(Paths.cache);
+/** For what is soon over: a browser keeps it in memory only, a phone among its cache. */
+export const fleetingFolder = cacheFolder;
 export const documentFolder = folderOf(Paths.document);
 
 export const fileAt = (uri: string): ReadableFile => localFile(uri);

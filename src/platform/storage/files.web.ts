@@ -12,6 +12,9 @@ interface Stored {
 /** Asking for bytes takes a millisecond, however few they are. */
 const READ_AHEAD_BYTES = 2 ** 20;
 
+/** What lies in this folder never reaches the disk. */
+const FLEETING = 'fleeting';
+
 const { read, change } = browserTables('halu-files', ['files']);
 
 /**
@@ -28,6 +31,7 @@ export const prepareFiles = loadOnce(async () => {
 });
 
 export const cacheFolder = folderOf('cache');
+export const fleetingFolder = folderOf(FLEETING);
 export const documentFolder = folderOf('documents');
 
 export function fileAt(uri: string): ReadableFile {
@@ -46,9 +50,7 @@ function localFile(path: string): LocalFile {
 
   async function write(content: BlobPart) {
     const file: Stored = { path, content: new Blob([content]), modifiedAt: Date.now() };
-    await change('files', (table) => table.put(file, path));
-    // Read back, because the stored content lies on disk and the given one in memory.
-    const stored: Stored | undefined = await read('files', (table) => table.get(path));
+    const stored = path.startsWith(`${FLEETING}/`) ? file : await putOnDisk(file);
     forget(path);
     if (stored) files.set(path, stored);
   }
@@ -94,6 +96,12 @@ function localFile(path: string): LocalFile {
       await change('files', (table) => table.delete(path));
     },
   };
+}
+
+async function putOnDisk(file: Stored): Promise<Stored | undefined> {
+  await change('files', (table) => table.put(file, file.path));
+  // Read back, because the stored content lies on disk and the given one in memory.
+  return read('files', (table) => table.get(file.path));
 }
 
 function folderOf(path: string): Folder {

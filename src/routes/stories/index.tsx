@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="chats" />;
+export { StoriesScreen as default } from '@/stories/tray/StoriesScreen';

@@ -46,6 +46,7 @@ interface Answers {
   get_channel_invite_token: string | null;
   get_community_details: CommunitySummary[];
   get_community_groups: RowsOf<'get_community_groups', 'description' | 'avatar_data'>;
+  count_story_views: Record<string, number>;
   get_conversation_devices: { device_id: string; user_id: string; identity_public_key: string }[];
   get_conversation_versions: Record<string, number> | null;
   get_device_keys: RowsOf<'get_device_keys', 'revoked_at'>;
@@ -58,6 +59,7 @@ interface Answers {
         names: Record<string, string>;
         end: { marks: Record<string, string>; at: string } | null;
       };
+  get_story_audience_devices: Answers['get_conversation_devices'];
   join_group_via_invite: {
     status: InviteStatus;
     conversation_id: string | null;

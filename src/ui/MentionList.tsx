@@ -2,13 +2,13 @@ import { Text } from 'react-native';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
-import { Avatar } from '@/ui/Avatar';
-import { fadeIn } from '@/ui/motion/entering';
-import { lasting, MotionView } from '@/ui/motion/Motion';
-import { Pressy } from '@/ui/Pressy';
+import { Avatar } from './Avatar';
+import { fadeIn } from './motion/entering';
+import { lasting, MotionView } from './motion/Motion';
+import { Pressy } from './Pressy';
 
 interface MentionListProps {
-  people: UserSummary[];
+  people: Pick<UserSummary, 'id' | 'displayName'>[];
   onPick: (displayName: string) => void;
 }
 

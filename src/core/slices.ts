@@ -1,0 +1,5 @@
+/** For questions that the backend takes only in parts. */
+export const slices = <T>(items: T[], size: number): T[][] =>
+  Array.from({ length: Math.ceil(items.length / size) }, (_, slice) =>
+    items.slice(slice * size, (slice + 1) * size),
+  );

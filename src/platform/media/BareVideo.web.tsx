@@ -1,0 +1,34 @@
+import { useEffect, useRef } from 'react';
+import type * as phone from './BareVideo';
+
+export const BareVideo: typeof phone.BareVideo = ({ uri, paused, onReady, onError }) => {
+  const video = useRef<HTMLVideoElement>(null);
+  useEffect(() => {
+    if (paused) video.current?.pause();
+    else if (video.current) play(video.current);
+  }, [paused]);
+
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: people send their videos without
+    <video
+      ref={video}
+      src={uri}
+      playsInline
+      onCanPlay={({ currentTarget: { duration } }) =>
+        onReady(Number.isFinite(duration) ? duration * 1000 : 0)
+      }
+      onError={onError}
+      style={{ position: 'absolute', inset: 0, width: '100%', height: '100%' }}
+    />
+  );
+};
+
+function play(video: HTMLVideoElement) {
+  video.play().catch(({ name }) => {
+    // Otherwise it was paused meanwhile, or has told of its error. A page that nobody has touched
+    // yet may play only without sound.
+    if (name !== 'NotAllowedError' || video.muted) return;
+    video.muted = true;
+    play(video);
+  });
+}

@@ -1,0 +1,77 @@
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { isOneOf } from '@/messages/format/untrusted';
+
+export const AUDIENCES = ['contacts', 'contacts_except', 'only'] as const;
+
+/** Both lists of people stay, whichever audience is chosen. */
+export interface StoryPrivacy {
+  audience: (typeof AUDIENCES)[number];
+  exceptUserIds: string[];
+  onlyUserIds: string[];
+  /** Authors whose stories stand last. */
+  mutedUserIds: string[];
+}
+
+export type PeopleList = Exclude<keyof StoryPrivacy, 'audience'>;
+
+/** One choice of the person. It can be laid over what their other devices have chosen meanwhile. */
+export type PrivacyChange =
+  Pick<StoryPrivacy, 'audience'> | { list: PeopleList; userId: string; isIn: boolean };
+
+/** Somebody with whom the person has a direct chat. */
+export interface StoryContact {
+  id: string;
+  displayName: string;
+}
+
+export const DEFAULT_PRIVACY: StoryPrivacy = {
+  audience: 'contacts',
+  exceptUserIds: [],
+  onlyUserIds: [],
+  mutedUserIds: [],
+};
+
+/** From a row of the backend, or from what the device has kept. */
+export function normalizePrivacy(value: unknown): StoryPrivacy {
+  const fields: Record<string, unknown> = Object(value);
+  return {
+    audience: isOneOf(fields.audience, AUDIENCES) ? fields.audience : 'contacts',
+    exceptUserIds: idsIn(fields.exceptUserIds ?? fields.except_user_ids),
+    onlyUserIds: idsIn(fields.onlyUserIds ?? fields.only_user_ids),
+    mutedUserIds: idsIn(fields.mutedUserIds ?? fields.muted_user_ids),
+  };
+}
+
+const idsIn = (list: unknown): string[] =>
+  Array.isArray(list) ? [...new Set(list.filter((id) => id && typeof id === 'string'))] : [];
+
+export const withChanges = (privacy: StoryPrivacy, changes: PrivacyChange[]): StoryPrivacy =>
+  changes.reduce(withChange, privacy);
+
+function withChange(privacy: StoryPrivacy, change: PrivacyChange): StoryPrivacy {
+  if ('audience' in change) return { ...privacy, ...change };
+  const others = privacy[change.list].filter((id) => id !== change.userId);
+  return { ...privacy, [change.list]: change.isIn ? [...others, change.userId] : others };
+}
+
+/** Who gets a new story. The backend leaves out those who may not. */
+export function resolveAudience(
+  contactIds: string[],
+  { audience, exceptUserIds, onlyUserIds }: StoryPrivacy,
+  ownUserId: string,
+): string[] {
+  const contacts = idsIn(contactIds).filter((id) => id !== ownUserId);
+  if (audience === 'only') return contacts.filter((id) => onlyUserIds.includes(id));
+  return audience === 'contacts' ? contacts : contacts.filter((id) => !exceptUserIds.includes(id));
+}
+
+/** Sorted by name. */
+export function contactsFromConversations(conversations: ConversationRecord[]): StoryContact[] {
+  const names = new Map<string, string>();
+  for (const { conversationType, otherUser } of conversations)
+    if (conversationType === 'direct' && otherUser) names.set(otherUser.id, otherUser.displayName);
+  return [...names].map(([id, displayName]) => ({ id, displayName })).sort(byName);
+}
+
+export const byName = (one: { displayName: string }, other: { displayName: string }): number =>
+  one.displayName.localeCompare(other.displayName);

@@ -1,0 +1,340 @@
+import { existsSync, readdirSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { type Network, offline, online } from '../../test/network';
+import { type Person, people } from '../../test/person';
+import { expectWarnings } from '../../test/warnings';
+import type { PickedStoryMedia } from './storyMedia';
+import type { StoryRecord } from './storyRecord';
+
+test('a story reaches the audience and the author’s other device, is counted, and outlives a restart', async () => {
+  const { asha, bela, chandra, chat } = await friends();
+  const tablet = await asha.takesTablet();
+  await storiesOf(asha).setPrivacy({ audience: 'contacts_except' });
+  await storiesOf(asha).setPrivacy(leavesOut(chandra));
+  for (const who of [asha, tablet, bela]) await watches(who);
+
+  expect(await posts(asha, '  Monsoon!  ')).toBe(1);
+  await sees(bela, 'Monsoon!');
+  await sees(tablet, 'Monsoon!');
+  expect(await loads(chandra)).toEqual([]);
+  const { data: rows } = await asha.phone.app.supabase.from('stories').select().throwOnError();
+  const body = Buffer.from(JSON.parse(rows[0]?.ciphertext ?? '').c, 'base64url');
+  expect(JSON.stringify(rows) + body).not.toContain('Monsoon');
+
+  const story = firstOf(bela);
+  expect(story.authorName).toBe('asha');
+  storiesOf(bela).markSeen(story);
+  await expect.poll(() => storiesOf(tablet).viewCounts).toEqual({ [story.id]: 1 });
+  expect(await asha.phone.app.storyRepository.viewers(story.id)).toMatchObject([
+    { displayName: 'bela' },
+  ]);
+  await bela.phone.app.replyToStory(story, ' At last ');
+  await asha.opens(chat);
+  await asha.sees(chat, '↩️ Replied to your story · “Monsoon!”\nAt last');
+  await storiesOf(asha).setAllowReplies(story.id, false);
+  await expect.poll(() => firstOf(bela).allowReplies).toBe(false);
+
+  for (const who of [asha, bela]) {
+    await who.restarts();
+    expect(await loads(who)).toEqual(['Monsoon!']);
+  }
+  expect(Object.keys(storiesOf(bela).seen)).toEqual([story.id]);
+  const later = await bela.takesTablet();
+  expect(await loads(later)).toEqual(['This story was shared before this device was linked.']);
+});
+
+test('who sends no read receipts is not among the viewers', async () => {
+  const { asha, bela } = await friends();
+  await posts(asha, 'Hello');
+  await loads(bela);
+  await bela.phone.app.updatePrivacySettings({ readReceipts: false });
+  storiesOf(bela).markSeen(firstOf(bela));
+  await loads(bela);
+  expect(await asha.phone.app.storyRepository.viewers(firstOf(asha).id)).toEqual([]);
+  expect(Object.keys(storiesOf(bela).seen)).toHaveLength(1);
+});
+
+test.for<[string, (asha: Person, bela: Person, id: string) => Promise<unknown>]>([
+  ['deleted', (asha, _, id) => storiesOf(asha).deleteStory(id)],
+  ['hidden', (asha, bela, id) => asha.phone.app.storyRepository.hideFrom(id, [bela.id])],
+  [
+    'deleted while the app is closed',
+    async (asha, bela, id) => {
+      bela.phone.kill();
+      await storiesOf(asha).deleteStory(id);
+      await bela.restarts();
+      await loads(bela);
+    },
+  ],
+  [
+    'expired',
+    async (_, bela) => {
+      bela.phone.setInForeground(false);
+      bela.phone.clockAheadMs = 24 * 3_600_000 + 1000;
+      bela.phone.setNetwork(offline);
+      bela.phone.setInForeground(true);
+    },
+  ],
+])('a story that is %s leaves no file and no payload', async ([, ends]) => {
+  const { asha, bela } = await friends();
+  await postsPhoto(asha);
+  await watches(bela);
+  const uri = await opensPhoto(bela);
+  expect(await bela.phone.app.fileAt(uri).read()).toEqual(PHOTO);
+  expect(await keptBy(bela)).toEqual({ stories: 1, files: 1, payloads: 1 });
+
+  await ends(asha, bela, firstOf(bela).id);
+  await expect.poll(() => keptBy(bela)).toEqual({ stories: 0, files: 0, payloads: 0 });
+});
+
+test('the bucket holds nothing readable, and signing out takes the files but not the story', async () => {
+  const { asha, bela } = await friends();
+  bela.phone.app.cleanUpAccountFiles();
+  await postsPhoto(asha);
+  await loads(bela);
+  const { data } = await bela.phone.app.supabase.storage
+    .from('halu-stories')
+    .download(mediaOf(bela).path);
+  expect(await data?.text()).not.toContain('a photo');
+  await opensPhoto(bela);
+
+  await bela.account.logout();
+  expect([storiesOf(bela).stories, filesOf(bela)]).toEqual([[], []]);
+  await bela.account.login(bela.email, bela.password);
+  await loads(bela);
+  expect(await bela.phone.app.fileAt(await opensPhoto(bela)).read()).toEqual(PHOTO);
+});
+
+test('wherever the app dies in a download, the story is whole afterwards', async () => {
+  const { asha, bela } = await friends();
+  await postsPhoto(asha);
+  await loads(bela);
+  const [{ id }, media] = [firstOf(bela), mediaOf(bela)];
+  const download = () => bela.phone.app.downloadStoryMedia(id, media);
+  for (let step = 1, hasDied = true; hasDied; step += 2) {
+    hasDied = await bela.phone.diesAt(step, download);
+    await bela.restarts();
+    const file = bela.phone.app.fileAt(await download());
+    expect(file.size).toBe(PHOTO.length);
+    await file.delete();
+  }
+}, 60_000);
+
+test('a download or a load that a deletion overtakes brings nothing back', async () => {
+  const { asha, bela } = await friends();
+  await postsPhoto(asha);
+  await watches(bela);
+  const line = holdsAnswers(/object\/sign.*token|rest\/v1\/stories/);
+  bela.phone.setNetwork(line.network);
+  const [download, load] = [opensPhoto(bela), loads(bela)];
+  await expect.poll(line.held).toBe(2);
+  await storiesOf(asha).deleteStory(firstOf(asha).id);
+  await sees(bela);
+  await expect.poll(async () => (await keptBy(bela)).payloads).toBe(0);
+
+  line.release();
+  await expect(download).rejects.toThrow('This story is no longer available.');
+  expect([await load, filesOf(bela)]).toEqual([[], []]);
+});
+
+test('a load that ends under another account shows nothing', async () => {
+  const { asha, bela, chandra } = await friends();
+  await storiesOf(asha).setPrivacy({ audience: 'only' });
+  await storiesOf(asha).setPrivacy({ list: 'onlyUserIds', userId: bela.id, isIn: true });
+  await storiesOf(bela).setMuted(asha.id, true);
+  await posts(asha, 'For Bela');
+  await loads(bela);
+  const line = holdsAnswers(/rest\/v1\/stories/);
+  bela.phone.setNetwork(line.network);
+  const load = loads(bela);
+  await expect.poll(line.held).toBe(1);
+
+  await bela.account.logout();
+  await bela.account.login(chandra.email, chandra.password);
+  line.release();
+  await load;
+  expect(storiesOf(bela)).toMatchObject({
+    stories: [],
+    loaded: false,
+    privacy: { mutedUserIds: [] },
+  });
+});
+
+test('who was left out without a line stays out after a restart, and on a new device', async () => {
+  const { asha, bela, chandra } = await friends();
+  asha.phone.setNetwork(offline);
+  for (const change of [{ audience: 'contacts_except' } as const, leavesOut(chandra)])
+    await expect(storiesOf(asha).setPrivacy(change)).rejects.toThrow();
+  asha.phone.network = online;
+  await asha.restarts();
+  await loads(asha);
+  expect(await posts(asha, 'From the phone')).toBe(1);
+
+  // It knows nothing of the audience, and must neither post nor overwrite it.
+  const tablet = await asha.takesTablet();
+  tablet.phone.network = async (send) => {
+    const answer = await send();
+    return answer.url.includes('story_privacy') ? offline(send) : answer;
+  };
+  expectWarnings(/privacy sync failed/);
+  await Promise.all([
+    loads(tablet),
+    expect(storiesOf(tablet).setMuted(bela.id, true)).rejects.toThrow(),
+    expect(posts(tablet, 'Too early')).rejects.toThrow(),
+  ]);
+  tablet.phone.network = online;
+  await posts(tablet, 'From the tablet');
+  expect(await loads(bela)).toEqual(['From the phone', 'From the tablet']);
+
+  // The phone has been running since before this.
+  await storiesOf(tablet).setPrivacy(leavesOut(bela));
+  expect(await posts(asha, 'To nobody')).toBe(0);
+  expect(await loads(chandra)).toEqual([]);
+}, 60_000);
+
+test('quick changes are saved one after another, so the last one holds', async () => {
+  const { asha, bela, chandra } = await friends();
+  const line = holdsAnswers(/story_privacy$/, 1);
+  asha.phone.setNetwork(line.network);
+  const saves = [storiesOf(asha).setPrivacy(leavesOut(bela))];
+  await expect.poll(line.held).toBe(1);
+  saves.push(storiesOf(asha).setPrivacy(leavesOut(chandra)));
+  saves.push(storiesOf(asha).setPrivacy({ ...leavesOut(bela), isIn: false }));
+  await expect.poll(() => storiesOf(asha).privacy.exceptUserIds).toEqual([chandra.id]);
+  line.release();
+  await Promise.all(saves);
+  const stored = await asha.phone.app.storyRepository.loadPrivacy();
+  expect([stored.exceptUserIds, storiesOf(asha).unsaved]).toEqual([[chandra.id], []]);
+});
+
+test('stories and messages share a chain, and neither costs the other its key', async () => {
+  const { asha, bela, chat } = await friends();
+  const { cryptoManager, keyDirectory, requireSession } = asha.phone.app;
+  const devices = await keyDirectory.getConversationRecipients(chat);
+  const senderDeviceId = requireSession().deviceId;
+  const writesWhatExpires = async (count: number) => {
+    for (let at = 0; at < count; at++) {
+      const context = { conversationId: chat, messageId: `${at}`, senderDeviceId };
+      await cryptoManager.encryptMessage(asha.id, 'gone', context, devices);
+    }
+  };
+  bela.phone.kill();
+  await posts(asha, 'Before');
+  await asha.sends(chat, 'Still there?');
+  for (const text of ['Between', 'After']) {
+    await writesWhatExpires(550);
+    await posts(asha, text);
+  }
+
+  await bela.restarts();
+  expect(await loads(bela)).toEqual(['Before', 'Between', 'After']);
+  await bela.opens(chat);
+  await bela.sees(chat, 'Still there?');
+}, 60_000);
+
+test('a changed key stops the post, and a row that the server has changed is not shown', async () => {
+  const { asha, bela } = await friends();
+  const forges =
+    (address: string, from: RegExp, to: string): Network =>
+    async (send) => {
+      const answer = await send();
+      if (!answer.url.includes(address)) return answer;
+      return new Response((await answer.text()).replace(from, to), answer);
+    };
+  await postsPhoto(asha);
+  asha.phone.network = forges('audience_devices', /(identity_public_key" ?: ?")...../g, '$1AAAAA');
+  await expect(posts(asha, 'Secret')).rejects.toThrow('changed unexpectedly');
+
+  bela.phone.network = forges('/stories', /\.bin/, '.other');
+  expect(await loads(bela)).toEqual(["This story couldn't be decrypted."]);
+  bela.phone.network = online;
+  expect(await loads(bela)).toEqual(['image']);
+});
+
+const PHOTO = new TextEncoder().encode('a photo '.repeat(150_000));
+
+async function friends() {
+  const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
+  const chat = await asha.startsChat(bela);
+  await asha.startsChat(chandra);
+  await asha.chats.load();
+  return { asha, bela, chandra, chat };
+}
+
+const storiesOf = (who: Person) => who.phone.app.useStoriesStore.getState();
+const leavesOut = ({ id }: Person) => ({ list: 'exceptUserIds', userId: id, isIn: true }) as const;
+
+const posts = (who: Person, text: string) =>
+  storiesOf(who).post({ kind: 'text', text, bg: '#1F4E40', font: 'sans' });
+
+async function postsPhoto(who: Person) {
+  const file = who.phone.app.documentFolder.file('photo.jpg');
+  await file.write(PHOTO);
+  const media: PickedStoryMedia = { uri: file.uri, kind: 'image', mimeType: 'image/jpeg', size: 0 };
+  await storiesOf(who).post({ kind: 'media', media });
+}
+
+const shownTo = (who: Person) =>
+  storiesOf(who).stories.map(({ payload, error }) =>
+    payload?.kind === 'text' ? payload.text : (payload?.kind ?? error),
+  );
+
+const sees = (who: Person, ...shown: string[]) => expect.poll(() => shownTo(who)).toEqual(shown);
+
+async function loads(who: Person) {
+  await storiesOf(who).load();
+  return shownTo(who);
+}
+
+/** Has the stories on the screen from now on, and hears of changes. */
+async function watches(who: Person) {
+  const isListening = () =>
+    who.phone.app.supabase
+      .getChannels()
+      .some(({ topic, state }) => topic.includes('user:') && state === 'joined');
+  await expect.poll(isListening).toBe(true);
+  who.phone.app.startStoriesLive();
+  await loads(who);
+}
+
+function firstOf(who: Person): StoryRecord {
+  const [story] = storiesOf(who).stories;
+  if (!story) throw new Error(`${who.name} has no story: ${storiesOf(who).error}`);
+  return story;
+}
+
+function mediaOf(who: Person) {
+  const { payload } = firstOf(who);
+  if (!payload || payload.kind === 'text') throw new Error('This is no photo.');
+  return payload.media;
+}
+
+const opensPhoto = (who: Person) => who.phone.app.downloadStoryMedia(firstOf(who).id, mediaOf(who));
+
+function filesOf(who: Person) {
+  const folder = path.join(who.phone.folder, 'cache/halu-stories');
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder, { recursive: true, withFileTypes: true }).filter((one) =>
+    one.isFile(),
+  );
+}
+
+async function keptBy(who: Person) {
+  const database = await who.phone.app.databaseService.db();
+  const payloads = await database.all("SELECT k FROM halu_ratchet_kv WHERE k GLOB 'story:*'");
+  const { stories } = storiesOf(who);
+  return { stories: stories.length, files: filesOf(who).length, payloads: payloads.length };
+}
+
+/** A line on which the answers from these addresses wait. */
+function holdsAnswers(address: RegExp, atMost = Number.POSITIVE_INFINITY) {
+  const { promise: released, resolve: release } = Promise.withResolvers<void>();
+  let held = 0;
+  const network: Network = async (send) => {
+    const answer = await send();
+    if (address.test(answer.url) && held++ < atMost) await released;
+    return answer;
+  };
+  return { network, release, held: () => held };
+}

@@ -1,0 +1,301 @@
+import { create } from 'zustand';
+import { currentSession, isSignedIn, type SessionSnapshot } from '@/core/auth/session';
+import { onSignedOut } from '@/core/auth/signOutSteps';
+import { friendlyError } from '@/core/backend';
+import { serverNow } from '@/core/serverClock';
+import { useSettingsStore } from '@/core/settings/settingsStore';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { coalesced } from '@/messages/list/coalesced';
+import { loadOnce } from '@/platform/loadOnce';
+import {
+  contactsFromConversations,
+  DEFAULT_PRIVACY,
+  type PrivacyChange,
+  resolveAudience,
+  withChanges,
+} from './audience/audienceRules';
+import {
+  forgetOtherPayloads,
+  forgetPayloads,
+  readMemory,
+  type StoryMemory,
+  writeMemory,
+} from './keptOnDevice';
+import type { OnStage, StoryDraft } from './storyDraft';
+import { isExpired } from './storyLifetime';
+import { purgeStoryMediaCache } from './storyMedia';
+import type { StoryRecord } from './storyRecord';
+import { storyRepository } from './storyRepository';
+
+interface Stories extends StoryMemory {
+  /** The person's own and those of others. */
+  stories: StoryRecord[];
+  /** Of the own stories, by story id. */
+  viewCounts: Record<string, number>;
+  isLoading: boolean;
+  /** A load has ended, well or not. */
+  loaded: boolean;
+  /** Why the last one failed. */
+  error: string | null;
+}
+
+interface StoriesState extends Stories {
+  /** Never fails. Who asks while a load runs shares it. */
+  load(): Promise<void>;
+  /** For news that the running load may have missed. */
+  reload(): Promise<void>;
+  /** Gives the number of those who got it. */
+  post(draft: StoryDraft, onStage?: OnStage): Promise<number>;
+  markSeen(story: StoryRecord): void;
+  countView(storyId: string): void;
+  setAllowReplies(storyId: string, allow: boolean): Promise<void>;
+  deleteStory(storyId: string): Promise<void>;
+  /** With all that this device has kept of them. Never fails. */
+  removeLocal(...storyIds: string[]): Promise<void>;
+  dropExpired(): Promise<void>;
+  /** Takes over what other devices have chosen, and saves what is unsaved. Never fails. */
+  refreshPrivacy(): Promise<void>;
+  /** Holds on this device at once, also when it fails to reach the backend. */
+  setPrivacy(change: PrivacyChange): Promise<void>;
+  setMuted(userId: string, muted: boolean): Promise<void>;
+  reset(): void;
+}
+
+const EMPTY: Stories = {
+  stories: [],
+  viewCounts: {},
+  seen: {},
+  privacy: DEFAULT_PRIVACY,
+  unsaved: [],
+  isLoading: false,
+  loaded: false,
+  error: null,
+};
+
+export const useStoriesStore = create<StoriesState>()((set, get) => ({
+  ...EMPTY,
+
+  async load() {
+    const account = currentAccount();
+    if (!account) return;
+    account.loading ??= loadStories(account).finally(() => {
+      account.loading = undefined;
+    });
+    await account.loading;
+  },
+
+  async reload() {
+    await currentAccount()?.loading;
+    await get().load();
+  },
+
+  async post(draft, onStage) {
+    const account = requireAccount();
+    const { session } = account;
+    if (session.isDemo) throw new Error('Stories need a connected account.');
+    // Asked anew each time: somebody may have been left out on another device.
+    const chats = useChatsStore.getState();
+    await Promise.all([account.syncPrivacy(), chats.isLoading && chats.load({ sync: false })]);
+    if (!isCurrent(account)) throw new Error('Not signed in');
+
+    const contacts = contactsFromConversations(useChatsStore.getState().conversations);
+    const audience = resolveAudience(idsOf(contacts), get().privacy, session.userId);
+    const { story, recipients } = await storyRepository.post(session, draft, audience, onStage);
+    change(account, ({ stories }) => ({
+      stories: [...stories.filter(({ id }) => id !== story.id), story],
+    }));
+    return recipients;
+  },
+
+  markSeen({ id, isOwn, expiresAt }) {
+    const account = currentAccount();
+    if (!account || isOwn || get().seen[id]) return;
+    remember(account, ({ seen }) => ({ seen: { ...seen, [id]: expiresAt } })).catch(
+      warnOf('seen mark'),
+    );
+    if (useSettingsStore.getState().readReceipts) void storyRepository.markViewed(id);
+  },
+
+  countView(storyId) {
+    const { stories, viewCounts } = get();
+    if (stories.some(({ id, isOwn }) => isOwn && id === storyId))
+      set({ viewCounts: { ...viewCounts, [storyId]: (viewCounts[storyId] ?? 0) + 1 } });
+  },
+
+  async setAllowReplies(storyId, allowReplies) {
+    await storyRepository.setReplies(storyId, allowReplies);
+    set(({ stories }) => ({
+      stories: stories.map((story) => (story.id === storyId ? { ...story, allowReplies } : story)),
+    }));
+  },
+
+  async deleteStory(storyId) {
+    await storyRepository.delete(storyId);
+    await get().removeLocal(storyId);
+  },
+
+  async removeLocal(...storyIds) {
+    const account = currentAccount();
+    if (!account || storyIds.length === 0) return;
+    for (const id of storyIds) account.goneIds.add(id);
+    set(({ stories }) => ({ stories: stories.filter(({ id }) => !account.goneIds.has(id)) }));
+    await forgetPayloads(account.session, storyIds).catch(warnOf('cache purge'));
+    // Before the first load nobody knows which files are live.
+    if (isCurrent(account) && account.isKnown) await purgeFiles(account);
+  },
+
+  dropExpired() {
+    const expired = get().stories.filter(({ expiresAt }) => isExpired(expiresAt, serverNow()));
+    return get().removeLocal(...idsOf(expired));
+  },
+
+  async refreshPrivacy() {
+    const account = currentAccount();
+    await account?.syncPrivacy().catch((error) => {
+      if (isCurrent(account)) warnOf('privacy sync')(error);
+    });
+  },
+
+  async setPrivacy(wanted) {
+    const account = requireAccount();
+    await remember(account, ({ privacy, unsaved }) => ({
+      privacy: withChanges(privacy, [wanted]),
+      unsaved: account.session.isDemo ? [] : [...unsaved, wanted],
+    }));
+    await account.syncPrivacy();
+  },
+
+  setMuted: (userId, isIn) => get().setPrivacy({ list: 'mutedUserIds', userId, isIn }),
+
+  reset() {
+    signedIn = undefined;
+    set(EMPTY);
+  },
+}));
+
+onSignedOut(() => useStoriesStore.getState().reset());
+
+/** The work of one sign-in. What it brings after that has ended is dropped. */
+interface Account {
+  session: SessionSnapshot;
+  /** Brings back what the device remembers, once. */
+  restore(): Promise<void>;
+  syncPrivacy(): Promise<void>;
+  loading?: Promise<void>;
+  /** A load has succeeded. */
+  isKnown: boolean;
+  /** A load that began earlier must not bring these back. */
+  goneIds: Set<string>;
+}
+
+let signedIn: Account | undefined;
+
+function currentAccount(): Account | undefined {
+  const session = currentSession();
+  if (!session) return undefined;
+  if (signedIn?.session.userId === session.userId) return signedIn;
+
+  const account: Account = {
+    session,
+    restore: loadOnce(async () => {
+      const memory = await readMemory(session.userId);
+      change(account, () => memory);
+    }),
+    syncPrivacy: coalesced(() => syncPrivacy(account)),
+    isKnown: false,
+    goneIds: new Set(),
+  };
+  signedIn = account;
+  useStoriesStore.setState(EMPTY);
+  return account;
+}
+
+function requireAccount(): Account {
+  const account = currentAccount();
+  if (!account) throw new Error('Not signed in');
+  return account;
+}
+
+const isCurrent = (account: Account) => account === signedIn && isSignedIn(account.session.userId);
+
+function change(account: Account, changes: (state: Stories) => Partial<Stories>): void {
+  if (isCurrent(account)) useStoriesStore.setState(changes);
+}
+
+async function remember(account: Account, changes: (state: Stories) => Partial<StoryMemory>) {
+  await account.restore();
+  change(account, changes);
+  if (isCurrent(account)) await writeMemory(account.session.userId, useStoriesStore.getState());
+}
+
+async function loadStories(account: Account): Promise<void> {
+  const { session, goneIds } = account;
+  if (session.isDemo) return change(account, () => ({ loaded: true }));
+  change(account, () => ({ isLoading: true }));
+  try {
+    await account.restore();
+    const { stories: before, unsaved, refreshPrivacy } = useStoriesStore.getState();
+    const [fetched] = await Promise.all([
+      storyRepository.fetchLive(session, before),
+      (!account.isKnown || unsaved.length > 0) && refreshPrivacy(),
+    ]);
+    const accountedFor = new Set(idsOf([...before, ...fetched]));
+    change(account, ({ stories }) => {
+      const postedMeanwhile = stories.filter(({ id }) => !accountedFor.has(id));
+      const live = [...fetched, ...postedMeanwhile].filter(({ id }) => !goneIds.has(id));
+      return { stories: live, error: null, loaded: true };
+    });
+    account.isKnown = true;
+    if (isCurrent(account)) await Promise.all([countViews(account), tidyUp(account)]);
+  } catch (error) {
+    change(account, () => ({ error: friendlyError(error, "Couldn't load stories") }));
+  }
+  change(account, () => ({ isLoading: false, loaded: true }));
+}
+
+async function countViews(account: Account): Promise<void> {
+  if (!useStoriesStore.getState().stories.some(({ isOwn }) => isOwn)) return;
+  // Without an answer the counts stay as they are.
+  const viewCounts = await storyRepository.viewCounts().catch(() => null);
+  if (viewCounts) change(account, () => ({ viewCounts }));
+}
+
+/** Removes what this device has kept of stories that are no longer there. */
+async function tidyUp(account: Account): Promise<void> {
+  const { stories, seen } = useStoriesStore.getState();
+  const isOver = (expiresAt: string) => isExpired(expiresAt, serverNow());
+  await Promise.all([
+    purgeFiles(account),
+    forgetOtherPayloads(account.session, idsOf(stories)),
+    Object.values(seen).some(isOver) &&
+      remember(account, (state) => ({
+        seen: Object.fromEntries(Object.entries(state.seen).filter(([, end]) => !isOver(end))),
+      })),
+  ]);
+}
+
+const purgeFiles = ({ session }: Account) =>
+  purgeStoryMediaCache(session.userId, new Set(idsOf(useStoriesStore.getState().stories)));
+
+/**
+ * Lays this device's unsaved changes over the account's settings. Writing the device's whole copy
+ * instead would undo what it does not know of.
+ */
+async function syncPrivacy(account: Account): Promise<void> {
+  await account.restore();
+  if (account.session.isDemo || !isCurrent(account)) return;
+  const stored = await storyRepository.loadPrivacy();
+  if (!isCurrent(account)) return;
+  const { unsaved: sent } = useStoriesStore.getState();
+  const saved = withChanges(stored, sent);
+  if (sent.length > 0) await storyRepository.savePrivacy(account.session.userId, saved);
+  await remember(account, ({ unsaved }) => {
+    const later = unsaved.slice(sent.length);
+    return { privacy: withChanges(saved, later), unsaved: later };
+  });
+}
+
+const idsOf = (things: { id: string }[]) => things.map(({ id }) => id);
+
+const warnOf = (what: string) => (error: Error) =>
+  console.warn(`[stories] ${what} failed:`, error.message);

@@ -1,0 +1,164 @@
+import { currentSession } from '@/core/auth/session';
+import { callProcedure, friendlyError, supabase } from '@/core/backend';
+import { tx } from '@/i18n/phrases';
+import { type ActiveAccount, forAccount } from '@/media/accountFiles';
+import { extensionFor, mediaCache } from '@/media/mediaCache';
+import {
+  decryptToLocal,
+  encryptForUpload,
+  fetchCiphertext,
+  MediaUnavailableError,
+  putCiphertext,
+} from '@/media/mediaTransfer';
+import { MediaTooLargeError } from '@/media/uploadLimit';
+import { mayPickFrom, type PickSource, pickPhotoOrVideo } from '@/platform/media/mediaPicker';
+import type { LocalFile } from '@/platform/storage/files';
+import { MAX_STORY_VIDEO_MS, type StoryMediaRef } from './storyPayload';
+
+export const STORY_MEDIA_BUCKET = 'halu-stories';
+export const MAX_STORY_MEDIA_BYTES = 49 * 2 ** 20;
+
+/** Cameras stop a moment late. */
+const VIDEO_LEEWAY_MS = 500;
+const ADDRESS_SECONDS = 60;
+const UPLOAD_HEADERS = { 'content-type': 'application/octet-stream', 'x-upsert': 'false' };
+
+export interface PickedStoryMedia {
+  uri: string;
+  kind: 'image' | 'video';
+  mimeType: string;
+  /** 0 when the picker does not tell. */
+  size: number;
+  width?: number;
+  height?: number;
+  durationMs?: number;
+}
+
+/** Its message is for the person. */
+export class StoryMediaError extends Error {
+  override name = 'StoryMediaError';
+}
+
+const tooLarge = () => new StoryMediaError('Story media can be up to 49 MB.');
+const gone = () => new StoryMediaError('This story is no longer available.');
+
+/** Null when the person changes their mind. */
+export async function pickStoryMedia(source: PickSource): Promise<PickedStoryMedia | null> {
+  if (!(await mayPickFrom(source)))
+    throw new StoryMediaError(
+      source === 'camera'
+        ? 'Allow camera access in Settings to post stories.'
+        : 'Allow photo library access in Settings to post stories.',
+    );
+  const file = await pickPhotoOrVideo(source, MAX_STORY_VIDEO_MS / 1000);
+  if (!file) return null;
+  const { uri, isVideo, size = 0, width, height, durationMs } = file;
+  const [kind, usualType] = isVideo
+    ? (['video', 'video/mp4'] as const)
+    : (['image', 'image/jpeg'] as const);
+  // Readers refuse a type that does not fit the kind.
+  const mimeType = file.mimeType?.startsWith(`${kind}/`) ? file.mimeType : usualType;
+  const media = { uri, kind, mimeType, size, width, height, durationMs };
+  validatePicked(media);
+  return media;
+}
+
+export function validatePicked({ kind, durationMs = 0, size }: PickedStoryMedia): void {
+  // What a browser has recorded does not know its length, and calls it infinite.
+  const isTooLong =
+    Number.isFinite(durationMs) && durationMs > MAX_STORY_VIDEO_MS + VIDEO_LEEWAY_MS;
+  if (kind === 'video' && isTooLong)
+    throw new StoryMediaError('Story videos can be up to 30 seconds. Trim it and try again.');
+  if (size > MAX_STORY_MEDIA_BYTES) throw tooLarge();
+}
+
+export function uploadStoryMedia(media: PickedStoryMedia, storyId: string): Promise<StoryMediaRef> {
+  return forAccount(async (account) => {
+    const encrypted = await encryptForUpload(media, account);
+    try {
+      const path = await callProcedure('begin_story_upload', { p_story_id: storyId });
+      const { data, error } = await bucket().createSignedUploadUrl(path);
+      if (error)
+        throw new StoryMediaError(
+          tx('Upload failed: {{reason}}', { reason: friendlyError(error) }),
+        );
+      await putCiphertext(encrypted, data.signedUrl, account, UPLOAD_HEADERS);
+      const { v, chunkSize, key, header: nonce, hash, plainSize: size } = encrypted;
+      const { mimeType, width, height, durationMs } = media;
+      return { path, v, chunkSize, key, nonce, hash, mimeType, size, width, height, durationMs };
+    } finally {
+      await encrypted.dispose();
+    }
+  }).catch((error) => {
+    throw error instanceof MediaTooLargeError ? tooLarge() : error;
+  });
+}
+
+/** By account and story: whoever asks meanwhile gets the same file. */
+const downloads = new Map<string, Promise<string>>();
+
+/** Gives the address of the readable file. */
+export async function downloadStoryMedia(storyId: string, media: StoryMediaRef): Promise<string> {
+  const userId = currentSession()?.userId;
+  if (!userId) throw new StoryMediaError('Download failed');
+  const file = fileOf(
+    userId,
+    storyId,
+    extensionFor({ mediaId: storyId, mimeType: media.mimeType }),
+  );
+  if (file.size > 0) return file.uri;
+
+  const key = `${userId}/${storyId}`;
+  const download =
+    downloads.get(key) ??
+    forAccount(async (account) => {
+      const uri = await fetchAndDecrypt(storyId, media, file, account);
+      if (downloads.has(key)) return uri;
+      // The story has gone meanwhile.
+      await file.delete();
+      throw gone();
+    }).finally(() => downloads.delete(key));
+  downloads.set(key, download);
+  return download;
+}
+
+async function fetchAndDecrypt(
+  storyId: string,
+  media: StoryMediaRef,
+  target: LocalFile,
+  account: ActiveAccount,
+): Promise<string> {
+  const { data, error } = await bucket().createSignedUrl(media.path, ADDRESS_SECONDS);
+  if (error)
+    throw error.status === 400 || error.status === 404
+      ? gone()
+      : new StoryMediaError('Download failed');
+  const encrypted = await fetchCiphertext(data.signedUrl, account).catch((failure) => {
+    throw failure instanceof MediaUnavailableError
+      ? gone()
+      : new StoryMediaError('Download failed');
+  });
+  try {
+    const unfinished = fileOf(account.userId, storyId, 'part');
+    return await decryptToLocal(encrypted, media, target, account, undefined, unfinished);
+  } finally {
+    await encrypted.dispose();
+  }
+}
+
+/** Deletes the readable files of all other stories, also those that are still to come. */
+export async function purgeStoryMediaCache(userId: string, liveIds: Set<string>): Promise<void> {
+  for (const key of downloads.keys())
+    if (!liveIds.has(key.slice(userId.length + 1))) downloads.delete(key);
+  try {
+    for (const file of mediaCache.storiesOf(userId).list().files)
+      if (!liveIds.has(file.name.replace(/\..*/, ''))) await file.delete();
+  } catch (error) {
+    console.warn('[stories] cache purge failed:', (error as Error).message);
+  }
+}
+
+const bucket = () => supabase.storage.from(STORY_MEDIA_BUCKET);
+
+const fileOf = (userId: string, storyId: string, extension: string) =>
+  mediaCache.storiesOf(userId).file(`${storyId.replace(/[^A-Za-z0-9-]/g, '')}.${extension}`);

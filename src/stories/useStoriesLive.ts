@@ -1,0 +1,10 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback, useEffect } from 'react';
+import { startStoriesLive } from './storiesLive';
+import { useStoriesStore } from './storiesStore';
+
+/** Keeps the stories up to date while the screen is there, and loads them when it comes to the front. */
+export function useStoriesLive(): void {
+  useEffect(startStoriesLive, []);
+  useFocusEffect(useCallback(() => void useStoriesStore.getState().load(), []));
+}

@@ -1,0 +1,129 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { friendlyError } from '@/core/backend';
+import { useTx } from '@/i18n/phrases';
+import { useT } from '@/i18n/translate';
+import { BareVideo } from '@/platform/media/BareVideo';
+import { Picture } from '@/platform/media/Picture';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Grain } from '@/ui/brand/Grain';
+import { Icon } from '@/ui/icons/Icon';
+import { useStoryTextStyle } from '../storyFont';
+import { downloadStoryMedia } from '../storyMedia';
+import type { StoryFont, StoryMediaRef } from '../storyPayload';
+import type { StoryRecord } from '../storyRecord';
+import { FAILED_STORY_MS, PHOTO_STORY_MS, TEXT_STORY_MS, videoStoryMs } from './viewerMachine';
+
+interface Timed {
+  /** Once it can be shown, or has failed to: for how long. */
+  onReady: (durationMs: number) => void;
+}
+
+/** Made anew for each story. */
+export function StoryContent({
+  story: { id, payload, error },
+  paused,
+  onReady,
+}: Timed & { story: StoryRecord; paused: boolean }) {
+  const t = useT();
+  const tx = useTx();
+  if (!payload)
+    return <Failure text={error ? tx(error) : t('stories.decryptFailed')} onReady={onReady} />;
+  if (payload.kind === 'text') return <TextStoryCanvas {...payload} onReady={onReady} />;
+  const { kind, media } = payload;
+  return (
+    <StoryMediaView storyId={id} kind={kind} media={media} paused={paused} onReady={onReady} />
+  );
+}
+
+function TextStoryCanvas({
+  text,
+  bg,
+  font,
+  onReady,
+}: Timed & { text: string; bg: string; font: StoryFont }) {
+  const styles = useStyles();
+  useReadyAtOnce(onReady, TEXT_STORY_MS);
+  return (
+    <View style={[styles.middle, { backgroundColor: bg }]}>
+      <Grain tone="light" opacity={0.09} />
+      <Text style={[useStoryTextStyle(text, font), styles.words]}>{text}</Text>
+    </View>
+  );
+}
+
+interface StoryMediaViewProps extends Timed {
+  storyId: string;
+  kind: 'image' | 'video';
+  media: StoryMediaRef;
+  paused: boolean;
+}
+
+function StoryMediaView({ storyId, kind, media, paused, onReady }: StoryMediaViewProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const [{ uri, failure }, setOutcome] = useState<{ uri?: string; failure?: string }>({});
+
+  useEffect(() => {
+    downloadStoryMedia(storyId, media).then(
+      (address) => setOutcome({ uri: address }),
+      (error) => setOutcome({ failure: friendlyError(error, t('stories.loadFailed')) }),
+    );
+  }, [storyId, media, t]);
+
+  if (failure) return <Failure text={failure} onReady={onReady} />;
+  if (!uri)
+    return (
+      <View style={styles.middle}>
+        <ActivityIndicator color={c.onStage} />
+        <Text style={styles.notice}>{t('stories.decrypting')}</Text>
+      </View>
+    );
+  if (kind === 'video')
+    return (
+      <BareVideo
+        uri={uri}
+        paused={paused}
+        onReady={(lengthMs) => onReady(videoStoryMs(lengthMs || (media.durationMs ?? 0)))}
+        onError={() => setOutcome({ failure: t('stories.loadFailed') })}
+      />
+    );
+  return (
+    <Picture
+      source={uri}
+      fit="contain"
+      onLoad={() => onReady(PHOTO_STORY_MS)}
+      onError={() => setOutcome({ failure: t('stories.photoFailed') })}
+    />
+  );
+}
+
+function Failure({ text, onReady }: Timed & { text: string }) {
+  const { c } = useTheme();
+  const styles = useStyles();
+  useReadyAtOnce(onReady, FAILED_STORY_MS);
+  return (
+    <View style={styles.middle}>
+      <Icon name="lock" size={30} color={c.onStageMuted} />
+      <Text style={styles.notice}>{text}</Text>
+    </View>
+  );
+}
+
+function useReadyAtOnce(onReady: Timed['onReady'], durationMs: number) {
+  const tell = useEffectEvent(onReady);
+  useEffect(() => tell(durationMs), [durationMs]);
+}
+
+const useStyles = makeStyles((c, type) => ({
+  middle: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 12,
+    padding: 28,
+  },
+  words: { alignSelf: 'stretch' },
+  notice: { ...type.bodyMuted, textAlign: 'center', color: c.onStageMuted },
+}));

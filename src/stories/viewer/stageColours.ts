@@ -1,0 +1,6 @@
+/** The same in every theme: what lies over a story has to be read on any photo. */
+export const STAGE = '#070808';
+export const INK = '#FFFFFF';
+export const FAINT_INK = 'rgba(255,255,255,0.78)';
+export const LINE = 'rgba(255,255,255,0.28)';
+export const SHADE = 'rgba(0,0,0,0.5)';

@@ -1,0 +1,55 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useReducer, useSyncExternalStore } from 'react';
+import { isInForeground, onForegroundChange } from '@/platform/system/appState';
+import { goBackOr } from '@/ui/goBackOr';
+import { useStoriesStore } from '../storiesStore';
+import { useStoryTray } from '../tray/useStoryTray';
+import { currentStoryId, isPaused, viewerReducer } from './viewerMachine';
+import { startOfPlay } from './viewerRules';
+
+const TICK_MS = 50;
+
+/** Plays what there is when it begins, less what goes meanwhile, and leaves the screen at the end. */
+export function usePlayback(startUserId: string) {
+  const tray = useStoryTray();
+  const seen = useStoriesStore((store) => store.seen);
+  const stories = useStoriesStore((store) => store.stories);
+  const [state, dispatch] = useReducer(viewerReducer, startUserId, (userId) =>
+    startOfPlay(tray, userId, seen),
+  );
+  const { groups, closed } = state;
+
+  useEffect(() => {
+    const live = new Set(stories.map(({ id }) => id));
+    for (const storyId of groups.flat())
+      if (!live.has(storyId)) dispatch({ type: 'REMOVE', storyId });
+  }, [stories, groups]);
+
+  // A call can come over it.
+  const isFocused = useIsFocused();
+  const isInFront = useSyncExternalStore(onForegroundChange, isInForeground) && isFocused;
+  useEffect(
+    () => dispatch({ type: isInFront ? 'RESUME' : 'PAUSE', reason: 'background' }),
+    [isInFront],
+  );
+
+  // The clock begins anew after each pause: in the background, a phone holds timers back for hours.
+  const isPlaying = !closed && !isPaused(state) && state.durationMs !== null;
+  useEffect(() => {
+    if (!isPlaying) return;
+    let last = performance.now();
+    const timer = setInterval(() => {
+      const now = performance.now();
+      dispatch({ type: 'TICK', dt: now - last });
+      last = now;
+    }, TICK_MS);
+    return () => clearInterval(timer);
+  }, [isPlaying]);
+
+  useEffect(() => {
+    if (closed && isFocused) goBackOr('/stories');
+  }, [closed, isFocused]);
+
+  const storyId = currentStoryId(state);
+  return { state, dispatch, story: stories.find(({ id }) => id === storyId) };
+}
