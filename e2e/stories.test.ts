@@ -68,7 +68,9 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await postsFile(asha, 'video/webm', await film(asha), 'The video');
   await asha.takeScreenshot('s list');
 
-  await bela.presses('asha, new story');
+  await bela.presses('See all');
+  await bela.sees('The video');
+  await bela.presses('asha');
   await holds(bela);
   await bela.page.waitForFunction(
     () => document.querySelector<HTMLImageElement>('img[src^=blob]')?.naturalWidth,
@@ -106,7 +108,6 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await finger.slides(0, 200);
   await hasLeft(asha);
 
-  await bela.presses('See all');
   await bela.takeScreenshot('s list');
   await bela.page.getByRole('button', { name: 'asha', exact: true }).click({ button: 'right' });
   await bela.presses('Mute');
@@ -145,7 +146,7 @@ test.runIf(process.env.SOAK)(
     const ms = await Promise.all(
       longestPauses.map((pause) => pause.evaluate(({ longest }) => longest)),
     );
-    console.log('pauses', ms);
+    writeFileSync('/tmp/stories-pauses', String(ms));
     expect(Math.max(...ms)).toBeLessThan(1000);
   },
   180_000,
