@@ -76,7 +76,11 @@ export async function bench(): Promise<BenchRow[]> {
     if (read.length !== STORIES) throw new Error(`Only ${read.length} stories were read.`);
 
     return [
-      { what: `first story to ${PEOPLE} people: requests in a row`, count: firstPost.inARow, aim: 4 },
+      {
+        what: `first story to ${PEOPLE} people: requests in a row`,
+        count: firstPost.inARow,
+        aim: 4,
+      },
       posting,
       { what: `requests to load ${STORIES} stories`, count: firstLoad.all, aim: 10 },
       { what: 'requests to load them again', count: nextLoad.all, aim: 1 },

@@ -23,7 +23,7 @@ import {
 } from './keptOnDevice';
 import type { OnStage, StoryDraft } from './storyDraft';
 import { isExpired } from './storyLifetime';
-import { purgeStoryMediaCache } from './storyMedia';
+import { adoptPickedMedia, purgeStoryMediaCache } from './storyMedia';
 import type { StoryRecord } from './storyRecord';
 import { storyRepository } from './storyRepository';
 
@@ -104,6 +104,7 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     change(account, ({ stories }) => ({
       stories: [...stories.filter(({ id }) => id !== story.id), story],
     }));
+    if (draft.kind === 'media' && isCurrent(account)) await adoptPickedMedia(draft.media, story.id);
     return recipients;
   },
 

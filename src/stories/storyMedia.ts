@@ -94,6 +94,17 @@ export function uploadStoryMedia(media: PickedStoryMedia, storyId: string): Prom
   });
 }
 
+/**
+ * The picker's copy of a posted file would outlive the story. It becomes the story's readable file,
+ * which then needs no download. Never fails.
+ */
+export async function adoptPickedMedia(media: PickedStoryMedia, storyId: string): Promise<void> {
+  if (!mediaCache.isScratch(media.uri)) return;
+  await forAccount(({ userId }) => readableFile(userId, storyId, media).moveFrom(media.uri)).catch(
+    (error) => console.warn('[stories] picked file not kept:', error.message),
+  );
+}
+
 /** By account and story: whoever asks meanwhile gets the same file. */
 const downloads = new Map<string, Promise<string>>();
 
@@ -101,11 +112,7 @@ const downloads = new Map<string, Promise<string>>();
 export async function downloadStoryMedia(storyId: string, media: StoryMediaRef): Promise<string> {
   const userId = currentSession()?.userId;
   if (!userId) throw new StoryMediaError('Download failed');
-  const file = fileOf(
-    userId,
-    storyId,
-    extensionFor({ mediaId: storyId, mimeType: media.mimeType }),
-  );
+  const file = readableFile(userId, storyId, media);
   if (file.size > 0) return file.uri;
 
   const key = `${userId}/${storyId}`;
@@ -159,6 +166,9 @@ export async function purgeStoryMediaCache(userId: string, liveIds: Set<string>)
 }
 
 const bucket = () => supabase.storage.from(STORY_MEDIA_BUCKET);
+
+const readableFile = (userId: string, storyId: string, { mimeType }: { mimeType: string }) =>
+  fileOf(userId, storyId, extensionFor({ mediaId: storyId, mimeType }));
 
 const fileOf = (userId: string, storyId: string, extension: string) =>
   mediaCache.storiesOf(userId).file(`${storyId.replace(/[^A-Za-z0-9-]/g, '')}.${extension}`);

@@ -233,7 +233,7 @@ const useStyles = makeStyles((c, type, f) => ({
   room: { flex: 1, justifyContent: 'center', paddingHorizontal: 12 },
   frame: { flex: 1, overflow: 'hidden', borderRadius: 22 },
   portrait: { alignSelf: 'center', aspectRatio: 9 / 16, maxHeight: (440 * 16) / 9 },
-  suggestions: { position: 'absolute', bottom: 0 },
+  suggestions: { position: 'absolute', bottom: 0, paddingHorizontal: 24 },
   caption: {
     height: 48,
     paddingHorizontal: 16,

@@ -1382,6 +1382,188 @@ export type Database = {
           },
         ];
       };
+      stories: {
+        Row: {
+          allow_replies: boolean;
+          author_device_id: string;
+          author_id: string;
+          ciphertext: string;
+          created_at: string;
+          expires_at: string;
+          id: string;
+          media_path: string | null;
+          story_type: Database['public']['Enums']['stories_story_type'];
+        };
+        Insert: {
+          allow_replies?: boolean;
+          author_device_id: string;
+          author_id: string;
+          ciphertext: string;
+          created_at?: string;
+          expires_at?: string;
+          id: string;
+          media_path?: string | null;
+          story_type: Database['public']['Enums']['stories_story_type'];
+        };
+        Update: {
+          allow_replies?: boolean;
+          author_device_id?: string;
+          author_id?: string;
+          ciphertext?: string;
+          created_at?: string;
+          expires_at?: string;
+          id?: string;
+          media_path?: string | null;
+          story_type?: Database['public']['Enums']['stories_story_type'];
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'stories_author_device_id_fkey';
+            columns: ['author_device_id'];
+            isOneToOne: false;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'stories_author_device_id_fkey';
+            columns: ['author_device_id'];
+            isOneToOne: false;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
+          },
+          {
+            foreignKeyName: 'stories_author_id_fkey';
+            columns: ['author_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      story_privacy: {
+        Row: {
+          audience: Database['public']['Enums']['story_privacy_audience'];
+          except_user_ids: string[];
+          muted_user_ids: string[];
+          only_user_ids: string[];
+          user_id: string;
+        };
+        Insert: {
+          audience?: Database['public']['Enums']['story_privacy_audience'];
+          except_user_ids?: string[];
+          muted_user_ids?: string[];
+          only_user_ids?: string[];
+          user_id: string;
+        };
+        Update: {
+          audience?: Database['public']['Enums']['story_privacy_audience'];
+          except_user_ids?: string[];
+          muted_user_ids?: string[];
+          only_user_ids?: string[];
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'story_privacy_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      story_recipients: {
+        Row: {
+          key_slots: NonNullable<Json>;
+          recipient_id: string;
+          story_id: string;
+        };
+        Insert: {
+          key_slots: NonNullable<Json>;
+          recipient_id: string;
+          story_id: string;
+        };
+        Update: {
+          key_slots?: NonNullable<Json>;
+          recipient_id?: string;
+          story_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'story_recipients_recipient_id_fkey';
+            columns: ['recipient_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'story_recipients_story_id_fkey';
+            columns: ['story_id'];
+            isOneToOne: false;
+            referencedRelation: 'stories';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      story_uploads: {
+        Row: {
+          author_id: string;
+          created_at: string;
+          path: string;
+        };
+        Insert: {
+          author_id: string;
+          created_at?: string;
+          path: string;
+        };
+        Update: {
+          author_id?: string;
+          created_at?: string;
+          path?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'story_uploads_author_id_fkey';
+            columns: ['author_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      story_views: {
+        Row: {
+          story_id: string;
+          viewed_at: string;
+          viewer_id: string;
+        };
+        Insert: {
+          story_id: string;
+          viewed_at?: string;
+          viewer_id: string;
+        };
+        Update: {
+          story_id?: string;
+          viewed_at?: string;
+          viewer_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'story_views_story_id_fkey';
+            columns: ['story_id'];
+            isOneToOne: false;
+            referencedRelation: 'stories';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'story_views_viewer_id_fkey';
+            columns: ['viewer_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       user_settings: {
         Row: {
           default_disappearing_seconds: number;
@@ -1505,6 +1687,7 @@ export type Database = {
         Args: { p_community_id: string; p_role: string };
         Returns: string;
       };
+      begin_story_upload: { Args: { p_story_id: string }; Returns: string };
       call_heartbeat: {
         Args: { p_call_id: string; p_device_id: string };
         Returns: boolean;
@@ -1537,6 +1720,7 @@ export type Database = {
       confirm_media: { Args: { p_media_id: string }; Returns: string };
       count_members: { Args: { p_conversation_id: string }; Returns: number };
       count_one_time_prekeys: { Args: { p_device_id: string }; Returns: number };
+      count_story_views: { Args: Record<PropertyKey, never>; Returns: Json };
       create_channel: {
         Args: {
           p_description: string;
@@ -1595,6 +1779,7 @@ export type Database = {
       delete_community: { Args: { p_community_id: string }; Returns: undefined };
       delete_group: { Args: { p_conversation_id: string }; Returns: undefined };
       delete_message: { Args: { p_message_id: string }; Returns: undefined };
+      delete_story: { Args: { p_story_id: string }; Returns: undefined };
       deny_group_join_request: {
         Args: { p_request_id: string };
         Returns: undefined;
@@ -1722,6 +1907,10 @@ export type Database = {
           username: string;
         }[];
       };
+      get_story_audience_devices: {
+        Args: { p_user_ids: string[] };
+        Returns: Json;
+      };
       get_user_device_keys: {
         Args: { p_user_id: string };
         Returns: {
@@ -1743,6 +1932,10 @@ export type Database = {
           isOneToOne: false;
           isSetofReturn: true;
         };
+      };
+      hide_story_from: {
+        Args: { p_story_id: string; p_user_ids: string[] };
+        Returns: number;
       };
       identifier_hash: {
         Args: { p_identifier: string; p_kind: string };
@@ -1851,6 +2044,7 @@ export type Database = {
         Args: { p_receipts: Json };
         Returns: undefined;
       };
+      mark_story_viewed: { Args: { p_story_id: string }; Returns: undefined };
       may_reach: { Args: { p_user_ids: string[] }; Returns: boolean };
       may_read_channel: { Args: { p_channel_id: string }; Returns: boolean };
       may_see_channel_image: { Args: { p_path: string }; Returns: boolean };
@@ -1893,11 +2087,23 @@ export type Database = {
         Args: Record<PropertyKey, never>;
         Returns: string[];
       };
+      my_story_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
       new_invite_token: { Args: Record<PropertyKey, never>; Returns: string };
       next_moment: { Args: { p_conversation_id: string }; Returns: string };
       pin_conversation: {
         Args: { p_conversation_id: string; p_pinned: boolean };
         Returns: string;
+      };
+      post_story: {
+        Args: {
+          p_ciphertext: string;
+          p_device_id: string;
+          p_media_path: string;
+          p_recipients: Json;
+          p_story_id: string;
+          p_story_type: string;
+        };
+        Returns: number;
       };
       preview_channel_invite: {
         Args: { p_token: string };
@@ -1938,6 +2144,10 @@ export type Database = {
         Args: { p_emoji: string; p_post_id: string };
         Returns: undefined;
       };
+      received_story_ids: {
+        Args: Record<PropertyKey, never>;
+        Returns: string[];
+      };
       record_group_event: {
         Args: {
           p_conversation_id: string;
@@ -1972,6 +2182,7 @@ export type Database = {
         Returns: undefined;
       };
       require_own_device: { Args: { p_device_id: string }; Returns: undefined };
+      require_own_story: { Args: { p_story_id: string }; Returns: undefined };
       require_writer: {
         Args: { p_conversation_id: string };
         Returns: undefined;
@@ -2052,6 +2263,10 @@ export type Database = {
         };
         Returns: undefined;
       };
+      set_story_replies: {
+        Args: { p_allow: boolean; p_story_id: string };
+        Returns: undefined;
+      };
       settle_pushes: {
         Args: { p_dead_tokens: string[]; p_tickets: Json };
         Returns: undefined;
@@ -2073,6 +2288,8 @@ export type Database = {
         };
         Returns: string;
       };
+      story_audience: { Args: { p_user_ids: string[] }; Returns: string[] };
+      story_topics: { Args: { p_story_id: string }; Returns: string[] };
       summarize_channels: {
         Args: { p_channel_ids: string[] };
         Returns: Database['public']['CompositeTypes']['channel_summary'][];
@@ -2160,6 +2377,10 @@ export type Database = {
         Args: { p_user_id: string };
         Returns: Record<string, unknown>;
       };
+      withdraw_story: {
+        Args: { p_story_id: string; p_user_ids: string[] };
+        Returns: number;
+      };
     };
     Enums: {
       call_sessions_call_type: 'voice' | 'video';
@@ -2195,6 +2416,8 @@ export type Database = {
       group_join_requests_via: 'invite' | 'community';
       messages_message_type: 'text' | 'media' | 'reaction' | 'system' | 'control';
       reports_reason: 'spam' | 'harassment' | 'impersonation';
+      stories_story_type: 'text' | 'media';
+      story_privacy_audience: 'contacts' | 'contacts_except' | 'only';
       user_settings_last_seen: 'everyone' | 'contacts' | 'nobody';
     };
     CompositeTypes: {
