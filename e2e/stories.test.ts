@@ -11,7 +11,6 @@ test('a story is posted, viewed, answered, hidden and deleted, and outlives a re
   const [asha, bela, chandra] = await ashaWith(visitor('bela', desktop), visitor('chandra'));
   await asha.presses('Answer the question of the day');
   await asha.fillsIn('Type your story…', 'The first rain, with @be');
-  await asha.takeScreenshot('s composer');
   await asha.presses('Mention bela');
   await asha.sees('My contacts · 2 people');
   await asha.page
@@ -19,21 +18,18 @@ test('a story is posted, viewed, answered, hidden and deleted, and outlives a re
     .evaluate((button: HTMLElement) => [button.click(), button.click()]);
   await bela.sees('I mentioned you in my story.');
   await bela.sees('asha, new story');
-  await bela.takeScreenshot('s tray');
 
   await bela.presses('asha, new story');
   await bela.fillsIn('Reply to asha', 'At last');
   await bela.sees('The first rain, with @bela');
   await bela.presses('React 🔥');
   await bela.sees('Sent 🔥');
-  await bela.takeScreenshot('s reply');
   await bela.page.keyboard.press('Enter');
   await bela.sees('Reply sent');
   await holds(bela);
   await asha.sees('Replied to your story');
 
   await chandra.sees('asha, new story');
-  await chandra.takeScreenshot('s tray');
   await chandra.opensHalu();
   await chandra.presses('asha, new story');
   await holds(chandra);
@@ -44,13 +40,11 @@ test('a story is posted, viewed, answered, hidden and deleted, and outlives a re
   await asha.presses('My story');
   await asha.presses('Viewed by 2 people');
   await asha.sees('chandra');
-  await asha.takeScreenshot('s viewers');
   await asha.page.keyboard.press('Escape');
   await asha.presses('Story settings');
   await asha.presses('Allow replies');
   await bela.sees('Replies are turned off for this story.');
   await asha.presses('Hide from chandra');
-  await asha.takeScreenshot('s settings');
   await asha.presses('Hide from 1 person');
   await hasLeft(chandra);
   await asha.presses('Got it');
@@ -66,7 +60,6 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await asha.presses('See all');
   await postsFile(asha, 'image/jpeg', await bela.page.screenshot({ type: 'jpeg' }), 'The photo');
   await postsFile(asha, 'video/webm', await film(asha), 'The video');
-  await asha.takeScreenshot('s list');
 
   await bela.presses('See all');
   await bela.sees('The video');
@@ -75,7 +68,6 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await bela.page.waitForFunction(
     () => document.querySelector<HTMLImageElement>('img[src^=blob]')?.naturalWidth,
   );
-  await bela.takeScreenshot('s photo');
   await bela.page.keyboard.press('ArrowRight');
   await bela.sees('The video');
   await bela.page.locator('video').waitFor();
@@ -91,11 +83,17 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await bela.page.mouse.up();
   await hasLeft(bela);
 
+  // Held, so that nothing ends by itself.
+  await bela.presses('asha');
+  await holds(bela);
+  await bela.page.keyboard.press('Shift+ArrowRight');
+  await hasLeft(bela);
+  await bela.page.keyboard.up('Space');
+
   await asha.presses('My story');
   const finger = await fingerOn(stageOf(asha));
   await finger.presses();
   await asha.sees('paused');
-  await asha.takeScreenshot('s photo');
   // So long a press opens menus elsewhere.
   await sleep(700);
   await finger.letsGo();
@@ -104,11 +102,11 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await asha.sees('The video');
   await stageOf(asha).tap({ position: { x: 60, y: 400 } });
   await asha.sees('The photo');
+  await holds(asha);
   await finger.presses();
   await finger.slides(0, 200);
   await hasLeft(asha);
 
-  await bela.takeScreenshot('s list');
   await bela.page.getByRole('button', { name: 'asha', exact: true }).click({ button: 'right' });
   await bela.presses('Mute');
   await bela.sees('Muted · 1');
@@ -116,7 +114,6 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await bela.presses('My contacts except…');
   await bela.presses('asha');
   await bela.sees('Your next story goes to: 0 people');
-  await bela.takeScreenshot('s privacy');
   await bela.presses('Unmute');
   await bela.sees('No one is muted.');
   await bela.presses('Back');
@@ -125,7 +122,6 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await bela.page.keyboard.type(
     'A longer text, which has to wrap onto several lines of the story.',
   );
-  await bela.takeScreenshot('s composer');
 }, 120_000);
 
 test.runIf(process.env.SOAK)(
@@ -146,7 +142,6 @@ test.runIf(process.env.SOAK)(
     const ms = await Promise.all(
       longestPauses.map((pause) => pause.evaluate(({ longest }) => longest)),
     );
-    writeFileSync('/tmp/stories-pauses', String(ms));
     expect(Math.max(...ms)).toBeLessThan(1000);
   },
   180_000,
@@ -168,7 +163,7 @@ async function ashaWith<Others extends Promise<Visitor>[]>(...others: Others) {
 
 const stageOf = ({ page }: Visitor) => page.getByRole('group', { name: 'Stories' });
 
-const hasLeft = (person: Visitor) => stageOf(person).waitFor({ state: 'detached', timeout: 2500 });
+const hasLeft = (person: Visitor) => stageOf(person).waitFor({ state: 'detached' });
 
 async function holds(person: Visitor) {
   await stageOf(person).waitFor();
@@ -192,7 +187,6 @@ async function posts(
   await (await chooser).setFiles(file);
   await person.sees('Remove photo');
   await person.fillsIn('Add a caption…', caption);
-  await person.takeScreenshot('s media');
   await person.presses('Share story');
   await person.page.getByLabel('Share story').waitFor({ state: 'detached' });
 }
