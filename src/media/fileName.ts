@@ -1,3 +1,5 @@
+import { cutText } from '@/core/cutText';
+
 const MAX_LENGTH = 255;
 /** Control and zero-width characters, and those that turn the direction of a text. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
@@ -10,12 +12,12 @@ export function sanitizeFileName(name: unknown): string | undefined {
   if (typeof name !== 'string') return undefined;
   const last = name.slice(Math.max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1);
   const clean = last.replace(HIDDEN, '').trim().replace(/^\.+/, '');
-  return clean.slice(0, MAX_LENGTH).replace(HALVES, '') || undefined;
+  return cutText(clean, MAX_LENGTH).replace(HALVES, '') || undefined;
 }
 
 /** File systems take 255 bytes, and a letter can have three of them. The ending stays. */
 export function storableName(name: string): string {
   if (new TextEncoder().encode(name).length <= 255) return name;
   const ending = /\.\w{1,8}$/.exec(name)?.[0] ?? '';
-  return name.slice(0, 85 - ending.length).replace(HALVES, '') + ending;
+  return cutText(name, 85 - ending.length).replace(HALVES, '') + ending;
 }

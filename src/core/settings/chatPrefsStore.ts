@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { onSignedOut } from '@/core/auth/signOutSteps';
+import { cutText } from '@/core/cutText';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 
 /** By conversation id; who is not in it has no flag. */
@@ -71,7 +72,7 @@ export function withFlag(flags: Flags, conversationId: string, on: boolean): Fla
 }
 
 function withDraft(drafts: Record<string, string>, conversationId: string, text: string) {
-  const draft = text.trim() ? text.slice(0, MAX_DRAFT) : '';
+  const draft = text.trim() ? cutText(text, MAX_DRAFT) : '';
   const { [conversationId]: stored = '', ...others } = drafts;
   if (draft === stored) return drafts;
   return draft ? { ...others, [conversationId]: draft } : others;

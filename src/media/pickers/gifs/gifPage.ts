@@ -1,4 +1,5 @@
 import { SUPABASE_URL } from '@/core/backend';
+import { cutText } from '@/core/cutText';
 import {
   type Fields,
   isNumber,
@@ -80,7 +81,7 @@ function parseItem(entry: unknown): GifItem[] {
   return [
     {
       id,
-      title: typeof title === 'string' ? title.slice(0, MAX_TITLE) : '',
+      title: typeof title === 'string' ? cutText(title, MAX_TITLE) : '',
       width: measureOf(width) || 1,
       height: measureOf(height) || 1,
       previewUri,
