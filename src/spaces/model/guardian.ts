@@ -1,0 +1,55 @@
+import { WEB_URL } from '@/core/webUrl';
+import { parseMentions } from './markup';
+
+export type GuardianKind = 'keyword' | 'invites' | 'links' | 'mention_spam';
+
+/** A rule by which a space refuses messages. */
+export interface GuardianRule {
+  id: string;
+  spaceId: string;
+  name: string;
+  kind: GuardianKind;
+  keywords: string[];
+  mentionLimit?: number | null;
+  enabled: boolean;
+  exemptRoleIds: string[];
+}
+
+export const DEFAULT_MENTION_LIMIT = 5;
+
+/** How invite links begin, without their scheme: ours, and those of the services that the setting names. */
+const INVITE_LINKS = [
+  ...(WEB_URL ? [`${WEB_URL.replace(/^\w+:\/\//, '')}/s/`] : []),
+  ...(process.env.EXPO_PUBLIC_OTHER_INVITE_HOSTS?.match(/[^\s,]+/g) ?? []).map(
+    (host) => `${host}/`,
+  ),
+];
+
+/** The first rule that the text breaks, for somebody with these roles. */
+export const findBrokenRule = (
+  rules: GuardianRule[],
+  roleIds: string[],
+  text: string,
+): GuardianRule | undefined =>
+  rules.find(
+    (rule) =>
+      rule.enabled && !rule.exemptRoleIds.some((id) => roleIds.includes(id)) && breaks(text, rule),
+  );
+
+function breaks(text: string, { kind, keywords, mentionLimit }: GuardianRule): boolean {
+  switch (kind) {
+    case 'keyword':
+      return containsAny(text, keywords);
+    case 'invites':
+      return containsAny(text, INVITE_LINKS);
+    case 'links':
+      return containsAny(text, ['http://', 'https://']);
+    case 'mention_spam':
+      return parseMentions(text).users.length > (mentionLimit ?? DEFAULT_MENTION_LIMIT);
+  }
+}
+
+function containsAny(text: string, parts: string[]): boolean {
+  const lowered = text.toLowerCase();
+  return parts.some((part) => part !== '' && lowered.includes(part.toLowerCase()));
+}

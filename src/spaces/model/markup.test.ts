@@ -1,0 +1,153 @@
+import { expect, test } from 'vitest';
+import { toMediaPath } from '../../../supabase/functions/gifs/mediaPath.ts';
+import { oneOf, random, SEED } from '../../../test/random.ts';
+import { convertEmoticons } from './emoticons';
+import { parseMentions, plainPreview, tokenize } from './markup';
+import { isProviderUrl, mediaToken, parseSpaceMedia } from './spaceMedia';
+
+const lookups = { user: () => 'as_ha $&', role: () => 'Mods', channel: () => 'general' };
+
+test.each([
+  ['', []],
+  [
+    '**a** *b* _c_ ~~d~~||e||',
+    ['bold:a', 'text: ', 'italic:b', 'text: ', 'italic:c', 'text: ', 'strike:d', 'spoiler:e'],
+  ],
+  ['<@u_1><@&r-2><#c>x@here', ['user:u_1', 'role:r-2', 'channel:c', 'text:x', 'everyone:@here']],
+  ['`<@u> **a**`', ['code:<@u> **a**']],
+  ['**<@u>\nb**', ['bold:<@u>\nb']],
+  ['```js\n`a`\n```', ['codeblock:`a`\n']],
+  ['```two words\na```', ['codeblock:two words\na']],
+  ['snake_case_name *a\nb*', ['text:snake_case_name *a\nb*']],
+  [
+    'https://a.test/b_c_d.<#c> HTTPS://a',
+    ['link:https://a.test/b_c_d.', 'channel:c', 'text: HTTPS://a'],
+  ],
+])('the tokens of %j', (text, expected) => {
+  const shown = tokenize(text).map((token) => `${token.t}:${'v' in token ? token.v : token.id}`);
+  expect(shown).toEqual(expected);
+});
+
+test('mentions count once and anywhere, but everyone only as a word of its own', () => {
+  expect(parseMentions('<@b> `<@a>` <@&r> <@b> @here!')).toEqual({
+    users: ['b', 'a'],
+    roles: ['r'],
+    everyone: true,
+  });
+  expect(parseMentions('me@everyone @heretic').everyone).toBe(false);
+});
+
+test('a preview has names, no marks, and keeps spoilers hidden', () => {
+  expect(plainPreview('**hi** <@a> <@&r> in <#c> ||the end|| ```a```', lookups)).toBe(
+    'hi @asha $& @Mods in #general ▒▒▒▒ [code]',
+  );
+  expect(plainPreview(' <sticker:halu/cats/wave-1>\n', lookups)).toBe('🏷️ Sticker');
+});
+
+const PIECES = [
+  '`',
+  '```',
+  '*',
+  '**',
+  '_',
+  '~~',
+  '||',
+  '|',
+  '<@',
+  '<@&',
+  '<#',
+  '>',
+  '@here',
+  'https://',
+  '<gif:1x1:',
+  'a',
+  ' ',
+  '\n',
+  '\ud83d',
+  ':)',
+];
+
+function readInEveryWay(text: string) {
+  parseMentions(text);
+  plainPreview(text, lookups);
+  convertEmoticons(text);
+  return tokenize(text);
+}
+
+test(`no text makes the markup throw or lose letters (SEED=${SEED})`, () => {
+  const letters = (text: string) => text.replace(/[^a]/g, '');
+  for (let turn = 0; turn < 3000; turn++) {
+    // The first line of a block of code is dropped on purpose.
+    const text = Array.from({ length: random(30) }, () => oneOf(PIECES))
+      .join('')
+      .replaceAll('```a', '``` a');
+    const kept = readInEveryWay(text).map((token) => ('v' in token ? token.v : token.id));
+    expect(letters(kept.join('')), text).toBe(letters(text));
+  }
+});
+
+test(`no text takes more than linear time (SEED=${SEED})`, () => {
+  // Linear is milliseconds at this length, and quadratic tens of seconds.
+  const LENGTH = 200_000;
+  const fill = (unit: string) => unit.repeat(LENGTH / unit.length);
+  const randomUnit = () => Array.from({ length: 2 + random(4) }, () => oneOf(PIECES)).join('');
+  const texts = [
+    ...PIECES.flatMap((piece) => [
+      fill(piece),
+      fill(`${piece}a`),
+      fill(` ${piece}a`),
+      piece + fill('a'),
+    ]),
+    ...Array.from({ length: 30 }, () => fill(randomUnit())),
+  ];
+  for (const text of texts) {
+    const before = process.threadCpuUsage();
+    readInEveryWay(text);
+    expect(
+      process.threadCpuUsage(before).user / 1000,
+      JSON.stringify(text.slice(0, 30)),
+    ).toBeLessThan(1500);
+  }
+}, 60_000);
+
+test('a media token is the whole text, and comes back as it was written', () => {
+  const gif = '<gif:200x100:https://media2.giphy.com/a.gif>';
+  for (const token of [gif, '<sticker:halu/cats/wave-1>']) {
+    const media = parseSpaceMedia(` ${token}\n`);
+    expect(media && mediaToken(media)).toBe(token);
+  }
+  expect(parseSpaceMedia(gif.replace('200', '0'))).toMatchObject({ width: 1, height: 100 });
+  for (const text of [
+    `see ${gif}`,
+    gif.replace('200', '20000'),
+    gif.replace('giphy', 'evil'),
+    '<sticker:halu/Cats/a>',
+  ])
+    expect(parseSpaceMedia(text), text).toBeNull();
+});
+
+test.each([
+  ['https://static.klipy.com/a', true],
+  ['https://c.tenor.com/a', true],
+  ['https://media.tenor.com/a', true],
+  ['https://MEDIA12.giphy.com/a', true],
+  ['https://i.giphy.com/a', true],
+  ['https://i2.giphy.com/a', false],
+  ['https://a.media.giphy.com/a', false],
+  ['https://i.giphy.com.evil.test/a', false],
+  ['https://i.giphy.com@evil.test/a', false],
+  ['https://me@i.giphy.com/a', false],
+  ['https://i.giphy.com:8443/a', false],
+  ['http://i.giphy.com/a', false],
+  ['no address', false],
+])('app and backend agree whether %s is a provider’s', async (address, isOne) => {
+  expect([isProviderUrl(address), (await toMediaPath(address, 'secret')) !== '']).toEqual([
+    isOne,
+    isOne,
+  ]);
+});
+
+test('emoticons become emoji where they stand alone, and never beside code', () => {
+  expect(convertEmoticons(":) :-P\n<3 a:) (:) XD :'(")).toBe('🙂 😛\n❤️ a:) (:) XD 😢');
+  expect(convertEmoticons('`a` :)')).toBe('`a` :)');
+});

@@ -1,0 +1,87 @@
+import { mediaLabel } from './spaceMedia';
+
+export type MarkupToken = { t: TextKind; v: string } | { t: MentionKind; id: string };
+
+type TextKind =
+  'text' | 'codeblock' | 'code' | 'bold' | 'strike' | 'spoiler' | 'italic' | 'everyone' | 'link';
+type MentionKind = 'role' | 'user' | 'channel';
+
+export interface MentionSet {
+  users: string[];
+  roles: string[];
+  everyone: boolean;
+}
+
+/** From an id to the name to show. */
+export type PreviewLookups = Record<MentionKind, (id: string) => string>;
+
+const ROLE = /<@&([\w-]+)>/g;
+const USER = /<@([\w-]+)>/g;
+const CHANNEL = /<#([\w-]+)>/g;
+const SPOILER = /\|\|([^|]+)\|\|/g;
+
+/**
+ * Where several begin at one place, the first wins. Each has one group: what its token carries.
+ * None reads past the next mark of its own kind, which keeps the time linear in any text.
+ */
+const PATTERNS: [MarkupToken['t'], RegExp][] = [
+  ['codeblock', /```([\s\S]+?)```/],
+  ['code', /`([^`\n]+)`/],
+  ['bold', /\*\*([^*]+)\*\*/],
+  ['strike', /~~([^~]+)~~/],
+  ['spoiler', SPOILER],
+  ['italic', /\*([^*\n]+)\*/],
+  ['italic', /(?<!\w)_([^_\n]+)_(?!\w)/],
+  ['role', ROLE],
+  ['user', USER],
+  ['channel', CHANNEL],
+  ['everyone', /(@everyone|@here)/],
+  ['link', /(https?:\/\/[^\s<]+)/],
+];
+const ANY_MARK = new RegExp(PATTERNS.map(([, { source }]) => source).join('|'), 'g');
+
+/** Tokens never nest, and nothing escapes a mark. */
+export function tokenize(text: string): MarkupToken[] {
+  const tokens: MarkupToken[] = [];
+  let end = 0;
+  for (const match of text.matchAll(ANY_MARK)) {
+    if (match.index > end) tokens.push({ t: 'text', v: text.slice(end, match.index) });
+    PATTERNS.forEach(([kind], index) => {
+      const value = match[index + 1];
+      if (value) tokens.push(tokenOf(kind, value));
+    });
+    end = match.index + match[0].length;
+  }
+  if (end < text.length) tokens.push({ t: 'text', v: text.slice(end) });
+  return tokens;
+}
+
+function tokenOf(t: MarkupToken['t'], value: string): MarkupToken {
+  if (t === 'role' || t === 'user' || t === 'channel') return { t, id: value };
+  // The first line of a block may name its language.
+  return { t, v: t === 'codeblock' ? value.replace(/^\w*\n/, '') : value };
+}
+
+/** Also those within code and spoilers. */
+export const parseMentions = (text: string): MentionSet => ({
+  users: idsIn(text, USER),
+  roles: idsIn(text, ROLE),
+  everyone: /(^|\s)@(everyone|here)\b/.test(text),
+});
+
+const idsIn = (text: string, pattern: RegExp): string[] => [
+  ...new Set(Array.from(text.matchAll(pattern), ([, id = '']) => id)),
+];
+
+/** For quotes: without marks, and without what a spoiler hides. */
+export function plainPreview(text: string, lookups: PreviewLookups): string {
+  const label = mediaLabel(text);
+  if (label) return label === 'GIF' ? '🎞️ GIF' : '🏷️ Sticker';
+  return text
+    .replace(ROLE, (_, id) => `@${lookups.role(id)}`)
+    .replace(USER, (_, id) => `@${lookups.user(id)}`)
+    .replace(CHANNEL, (_, id) => `#${lookups.channel(id)}`)
+    .replace(/```[\s\S]*?```/g, '[code]')
+    .replace(SPOILER, '▒▒▒▒')
+    .replace(/[*_~`]/g, '');
+}

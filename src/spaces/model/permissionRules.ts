@@ -1,0 +1,134 @@
+import {
+  FOR_MEMBER,
+  FOR_ROLE,
+  isThread,
+  isVoiceLike,
+  type PermissionOverwrite,
+  type SpaceChannel,
+} from './channel';
+import {
+  ALL,
+  has,
+  NONE,
+  P,
+  type PermissionBits,
+  SEND_DEPENDENT,
+  TIMEOUT_ALLOWED,
+  VOICE_DEPENDENT,
+} from './permissions';
+import type { Space, SpaceMember, SpaceRole } from './space';
+
+export interface PermContext {
+  space: Space;
+  roles: SpaceRole[];
+  /** To find the parent of a thread. */
+  channels: SpaceChannel[];
+  now?: number;
+}
+
+/** Who is no member may do nothing. */
+type Somebody = SpaceMember | null | undefined;
+
+/** What holds in the whole space. A timeout acts only in channels. */
+export function computeBasePermissions(
+  member: Somebody,
+  { space, roles }: PermContext,
+): PermissionBits {
+  if (!member) return NONE;
+  if (member.userId === space.ownerId) return ALL;
+  const bits = roles
+    .filter(({ id }) => id === space.id || member.roleIds.includes(id))
+    .reduce((all, { permissions }) => all | permissions, NONE);
+  return has(bits, P.ADMINISTRATOR) ? ALL : bits;
+}
+
+export function computeChannelPermissions(
+  member: Somebody,
+  channel: SpaceChannel | null | undefined,
+  context: PermContext,
+): PermissionBits {
+  if (!member || !channel) return NONE;
+  const base = computeBasePermissions(member, context);
+  if (base === ALL) return ALL;
+
+  const { type, overwrites } = governingChannel(channel, context.channels);
+  let bits = layersFor(member, overwrites, context.space.id).reduce(applyLayer, base);
+  if (!has(bits, P.VIEW_CHANNEL)) return NONE;
+  if (isVoiceLike(type)) {
+    if (!has(bits, P.CONNECT)) bits &= ~VOICE_DEPENDENT;
+  } else if (type !== 'category' && !has(bits, P.SEND_MESSAGES)) bits &= ~SEND_DEPENDENT;
+  return isTimedOut(member, context.now) ? bits & TIMEOUT_ALLOWED : bits;
+}
+
+const governingChannel = (channel: SpaceChannel, channels: SpaceChannel[]): SpaceChannel =>
+  (isThread(channel.type) && channels.find(({ id }) => id === channel.parentId)) || channel;
+
+/** Each overrides those before it: @everyone, the member's roles together, the member. */
+function layersFor(member: SpaceMember, overwrites: PermissionOverwrite[], everyoneId: string) {
+  const ofRoles = overwrites.filter(({ type }) => type === FOR_ROLE);
+  return [
+    ofRoles.filter(({ id }) => id === everyoneId).slice(0, 1),
+    ofRoles.filter(({ id }) => id !== everyoneId && member.roleIds.includes(id)),
+    overwrites.filter(({ type, id }) => type === FOR_MEMBER && id === member.userId).slice(0, 1),
+  ];
+}
+
+/** Within a layer, allowing wins. */
+function applyLayer(bits: PermissionBits, layer: PermissionOverwrite[]): PermissionBits {
+  const left = layer.reduce((rest, { deny }) => rest & ~deny, bits);
+  return layer.reduce((all, { allow }) => all | allow, left);
+}
+
+export const isTimedOut = ({ timedOutUntil }: SpaceMember, now = Date.now()): boolean =>
+  Date.parse(timedOutUntil ?? '') > now;
+
+/** The owner stands above every role. */
+export function highestPosition(member: Somebody, { space, roles }: PermContext): number {
+  if (!member) return -1;
+  if (member.userId === space.ownerId) return Number.POSITIVE_INFINITY;
+  return mostSenior(member, roles)?.position ?? 0;
+}
+
+/** The role that colours the member's name. */
+export const displayRole = (member: Somebody, roles: SpaceRole[]): SpaceRole | undefined =>
+  mostSenior(
+    member,
+    roles.filter(({ color }) => color !== 0),
+  );
+
+/** The role under which the member is listed. */
+export const hoistRole = (member: Somebody, roles: SpaceRole[]): SpaceRole | undefined =>
+  mostSenior(
+    member,
+    roles.filter(({ hoist }) => hoist),
+  );
+
+function mostSenior(member: Somebody, roles: SpaceRole[]): SpaceRole | undefined {
+  let senior: SpaceRole | undefined;
+  for (const role of roles)
+    if (member?.roleIds.includes(role.id) && (!senior || role.position > senior.position))
+      senior = role;
+  return senior;
+}
+
+/** Edit it, delete it, give it and take it away. Administrators are bound by rank, too. */
+export const canManageRole = (member: Somebody, role: SpaceRole, context: PermContext): boolean =>
+  canGrant(member, P.MANAGE_ROLES, context) && role.position < highestPosition(member, context);
+
+/** Nobody grants or denies what they do not have. */
+export const canGrant = (member: Somebody, bits: PermissionBits, context: PermContext): boolean =>
+  has(computeBasePermissions(member, context), bits);
+
+/** Only those of a lower rank: so never oneself, and never the owner. */
+export function canModerate(
+  actor: Somebody,
+  target: Somebody,
+  bits: PermissionBits,
+  context: PermContext,
+): boolean {
+  if (!target || !has(computeBasePermissions(actor, context), bits)) return false;
+  return highestPosition(target, context) < highestPosition(actor, context);
+}
+
+export const roleColorHex = (color: number | null | undefined): string | undefined =>
+  color ? `#${color.toString(16).padStart(6, '0')}` : undefined;
