@@ -56,3 +56,5 @@ export { useStoriesStore } from '@/stories/storiesStore';
 export { downloadStoryMedia } from '@/stories/storyMedia';
 export { reactToStory, replyToStory } from '@/stories/storyMessages';
 export { storyRepository } from '@/stories/storyRepository';
+export { createLocalSpacesBackend } from '@/spaces/backend/local/localSpacesBackend';
+export { useSpacesStore } from '@/spaces/backend/store/spacesStore';

@@ -23,11 +23,13 @@ import { startAppLock } from './lock/appLock';
 import { ThemedStack } from './ThemedStack';
 import { TAB_NAMES } from './tabs';
 import { useAccountServices } from './useAccountServices';
+import { useSpaces } from './useSpaces';
 
 /** The frame around every screen. */
 export function RootLayout() {
   const [isReady, setReady] = useState(false);
   useAccountServices();
+  useSpaces();
   const backgroundColor = useColorScheme() === 'light' ? light.bg : dark.bg;
 
   useEffect(() => {

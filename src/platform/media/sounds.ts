@@ -1,10 +1,7 @@
 import { type AudioPlayer, createAudioPlayer, setAudioModeAsync } from 'expo-audio';
-import receive from '../../../assets/sfx/receive.wav';
-import send from '../../../assets/sfx/send.wav';
+import { SOUND_FILES } from './soundFiles';
 
-const FILES = { send, receive };
-
-export type Sound = keyof typeof FILES;
+export type Sound = keyof typeof SOUND_FILES;
 
 const players = new Map<Sound, AudioPlayer>();
 
@@ -12,7 +9,7 @@ const players = new Map<Sound, AudioPlayer>();
 export async function playSound(sound: Sound, volume: number): Promise<void> {
   // Music that the person is listening to goes on.
   if (players.size === 0) await setAudioModeAsync({ interruptionMode: 'mixWithOthers' });
-  const player = players.get(sound) ?? createAudioPlayer(FILES[sound]);
+  const player = players.get(sound) ?? createAudioPlayer(SOUND_FILES[sound]);
   players.set(sound, player);
   player.volume = volume;
   await player.seekTo(0);

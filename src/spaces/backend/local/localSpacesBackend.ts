@@ -1,0 +1,79 @@
+import { shownStatus } from '../../model/space';
+import type { SpacesBackend } from '../spacesBackend';
+import { channelOperations } from './channelOperations';
+import { seed } from './demo/seed';
+import { type Simulation, startSimulation } from './demo/simulation';
+import { inviteOperations } from './inviteOperations';
+import { type LocalSpacesDb, loadDb, saveDb } from './localDb';
+import { LocalSpaces } from './localSpaces';
+import { messageOperations } from './messageOperations';
+import { moderationOperations } from './moderationOperations';
+import { readingOperations } from './readingOperations';
+import { roleOperations } from './roleOperations';
+import { spaceOperations } from './spaceOperations';
+import { voiceOperations } from './voiceOperations';
+
+/** Where the database comes from, and who plays the other people in it. */
+export interface LocalSetting {
+  load(userId: string): Promise<LocalSpacesDb>;
+  save(db: LocalSpacesDb): void;
+  simulate?(local: LocalSpaces): Simulation;
+}
+
+const DEMO: LocalSetting = {
+  load: async (userId) => (await loadDb(userId)) ?? seed(userId),
+  save: saveDb,
+  simulate: startSimulation,
+};
+
+/** Spaces without a server, under the rules that a server has to keep. */
+export function createLocalSpacesBackend({ load, save, simulate } = DEMO): SpacesBackend {
+  const local = new LocalSpaces(save);
+  let others: Simulation | undefined;
+  let isDisposed = false;
+
+  return {
+    kind: 'local',
+
+    async init(me) {
+      const db = await load(me.id);
+      if (isDisposed) return;
+      local.db = db;
+      db.users[me.id] = { ...db.users[me.id], ...me, status: 'online' };
+      // The app may have ended with the person in a voice channel.
+      db.voice = db.voice.filter(({ userId }) => userId !== me.id);
+      // A new seed has new ids, which addresses and the last open channels rely on from now on.
+      local.persist();
+      others = simulate?.(local);
+    },
+
+    dispose() {
+      isDisposed = true;
+      others?.stop();
+      local.listeners.clear();
+      local.flush();
+    },
+
+    subscribe: (listener) => local.listeners.subscribe(listener),
+
+    setPresence(status, activity) {
+      const user = { id: local.me, status: shownStatus(status), activity };
+      if (local.me) local.listeners.emit({ type: 'user.upsert', user });
+    },
+
+    watchSpace() {},
+    sendTyping() {},
+
+    ...spaceOperations(local),
+    ...channelOperations(local),
+    ...roleOperations(local),
+    ...messageOperations(local, (message) => others?.answer(message)),
+    ...readingOperations(local),
+    ...inviteOperations(local),
+    ...moderationOperations(local),
+    ...voiceOperations(local, {
+      onHandRaised: (channelId) => others?.grantHand(channelId),
+      onStageStarted: (channel) => others?.gatherAudience(channel),
+    }),
+  };
+}

@@ -1,0 +1,44 @@
+import { friendlyError } from '@/core/backend';
+import { type Phrase, tx } from '@/i18n/phrases';
+import { fill, type TextParams } from '@/i18n/translate';
+
+/** A refusal of the backend on the device. It speaks English, as the server does. */
+export class SpacesError extends Error {
+  override name = 'SpacesError';
+
+  constructor(phrase: Phrase, params: TextParams = {}) {
+    super(fill(phrase, params));
+  }
+}
+
+/** Refusals that name something. The first that fits is taken. */
+const NAMING: Phrase[] = [
+  'You need the {{permission}} permission in #{{channel}}.',
+  'You need the {{permission}} permission.',
+  'You need {{permission}}.',
+  "You can't assign or remove {{role}}.",
+  'Slowmode is on. Wait {{seconds}}s.',
+  '🛡️ Blocked by Guardian: “{{rule}}”.',
+  'This channel is full ({{limit}}/{{limit}}).',
+];
+
+/** What to tell the person, in their language, about a failure of either backend. */
+export function failureText(error: unknown, fallback?: Phrase): string {
+  const text = friendlyError(error, fallback);
+  for (const phrase of NAMING) {
+    const params = paramsOf(text, phrase);
+    if (params) return tx(phrase, params);
+  }
+  return text;
+}
+
+const PLACEHOLDER = /\{\{(\w+)\}\}/g;
+
+function paramsOf(text: string, phrase: Phrase): TextParams | null {
+  const pattern = phrase.replace(/[.()]/g, '\\$&').replace(PLACEHOLDER, '(.*?)');
+  const values = new RegExp(`^${pattern}$`, 's').exec(text);
+  if (!values) return null;
+  return Object.fromEntries(
+    Array.from(phrase.matchAll(PLACEHOLDER), ([, name], index) => [name, values[index + 1]]),
+  );
+}

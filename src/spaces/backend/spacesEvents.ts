@@ -1,0 +1,66 @@
+import type { SpaceChannel } from '../model/channel';
+import type { SpaceMessage } from '../model/message';
+import type { Space, SpaceMember, SpaceRole, SpaceSnapshot, SpaceUser } from '../model/space';
+import type { SpaceStage, VoiceState } from '../model/voice';
+
+/** An upsert may come twice. */
+export type SpacesEvent =
+  | { type: 'space.upsert'; space: Space }
+  | { type: 'space.remove'; spaceId: string }
+  | { type: 'snapshot'; snapshot: SpaceSnapshot }
+  | { type: 'channel.upsert'; channel: SpaceChannel }
+  | { type: 'channel.remove'; spaceId: string; channelId: string }
+  | { type: 'role.upsert'; role: SpaceRole }
+  | { type: 'role.remove'; spaceId: string; roleId: string }
+  | { type: 'member.upsert'; member: SpaceMember; user?: SpaceUser }
+  | { type: 'member.remove'; spaceId: string; userId: string }
+  | { type: 'user.upsert'; user: UserChange }
+  | { type: 'message.upsert'; message: SpaceMessage }
+  | { type: 'message.remove'; channelId: string; messageId: string }
+  | { type: 'typing'; channelId: string; userId: string }
+  | { type: 'voice.upsert'; state: VoiceState }
+  | { type: 'voice.remove'; userId: string; channelId: string }
+  | { type: 'voice.speaking'; userId: string; speaking: boolean }
+  | { type: 'stage.upsert'; stage: SpaceStage }
+  | { type: 'stage.remove'; channelId: string }
+  /** Too much has changed to tell: a new snapshot is needed. */
+  | { type: 'refresh'; spaceId: string }
+  | ChannelBump;
+
+export type UserChange = Pick<SpaceUser, 'id'> & Partial<SpaceUser>;
+
+/** A message was posted; for those who do not follow its channel. */
+export interface ChannelBump
+  extends Pick<
+    SpaceMessage,
+    'spaceId' | 'channelId' | 'authorId' | 'mentions' | 'mentionEveryone'
+  > {
+  type: 'channel.bump';
+  lastMessageId: string;
+}
+
+export type SpacesListener = (event: SpacesEvent) => void;
+
+/** The listeners of one backend. */
+export class SpacesListeners {
+  readonly #listeners = new Set<SpacesListener>();
+
+  subscribe(listener: SpacesListener): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  emit(event: SpacesEvent): void {
+    for (const listener of this.#listeners) {
+      try {
+        listener(event);
+      } catch (error) {
+        console.error('[Spaces] listener error', error);
+      }
+    }
+  }
+
+  clear(): void {
+    this.#listeners.clear();
+  }
+}

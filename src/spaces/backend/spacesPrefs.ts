@@ -1,0 +1,99 @@
+import { create } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
+import type { NotificationLevel } from '../model/message';
+import type { OwnStatus } from '../model/space';
+
+export interface SpacesPrefs {
+  messageDisplay: 'cozy' | 'compact';
+  fontSize: number;
+  timeFormat: '12h' | '24h';
+  showMemberList: boolean;
+  reduceMotion: boolean;
+  roleColors: 'names' | 'dot' | 'off';
+  revealSpoilers: boolean;
+  /** "ptt": the microphone is on only while a key is held. */
+  inputMode: 'voice' | 'ptt';
+  pttKey: string;
+  pttKeyLabel: string;
+  noiseSuppression: boolean;
+  echoCancellation: boolean;
+  autoGainControl: boolean;
+  inputDeviceId: string;
+  outputDeviceId: string;
+  joinMuted: boolean;
+  /** What the person chose last, in voice or not. It holds when they join. */
+  idleMute: boolean;
+  idleDeaf: boolean;
+  soundEffects: boolean;
+  myStatus: OwnStatus;
+  customStatus: string;
+  /** "auto", or the id of a theme. */
+  spacesTheme: string;
+  enterToSend: boolean;
+  convertEmoticons: boolean;
+  sendTyping: boolean;
+  inlineImages: boolean;
+  /** For spaces that the person makes or joins. */
+  defaultNotify: NotificationLevel;
+  suppressEveryone: boolean;
+  suppressRoles: boolean;
+  developerMode: boolean;
+}
+
+export const PREF_DEFAULTS: SpacesPrefs = {
+  messageDisplay: 'cozy',
+  fontSize: 15,
+  timeFormat: '12h',
+  showMemberList: true,
+  reduceMotion: false,
+  roleColors: 'names',
+  revealSpoilers: false,
+  inputMode: 'voice',
+  pttKey: '`',
+  pttKeyLabel: '`',
+  noiseSuppression: true,
+  echoCancellation: true,
+  autoGainControl: true,
+  inputDeviceId: 'default',
+  outputDeviceId: 'default',
+  joinMuted: false,
+  idleMute: false,
+  idleDeaf: false,
+  soundEffects: true,
+  myStatus: 'online',
+  customStatus: '',
+  spacesTheme: 'auto',
+  enterToSend: true,
+  convertEmoticons: true,
+  sendTyping: true,
+  inlineImages: true,
+  defaultNotify: 'all',
+  suppressEveryone: false,
+  suppressRoles: false,
+  developerMode: false,
+};
+
+interface SpacesPrefsState extends SpacesPrefs {
+  set<Key extends keyof SpacesPrefs>(key: Key, value: SpacesPrefs[Key]): void;
+  reset(): void;
+}
+
+/** Belongs to the device, whoever is signed in. */
+export const useSpacesPrefs = create<SpacesPrefsState>()(
+  persist(
+    (set) => ({
+      ...PREF_DEFAULTS,
+      set: (key, value) => set({ [key]: value }),
+      reset: () => set(PREF_DEFAULTS),
+    }),
+    { name: 'halu-spaces-prefs', storage: createJSONStorage(() => keyValueStore) },
+  ),
+);
+
+export const getPrefs = (): SpacesPrefsState => useSpacesPrefs.getState();
+
+/** Until then they read as the defaults, and setting one would store those. */
+export async function prefsAreLoaded(): Promise<void> {
+  if (!useSpacesPrefs.persist.hasHydrated()) await useSpacesPrefs.persist.rehydrate();
+}

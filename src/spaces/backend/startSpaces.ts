@@ -1,0 +1,40 @@
+import type { AuthUser } from '@/core/auth/authRepository';
+import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
+import type { SpaceUser } from '../model/space';
+import { getPrefs } from './spacesPrefs';
+import { myVoiceState } from './store/spacesState';
+import { useSpacesStore } from './store/spacesStore';
+
+/** For every account, the demo too. Ends at sign-out, or by the function that it gives. */
+export function startSpaces(account: AuthUser): () => void {
+  const { init, teardown } = useSpacesStore.getState();
+  void init(spaceUserOf(account));
+  return teardown;
+}
+
+export const spaceUserOf = ({
+  id,
+  email,
+  username,
+  displayName,
+  avatarReference,
+}: AuthUser): SpaceUser => ({
+  id,
+  username: username || email.split('@')[0] || 'you',
+  displayName: displayName || username || 'You',
+  avatarUrl: avatarReference?.startsWith('http') ? avatarReference : null,
+  status: 'online',
+});
+
+// While the backend still listens: or the others would see the person sitting there.
+onSignOut(async () => {
+  const spaces = useSpacesStore.getState();
+  if (myVoiceState(spaces)) await spaces.leaveVoice();
+  if (useSpacesStore.getState().backend === spaces.backend) spaces.teardown();
+});
+
+onSignedOut(() => {
+  useSpacesStore.getState().teardown();
+  // The next person would be shown with these words.
+  getPrefs().set('customStatus', '');
+});

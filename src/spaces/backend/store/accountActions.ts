@@ -1,0 +1,85 @@
+import { cutText } from '@/core/cutText';
+import { type SpaceUser, shownStatus } from '../../model/space';
+import { chooseBackend } from '../chooseBackend';
+import { failureText } from '../refusals';
+import type { SpacesBackend } from '../spacesBackend';
+import { getPrefs, prefsAreLoaded } from '../spacesPrefs';
+import { apply } from './apply';
+import { dropEngine } from './engineLink';
+import { SIGNED_OUT } from './spacesState';
+import type { AccountActions, Store } from './storeShape';
+import { loadUiState } from './uiState';
+
+export const MAX_CUSTOM_STATUS = 128;
+
+export function accountActions(store: Store): AccountActions {
+  const { getState: get, setState: set } = store;
+  return {
+    async init(me, makeBackend = chooseBackend) {
+      if (get().backend && get().me?.id === me.id) return;
+      get().teardown();
+      const backend = makeBackend();
+      set({ backend, me, users: { [me.id]: me } });
+      backend.subscribe((event) => apply(store, event));
+      try {
+        await start(store, backend, me);
+      } catch (error) {
+        if (get().backend === backend) get().toast(failureText(error, 'Failed to load Spaces'));
+      }
+      if (get().backend === backend) set({ ready: true });
+    },
+
+    teardown() {
+      dropEngine(store);
+      get().backend?.dispose();
+      set(SIGNED_OUT);
+    },
+
+    setMyStatus(status, customStatus) {
+      const prefs = getPrefs();
+      const text = cutText(customStatus ?? prefs.customStatus, MAX_CUSTOM_STATUS);
+      prefs.set('myStatus', status);
+      prefs.set('customStatus', text);
+      const activity = text.trim() || null;
+      get().backend?.setPresence(status, activity);
+
+      const { me, users } = get();
+      if (!me) return;
+      const shown = { ...me, status: shownStatus(status), activity };
+      set({ me: shown, users: { ...users, [me.id]: { ...users[me.id], ...shown } } });
+    },
+  };
+}
+
+async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promise<void> {
+  const { getState: get, setState: set } = store;
+  const isOver = () => get().backend !== backend;
+
+  // Somebody who chose to be invisible is not announced as online first.
+  const [uiState] = await Promise.all([loadUiState(me.id), prefsAreLoaded()]);
+  if (isOver()) return;
+  set(uiState);
+  await backend.init(me);
+  if (isOver()) return;
+  get().setMyStatus(getPrefs().myStatus);
+
+  const [spaces, readStates, notif] = await Promise.all([
+    backend.listSpaces(),
+    backend.getReadStates(),
+    backend.getNotificationSettings(),
+  ]);
+  if (isOver()) return;
+  const spaceOrder = spaces.map(({ id }) => id);
+  set({
+    spaces: Object.fromEntries(spaces.map((space) => [space.id, space])),
+    spaceOrder,
+    readStates: Object.fromEntries(readStates.map((read) => [read.channelId, read])),
+    notif,
+  });
+
+  await Promise.all(spaceOrder.map(get().refreshSpace));
+  if (isOver()) return;
+  set(({ spaces, spaceOrder, activeSpaceId }) => ({
+    activeSpaceId: activeSpaceId && spaces[activeSpaceId] ? activeSpaceId : (spaceOrder[0] ?? null),
+  }));
+}

@@ -1,0 +1,142 @@
+import { generateUUID } from '@/core/backend';
+import { MESSAGE_PAGE_SIZE, messageOf, readUpTo, type SpaceMessage } from '../../model/message';
+import { failureText } from '../refusals';
+import type { OutgoingMessage, SpacesBackend } from '../spacesBackend';
+import {
+  type Changes,
+  holds,
+  isStored,
+  type MessagePage,
+  NO_PAGE,
+  withFirstPage,
+  withMessage,
+  withOlderPage,
+  withoutMessage,
+} from './messagePage';
+import { findChannel, findSpaceOfChannel } from './spacesState';
+import type { MessageActions, Store } from './storeShape';
+
+export function messageActions(store: Store): MessageActions {
+  const { getState: get, setState: set } = store;
+
+  const setPage = (channelId: string, page: MessagePage) =>
+    set(({ messages }) => ({ messages: { ...messages, [channelId]: page } }));
+
+  /** When an answer has come. False if the account or the channel has gone meanwhile. */
+  function changePage(
+    backend: SpacesBackend,
+    channelId: string,
+    change: (page: MessagePage) => MessagePage,
+  ): boolean {
+    const page = get().backend === backend && get().messages[channelId];
+    if (page) setPage(channelId, change(page));
+    return Boolean(page);
+  }
+
+  async function send(outgoing: OutgoingMessage) {
+    const { backend, me, messages } = get();
+    if (!backend || !me) return;
+    const { nonce, ...fields } = outgoing;
+    const { channelId } = fields;
+    const waiting = messageOf({
+      ...fields,
+      id: nonce,
+      spaceId: findSpaceOfChannel(get(), channelId) ?? '',
+      authorId: me.id,
+      createdAt: new Date().toISOString(),
+      pending: true,
+    });
+    const page = withoutMessage(messages[channelId] ?? NO_PAGE, nonce);
+    setPage(channelId, { ...page, items: [...page.items, waiting] });
+    try {
+      const stored = await backend.sendMessage(outgoing);
+      changePage(backend, channelId, (page) => {
+        const rest = withoutMessage(page, nonce);
+        // Its event may have come first, and a reaction after that.
+        return holds(rest, stored.id) ? rest : withMessage(rest, stored);
+      });
+    } catch (error) {
+      const failed = { ...waiting, pending: false, failed: true };
+      changePage(backend, channelId, (page) => withMessage(page, failed));
+      if (get().backend === backend) get().toast(failureText(error, 'Message failed to send'));
+    }
+  }
+
+  return {
+    async loadMessages(channelId) {
+      const { backend, messages } = get();
+      const { items, loading, loaded, failed } = messages[channelId] ?? NO_PAGE;
+      if (!backend || loading || (loaded && !failed)) return;
+      setPage(channelId, { items, loading: true, hasMore: true, loaded: false });
+      try {
+        const [fetched, changes] = await fetchPage(backend, channelId);
+        changePage(backend, channelId, (page) => withFirstPage(page, fetched, changes));
+      } catch (error) {
+        if (
+          changePage(backend, channelId, ({ items }) => ({
+            ...NO_PAGE,
+            items,
+            loaded: true,
+            failed: true,
+          }))
+        )
+          get().toast(failureText(error, 'Could not load messages'));
+      }
+    },
+
+    async loadOlder(channelId) {
+      const { backend, messages } = get();
+      const page = messages[channelId];
+      if (!backend || !page?.hasMore || page.loading) return;
+      setPage(channelId, { ...page, loading: true });
+      try {
+        const [fetched, changes] = await fetchPage(backend, channelId, page.items.find(isStored));
+        changePage(backend, channelId, (page) => withOlderPage(page, fetched, changes));
+      } catch {
+        // Scrolling up asks again.
+        changePage(backend, channelId, (page) => ({ ...page, loading: false }));
+      }
+    },
+
+    sendMessage: (channelId, content, replyToId = null, attachments = []) =>
+      send({ channelId, content, replyToId, attachments, nonce: generateUUID() }),
+
+    async retryMessage(channelId, messageId) {
+      const message = get().messages[channelId]?.items.find(({ id }) => id === messageId);
+      if (!message?.failed) return;
+      const { content, replyToId, attachments } = message;
+      // The first try may have been stored and only its answer lost: the same nonce tells the server.
+      await send({ channelId, content, replyToId, attachments, nonce: messageId });
+    },
+
+    ack(channelId) {
+      const { backend, messages, readStates } = get();
+      const lastId =
+        findChannel(get(), channelId)?.lastMessageId ??
+        messages[channelId]?.items.findLast(isStored)?.id;
+      const read = readStates[channelId];
+      if (!lastId || (read?.lastReadMessageId === lastId && read.mentionCount === 0)) return;
+      set({ readStates: { ...readStates, [channelId]: readUpTo(channelId, lastId) } });
+      // At worst the channel is unread again after the next start.
+      backend?.ackChannel(channelId, lastId).catch(() => {});
+    },
+  };
+}
+
+/** With what has changed while the answer was on its way. */
+async function fetchPage(
+  backend: SpacesBackend,
+  channelId: string,
+  before?: SpaceMessage,
+): Promise<[SpaceMessage[], Changes]> {
+  const changes: Changes = new Map();
+  const stop = backend.subscribe((event) => {
+    if (event.type === 'message.upsert') changes.set(event.message.id, event.message);
+    if (event.type === 'message.remove') changes.set(event.messageId, null);
+  });
+  try {
+    return [await backend.fetchMessages(channelId, before?.id ?? null, MESSAGE_PAGE_SIZE), changes];
+  } finally {
+    stop();
+  }
+}

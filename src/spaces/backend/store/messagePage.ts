@@ -1,0 +1,73 @@
+import { MESSAGE_PAGE_SIZE, type SpaceMessage, sortMsgs } from '../../model/message';
+
+/** The newest messages of a channel, without a gap. */
+export interface MessagePage {
+  /** Oldest first. */
+  items: SpaceMessage[];
+  loading: boolean;
+  /** There may be older ones. */
+  hasMore: boolean;
+  /** The first load is over. */
+  loaded: boolean;
+  /** It brought nothing, and is tried again at the next opening. */
+  failed?: boolean;
+}
+
+export const NO_PAGE: MessagePage = { items: [], loading: false, hasMore: false, loaded: false };
+
+export const isStored = ({ pending, failed }: SpaceMessage): boolean => !pending && !failed;
+
+export const holds = (page: MessagePage | undefined, messageId: string): boolean =>
+  page?.items.some(({ id }) => id === messageId) ?? false;
+
+/** Put into the list, such a message would make the next load skip all between. */
+export function liesBefore(page: MessagePage | undefined, message: SpaceMessage): boolean {
+  const oldest = page?.loaded && page.hasMore ? page.items.find(isStored) : undefined;
+  if (!oldest || holds(page, message.id)) return false;
+  return message.createdAt < oldest.createdAt;
+}
+
+/** A changed message keeps its place. */
+export function withMessage(page: MessagePage, message: SpaceMessage): MessagePage {
+  const items = holds(page, message.id)
+    ? page.items.map((item) => (item.id === message.id ? message : item))
+    : sortMsgs([...page.items, message]);
+  return { ...page, items };
+}
+
+export const withoutMessage = (page: MessagePage, messageId: string): MessagePage =>
+  holds(page, messageId)
+    ? { ...page, items: page.items.filter(({ id }) => id !== messageId) }
+    : page;
+
+/** What an event has said of a message while it was being fetched, by its id; null if it is gone. */
+export type Changes = Map<string, SpaceMessage | null>;
+
+/** Keeps what was sent or has arrived meanwhile. */
+export function withFirstPage(
+  page: MessagePage,
+  fetched: SpaceMessage[],
+  changes: Changes,
+): MessagePage {
+  const first = loadedFrom(fetched, changes);
+  const meanwhile = page.items.filter(
+    (item) => !holds(first, item.id) && !(isStored(item) && liesBefore(first, item)),
+  );
+  return { ...first, items: sortMsgs([...first.items, ...meanwhile]) };
+}
+
+export function withOlderPage(
+  page: MessagePage,
+  fetched: SpaceMessage[],
+  changes: Changes,
+): MessagePage {
+  const older = loadedFrom(fetched, changes);
+  return { ...older, items: [...older.items.filter(({ id }) => !holds(page, id)), ...page.items] };
+}
+
+const loadedFrom = (fetched: SpaceMessage[], changes: Changes): MessagePage => ({
+  items: fetched.flatMap((item) => (changes.has(item.id) ? (changes.get(item.id) ?? []) : item)),
+  loading: false,
+  hasMore: fetched.length >= MESSAGE_PAGE_SIZE,
+  loaded: true,
+});

@@ -1,0 +1,62 @@
+import { withNotificationSetting } from '../../model/message';
+import { getPrefs } from '../spacesPrefs';
+import { apply } from './apply';
+import type { SpacesUiState } from './spacesState';
+import type { SpaceActions, Store } from './storeShape';
+import { saveUiState } from './uiState';
+
+export function spaceActions(store: Store): SpaceActions {
+  const { getState: get, setState: set } = store;
+  /** Answers may overtake each other, so requests for snapshots are numbered. */
+  let requests = 0;
+  const shownRequestBySpace = new Map<string, number>();
+
+  function remember(change: Partial<SpacesUiState>) {
+    set(change);
+    saveUiState(get());
+  }
+
+  return {
+    async openSpace(spaceId) {
+      remember({ activeSpaceId: spaceId });
+      if (!spaceId) return;
+      get().backend?.watchSpace(spaceId);
+      if (!get().data[spaceId]?.loaded) await get().refreshSpace(spaceId);
+    },
+
+    async refreshSpace(spaceId) {
+      const { backend, spaces } = get();
+      if (!backend) return;
+      const request = ++requests;
+      const isUnwanted = () =>
+        get().backend !== backend || (spaces[spaceId] && !get().spaces[spaceId]);
+      try {
+        const snapshot = await backend.getSnapshot(spaceId);
+        if (isUnwanted() || request < (shownRequestBySpace.get(spaceId) ?? 0)) return;
+        shownRequestBySpace.set(spaceId, request);
+        apply(store, { type: 'snapshot', snapshot });
+      } catch (error) {
+        if (!isUnwanted()) console.warn('[Spaces] snapshot failed', error);
+      }
+    },
+
+    setLastChannel(spaceId, channelId) {
+      const { lastChannel } = get();
+      if (lastChannel[spaceId] !== channelId)
+        remember({ lastChannel: { ...lastChannel, [spaceId]: channelId } });
+    },
+
+    toggleCollapsed(categoryId) {
+      const { collapsed } = get();
+      remember({ collapsed: { ...collapsed, [categoryId]: !collapsed[categoryId] } });
+    },
+
+    async applyDefaultNotify(spaceId) {
+      const level = getPrefs().defaultNotify;
+      if (level === 'all') return;
+      const setting = { spaceId, channelId: null, level, mutedUntil: null };
+      set(({ notif }) => ({ notif: withNotificationSetting(notif, setting) }));
+      await get().run((backend) => backend.setNotificationSetting(setting));
+    },
+  };
+}

@@ -1,0 +1,112 @@
+import type { SpaceChannel } from '../../model/channel';
+import type { NotificationSetting, ReadState } from '../../model/message';
+import type { Space, SpaceMember, SpaceRole, SpaceUser } from '../../model/space';
+import type { SpaceStage, VoiceState } from '../../model/voice';
+import type { SpacesBackend } from '../spacesBackend';
+import type { VoiceEngine } from '../voice/voiceEngine';
+import type { MessagePage } from './messagePage';
+
+/** Nothing in it is ever changed in place: what is the same stays the same object. */
+export interface SpacesState extends SpacesUiState {
+  backend: SpacesBackend | null;
+  me: SpaceUser | null;
+  /** The first load is over, whether it worked or not. Screens ask for nothing before. */
+  ready: boolean;
+  spaceOrder: string[];
+  spaces: Record<string, Space>;
+  data: Record<string, SpaceData>;
+  users: Record<string, SpaceUser>;
+  /** Of the channels that were opened. */
+  messages: Record<string, MessagePage>;
+  /** By channel and person: until when. */
+  typing: Record<string, Record<string, number>>;
+  readStates: Record<string, ReadState>;
+  /** The latest messages whose mention is counted: one message is told of more than once. */
+  countedMentions: string[];
+  notif: NotificationSetting[];
+  speaking: Record<string, boolean>;
+  /** Oldest first. */
+  toasts: SpacesToast[];
+  voiceEngine: VoiceEngine | null;
+  voiceNotice: string | null;
+}
+
+/** What outlives a restart. Everything else comes from the backend. */
+export interface SpacesUiState {
+  activeSpaceId: string | null;
+  /** By space. */
+  lastChannel: Record<string, string>;
+  /** By category. */
+  collapsed: Record<string, boolean>;
+}
+
+export interface SpaceData {
+  roles: SpaceRole[];
+  members: SpaceMember[];
+  /** With categories and threads, in no order. */
+  channels: SpaceChannel[];
+  voiceStates: VoiceState[];
+  stages: SpaceStage[];
+  /** From a snapshot, not only from single events. */
+  loaded: boolean;
+}
+
+export interface SpacesToast {
+  id: string;
+  kind: 'error' | 'success' | 'info';
+  text: string;
+}
+
+export const NO_DATA: SpaceData = {
+  roles: [],
+  members: [],
+  channels: [],
+  voiceStates: [],
+  stages: [],
+  loaded: false,
+};
+
+export const SIGNED_OUT: SpacesState = {
+  backend: null,
+  me: null,
+  ready: false,
+  spaceOrder: [],
+  spaces: {},
+  data: {},
+  users: {},
+  messages: {},
+  typing: {},
+  readStates: {},
+  countedMentions: [],
+  notif: [],
+  speaking: {},
+  activeSpaceId: null,
+  lastChannel: {},
+  collapsed: {},
+  toasts: [],
+  voiceEngine: null,
+  voiceNotice: null,
+};
+
+export function findChannel(
+  { data }: Pick<SpacesState, 'data'>,
+  channelId: string,
+): SpaceChannel | undefined {
+  for (const { channels } of Object.values(data)) {
+    const channel = channels.find(({ id }) => id === channelId);
+    if (channel) return channel;
+  }
+}
+
+export const findSpaceOfChannel = (
+  state: Pick<SpacesState, 'data'>,
+  channelId: string,
+): string | undefined => findChannel(state, channelId)?.spaceId;
+
+export const myVoiceState = ({
+  data,
+  me,
+}: Pick<SpacesState, 'data' | 'me'>): VoiceState | undefined =>
+  Object.values(data)
+    .flatMap(({ voiceStates }) => voiceStates)
+    .find(({ userId }) => userId === me?.id);

@@ -1,0 +1,106 @@
+import { tx } from '@/i18n/phrases';
+import { playSfx } from '../playSfx';
+import { failureText } from '../refusals';
+import type { SpacesBackend, VoiceJoinResult, VoicePatch } from '../spacesBackend';
+import { getPrefs } from '../spacesPrefs';
+import { LiveKitEngine } from '../voice/liveKitEngine';
+import { SimulatedEngine } from '../voice/simulatedEngine';
+import { apply } from './apply';
+import { dropEngine, setPushToTalk } from './engineLink';
+import { withSpeaking } from './reduce';
+import { myVoiceState } from './spacesState';
+import type { Store, VoiceActions } from './storeShape';
+
+export function voiceActions(store: Store): VoiceActions {
+  const { getState: get, setState: set } = store;
+
+  async function change(patch: VoicePatch) {
+    if (myVoiceState(get())) await get().run((backend) => backend.updateVoice(patch));
+  }
+
+  /** In voice or not: the choice holds for the next channel, too. */
+  function keepChoice(isMuted: boolean, isDeaf: boolean) {
+    getPrefs().set('idleMute', isMuted);
+    getPrefs().set('idleDeaf', isDeaf);
+  }
+
+  function switches() {
+    const { idleMute, idleDeaf } = getPrefs();
+    return myVoiceState(get()) ?? { selfMute: idleMute || idleDeaf, selfDeaf: idleDeaf };
+  }
+
+  async function enter(backend: SpacesBackend, { state, livekit }: VoiceJoinResult) {
+    const { setSpeaking } = get();
+    const engine = livekit ? new LiveKitEngine() : new SimulatedEngine();
+    dropEngine(store);
+    set({ voiceEngine: engine, voiceNotice: livekit ? null : noSoundNotice(backend) });
+    await engine.connect(livekit, {
+      onLocalSpeaking: (speaking) => setSpeaking(state.userId, speaking),
+      onRemoteSpeaking: setSpeaking,
+      onError: (voiceNotice) => set({ voiceNotice }),
+    });
+    if (get().voiceEngine !== engine) return;
+    const { idleMute, idleDeaf: selfDeaf, joinMuted } = getPrefs();
+    const selfMute = idleMute || joinMuted || selfDeaf;
+    // At once: the microphone of somebody who joins muted does not open until the backend knows.
+    apply(store, { type: 'voice.upsert', state: selfMute ? { ...state, selfMute } : state });
+    playSfx('join');
+    if ((selfMute && !state.selfMute) || (selfDeaf && !state.selfDeaf))
+      await change({ selfMute, selfDeaf });
+  }
+
+  return {
+    async joinVoice(channelId) {
+      const { backend } = get();
+      if (!backend || myVoiceState(get())?.channelId === channelId) return;
+      try {
+        const joined = await backend.joinVoice(channelId);
+        if (get().backend === backend) await enter(backend, joined);
+      } catch (error) {
+        if (get().backend === backend) get().toast(failureText(error, 'Could not join voice'));
+      }
+    },
+
+    async leaveVoice() {
+      if (myVoiceState(get())) playSfx('leave');
+      dropEngine(store);
+      set({ voiceNotice: null });
+      await get().run((backend) => backend.leaveVoice());
+    },
+
+    setPushToTalk: (pressed) => setPushToTalk(store, pressed),
+
+    async toggleMute() {
+      const was = switches();
+      const selfMute = !was.selfDeaf && !was.selfMute;
+      playSfx(selfMute ? 'mute' : 'unmute');
+      keepChoice(selfMute, false);
+      await change(was.selfDeaf ? { selfMute, selfDeaf: false } : { selfMute });
+    },
+
+    async toggleDeafen() {
+      const selfDeaf = !switches().selfDeaf;
+      playSfx(selfDeaf ? 'deafen' : 'undeafen');
+      keepChoice(selfDeaf, selfDeaf);
+      await change({ selfDeaf, selfMute: selfDeaf });
+    },
+
+    toggleVideo: () => change({ selfVideo: !myVoiceState(get())?.selfVideo }),
+
+    async toggleScreen() {
+      const mine = myVoiceState(get());
+      if (!mine) return;
+      playSfx(mine.selfStream ? 'streamStop' : 'streamStart');
+      await change({ selfStream: !mine.selfStream });
+    },
+
+    setSpeaking: (userId, speaking) => set((state) => withSpeaking(state, userId, speaking)),
+  };
+}
+
+const noSoundNotice = ({ kind }: SpacesBackend) =>
+  tx(
+    kind === 'local'
+      ? 'Demo mode: voice is simulated.'
+      : 'Voice isn’t switched on for this server yet, so you can see who’s here but not hear them.',
+  );

@@ -1,0 +1,15 @@
+import { tx } from '@/i18n/phrases';
+import { SilentEngine, type VoiceEngineEvents } from './voiceEngine';
+
+/** For a backend that has a media service. Halu cannot talk to one, and says so. */
+export class LiveKitEngine extends SilentEngine {
+  readonly name = 'livekit-native-unavailable';
+
+  async connect(_info: object | null, events: VoiceEngineEvents) {
+    events.onError?.(
+      tx(
+        'Voice channels carry no sound. Others see that you’re here, but you can’t hear each other.',
+      ),
+    );
+  }
+}
