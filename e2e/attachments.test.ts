@@ -23,6 +23,11 @@ test('photos, videos, documents and voice notes go both ways', async () => {
   await bela.presses('Done');
   await asha.presses('Play video');
   await asha.page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0.2);
+  const bars = asha.page.getByText('Decrypted on this device');
+  for (const state of ['detached', 'visible'] as const) {
+    await asha.page.locator('video').tap();
+    await bars.waitFor({ state });
+  }
   await asha.presses('Back');
 
   await asha.attaches('Document', 'Rent.final.pdf', 'application/pdf', Buffer.from('%PDF-1.4'));

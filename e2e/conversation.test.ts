@@ -106,7 +106,10 @@ test('what was written without a line arrives when there is one again', async ()
   const line = asha.page.context();
   await line.setOffline(true);
   await asha.writes('in a tunnel');
+  await asha.page.keyboard.type('and ');
   await asha.sees('Message not sent');
+  await asha.page.keyboard.type('on');
+  expect(await asha.page.locator('textarea:focus').inputValue()).toBe('and on');
   await asha.presses('Got it');
   await bela.writes('Are you there?');
   await line.setOffline(false);

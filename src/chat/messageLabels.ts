@@ -66,3 +66,7 @@ export function conversationPreview(
   const [name] = senderName.split(' ');
   return { ...label, text: t('preview.from', { name, text: label.text }) };
 }
+
+/** What two ticks say, for people who hear it. */
+export const spokenTicks = (t: Translate, status?: string): string =>
+  status === 'read' ? t('thread.read') : status === 'delivered' ? t('thread.delivered') : '';

@@ -1,6 +1,7 @@
-import { router } from 'expo-router';
-import { ActivityIndicator, Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
+import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { type ComponentRef, useCallback, useRef } from 'react';
+import { ActivityIndicator, Text, type TextInput, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Eyebrow } from '@/ui/Eyebrow';
@@ -30,6 +31,16 @@ export function ContactsHeader(props: ContactsHeaderProps) {
   const { isWide } = useLayout();
   const isDemo = useAuthStore((state) => state.isDemo);
   const caption = useCaption(props);
+  const input = useRef<ComponentRef<typeof TextInput>>(null);
+  const { to } = useLocalSearchParams<{ to?: string }>();
+  useFocusEffect(
+    useCallback(() => {
+      if (to !== 'search') return;
+      input.current?.focus();
+      // So that the same address works again later.
+      router.setParams({ to: undefined });
+    }, [to]),
+  );
 
   return (
     <View style={[styles.header, isWide && styles.wideHeader]}>
@@ -59,6 +70,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
       </View>
       <View style={styles.searchLine}>
         <SearchField
+          inputRef={input}
           value={query}
           onChangeText={onChangeQuery}
           placeholder={t('contacts.search')}

@@ -78,7 +78,7 @@ export function ContactsScreen() {
             count={people.length}
           />
         }
-        ListEmptyComponent={search.searching ? null : <Nobody isSearch={search.isSearch} />}
+        ListEmptyComponent={search.searching ? null : <Nobody {...search} />}
         contentContainerStyle={[styles.content, isWide && styles.wideContent]}
         style={styles.list}
       />
@@ -86,10 +86,14 @@ export function ContactsScreen() {
   );
 }
 
-function Nobody({ isSearch }: { isSearch: boolean }) {
+function Nobody({ isSearch, failure }: { isSearch: boolean; failure?: string }) {
   const t = useT();
   return isSearch ? (
-    <EmptyState icon="search" title={t('contacts.noResults')} body={t('contacts.noResultsBody')} />
+    <EmptyState
+      icon="search"
+      title={t('contacts.noResults')}
+      body={failure ?? t('contacts.noResultsBody')}
+    />
   ) : (
     <EmptyState icon="users" title={t('contacts.emptyTitle')} body={t('contacts.emptyBody')} />
   );

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { friendlyError } from '@/core/backend';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { conversationRepository } from '@/messages/list/conversationRepository';
 import { DEMO_CONTACTS } from '@/messages/list/demoContent';
@@ -6,6 +7,8 @@ import { DEMO_CONTACTS } from '@/messages/list/demoContent';
 interface Found {
   query: string;
   people: UserSummary[];
+  /** Why nobody could be looked for. */
+  failure?: string;
 }
 
 export const MIN_SEARCH_LENGTH = 2;
@@ -26,9 +29,11 @@ export function usePeopleSearch(query: string, isDemo: boolean) {
     }
     let isLatest = true;
     const pause = setTimeout(async () => {
-      // Whoever cannot be asked for is not found.
-      const people = await conversationRepository.searchUsers(wanted).catch(() => []);
-      if (isLatest) setFound({ query: wanted, people });
+      const answer = await conversationRepository.searchUsers(wanted).then(
+        (people) => ({ people }),
+        (error) => ({ people: [], failure: friendlyError(error) }),
+      );
+      if (isLatest) setFound({ query: wanted, ...answer });
     }, TYPING_PAUSE_MS);
     return () => {
       isLatest = false;
@@ -39,6 +44,7 @@ export function usePeopleSearch(query: string, isDemo: boolean) {
   return {
     isSearch: wanted !== '',
     people: isDemo ? demoPeople(wanted) : found.people,
+    failure: found.failure,
     searching: asksBackend && wanted !== found.query,
   };
 }

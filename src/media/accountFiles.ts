@@ -14,6 +14,14 @@ export interface ActiveAccount {
   signal: AbortSignal;
 }
 
+export class SignedOutError extends Error {
+  override name = 'SignedOutError';
+
+  constructor() {
+    super('Not signed in');
+  }
+}
+
 let untilSignOut = new AbortController();
 const running = new Set<Promise<unknown>>();
 
@@ -27,8 +35,10 @@ export async function forAccount<T>(work: (account: ActiveAccount) => Promise<T>
   const run = work({ userId, signal });
   running.add(run);
   try {
-    const result = await run;
-    if (signal.aborted) throw new Error('Not signed in');
+    const result = await run.catch((error) => {
+      throw signal.aborted ? new SignedOutError() : error;
+    });
+    if (signal.aborted) throw new SignedOutError();
     return result;
   } finally {
     running.delete(run);

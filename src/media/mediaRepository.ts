@@ -1,6 +1,7 @@
 import { currentSession, requireSession } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
+import { imageSize } from '@/platform/media/images';
 import {
   mayPickFrom,
   type PickedFile,
@@ -168,9 +169,10 @@ async function pick(source: PickSource, refusal: string, maxVideoSeconds?: numbe
   if (!(await mayPickFrom(source))) throw new Error(refusal);
   const file = await pickPhotoOrVideo(source, maxVideoSeconds);
   if (!file) return null;
-  return file.isVideo
-    ? toPickedMedia(file, 'video', 'video/mp4')
-    : toPickedMedia(file, 'image', 'image/jpeg');
+  if (file.isVideo) return toPickedMedia(file, 'video', 'video/mp4');
+  // What cannot be drawn here would be an empty box; as a file, another app may open it.
+  const isDrawn = file.width || (await imageSize(file.uri).catch(() => null));
+  return toPickedMedia(file, isDrawn ? 'image' : 'document', 'image/jpeg');
 }
 
 function toPickedMedia(

@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
+
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { showDialog } from '@/platform/system/dialogs';
+import { SignedOutError } from './accountFiles';
 import type { PickedMedia } from './mediaRepository';
 import { sendMediaMessage } from './mediaSender';
 import { MediaTooLargeError } from './uploadLimit';
@@ -11,6 +13,7 @@ vi.mock('./mediaSender');
 vi.mock('@/platform/system/dialogs');
 
 const photo = { kind: 'image', uri: 'photo' } as PickedMedia;
+const onNotSent = vi.fn();
 const titles = () => vi.mocked(showDialog).mock.calls.map(([{ title }]) => title);
 
 beforeEach(() => void vi.resetAllMocks());
@@ -18,7 +21,7 @@ beforeEach(() => void vi.resetAllMocks());
 test('one attachment is sent at a time, and tells how far it is', async () => {
   const { promise, resolve } = Promise.withResolvers<never>();
   vi.mocked(sendMediaMessage).mockReturnValueOnce(promise);
-  const { result } = renderHook(() => useMediaSender('chat'));
+  const { result } = renderHook(() => useMediaSender('chat', onNotSent));
   let first = Promise.resolve(false);
   act(() => {
     first = result.current.send(photo);
@@ -31,19 +34,21 @@ test('one attachment is sent at a time, and tells how far it is', async () => {
   expect(result.current.status).toBe('Uploading… 42%');
   await act(async () => resolve({ status: 'failed' } as never));
   expect(await first).toBe(true);
-  expect(titles()).toEqual(['Please wait', 'Message not sent']);
+  expect(onNotSent).toHaveBeenCalledOnce();
   expect(result.current.status).toBeNull();
 });
 
-test('what could not be uploaded can be sent again; what is too large cannot', async () => {
+test('what could not be uploaded can be sent again; what is too large cannot, and who has signed out is not asked', async () => {
   vi.mocked(sendMediaMessage)
     .mockRejectedValueOnce(new Error('Upload failed'))
     .mockResolvedValueOnce({ status: 'sent' } as never)
-    .mockRejectedValueOnce(new MediaTooLargeError(60_000_000));
+    .mockRejectedValueOnce(new MediaTooLargeError(60_000_000))
+    .mockRejectedValueOnce(new SignedOutError());
   vi.mocked(showDialog).mockImplementation(async ({ buttons }) => buttons.at(-1) ?? null);
-  const { result } = renderHook(() => useMediaSender('chat'));
+  const { result } = renderHook(() => useMediaSender('chat', onNotSent));
   await act(async () => expect(await result.current.send(photo)).toBe(true));
   expect(sendMediaMessage).toHaveBeenCalledTimes(2);
+  await act(async () => expect(await result.current.send(photo)).toBe(false));
   await act(async () => expect(await result.current.send(photo)).toBe(false));
   expect(titles()).toEqual(['Upload failed', 'File too large']);
 });

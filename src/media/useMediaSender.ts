@@ -4,6 +4,7 @@ import { type Phrase, tx } from '@/i18n/phrases';
 import { t } from '@/i18n/translate';
 import { confirmAction } from '@/ui/confirmAction';
 import { notify } from '@/ui/dialogs';
+import { SignedOutError } from './accountFiles';
 import type { PickedMedia } from './mediaRepository';
 import { type AttachmentOptions, sendMediaMessage } from './mediaSender';
 import type { MediaPhase } from './mediaTransfer';
@@ -16,8 +17,8 @@ interface MediaSender {
   send(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean>;
 }
 
-/** Sends the attachments of one screen, one at a time. */
-export function useMediaSender(conversationId: string): MediaSender {
+/** Sends the attachments of one screen, one at a time. `onNotSent`: a message waits for another try. */
+export function useMediaSender(conversationId: string, onNotSent: () => void): MediaSender {
   const [status, setStatus] = useState<string | null>(null);
   // Known at once, while the status waits for the next drawing.
   const isSending = useRef(false);
@@ -40,10 +41,12 @@ export function useMediaSender(conversationId: string): MediaSender {
       setStatus(statusText(phase, fraction));
     try {
       const message = await sendMediaMessage(conversationId, picked, { ...options, onProgress });
-      if (message.status === 'failed') notify(t('thread.notSentTitle'), t('thread.notSentBody'));
+      if (message.status === 'failed') onNotSent();
       return true;
     } catch (error) {
       setStatus(null);
+      // Signing out ends the upload, and nobody is left to tell.
+      if (error instanceof SignedOutError) return false;
       return (await wantsRetry(error)) && attempt(picked, options);
     }
   }

@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react';
+import { type FocusEvent, type KeyboardEvent, useRef } from 'react';
 import { StyleSheet, Text, TextInput, type TextInputProps, View } from 'react-native';
 import type * as phone from './MessageInput';
 import { canHover } from './useLayout';
@@ -19,6 +19,15 @@ export const MessageInput: typeof phone.MessageInput = ({
     event.preventDefault();
     onSubmit();
   };
+  // Browsers put the caret before a text that was not typed into the field: a draft, an emoji.
+  const textWhenLeft = useRef('');
+  const onFocus = ({ target }: FocusEvent<HTMLTextAreaElement>) => {
+    const { value } = target;
+    if (value !== textWhenLeft.current) target.setSelectionRange(value.length, value.length);
+  };
+  const onBlur = ({ target }: FocusEvent<HTMLTextAreaElement>) => {
+    textWhenLeft.current = target.value;
+  };
   return (
     <View style={styles.box}>
       <Text aria-hidden style={[style, styles.measure]}>
@@ -28,7 +37,7 @@ export const MessageInput: typeof phone.MessageInput = ({
         ref={inputRef}
         multiline
         {...props}
-        onKeyPress={onKeyPress as unknown as TextInputProps['onKeyPress']}
+        {...({ onKeyPress, onFocus, onBlur } as unknown as TextInputProps)}
         style={[style, StyleSheet.absoluteFill]}
       />
     </View>

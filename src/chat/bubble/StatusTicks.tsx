@@ -1,5 +1,6 @@
 import { useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from '@/ui/icons/Icon';
+import { bubbleTicks } from '../tickColours';
 import { onOwnBubble } from './bubbleColours';
 
 interface Tick {
@@ -20,6 +21,6 @@ export function StatusTicks({ status }: { status: string }) {
   const { c } = useTheme();
   const tick = TICKS.get(status);
   if (!tick) return null;
-  const colours: Record<string, string> = { read: '#86C09F', failed: onOwnBubble(c, c.danger) };
+  const colours: Record<string, string> = { ...bubbleTicks(c), failed: onOwnBubble(c, c.danger) };
   return <Icon name={tick.icon} size={tick.size} color={colours[status] ?? c.mineMeta} />;
 }

@@ -1,6 +1,6 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import type { Translate } from '@/i18n/translate';
-import { captionOf, revokedLabel, typeLabel } from '../messageLabels';
+import { captionOf, revokedLabel, spokenTicks, typeLabel } from '../messageLabels';
 import { clockTime } from '../timeTexts';
 
 /** Who wrote what and when, for people who hear it. */
@@ -12,6 +12,7 @@ export function spokenMessage(t: Translate, message: MessageRecord, status: stri
     clockTime(createdAt),
     editedAt && t('messages.edited'),
     status === 'failed' && t('thread.notSent'),
+    isOwn && spokenTicks(t, status),
   ]
     .filter(Boolean)
     .join(', ');

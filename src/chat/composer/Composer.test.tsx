@@ -38,6 +38,7 @@ function composer(changes: Partial<ComponentProps<typeof Composer>> = {}) {
       inputRef={createRef()}
       replyTo={null}
       onCancelReply={nothing}
+      onCloseNotSent={() => {}}
       onSend={onSend}
       editing={null}
       onCancelEdit={nothing}

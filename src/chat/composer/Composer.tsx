@@ -1,3 +1,4 @@
+import { NotSentNotice } from './NotSentNotice';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View, type ViewProps } from 'react-native';
 import { useStore } from 'zustand';
@@ -18,6 +19,7 @@ import {
   insertMention,
 } from '@/messages/format/mentions';
 import { MAX_TEXT_LENGTH } from '@/messages/format/payload';
+import { onForegroundChange } from '@/platform/system/appState';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { notify } from '@/ui/dialogs';
 import { IconButton } from '@/ui/IconButton';
@@ -51,6 +53,13 @@ interface ComposerProps {
   onAttach: (picked: PickedMedia) => void;
   /** Only one attachment is sent at a time. */
   isAttaching: boolean;
+  /** Why the last message did not go. */
+  notSent?: string | null;
+  onCloseNotSent: () => void;
+  /** While messages are selected. What was begun is kept. */
+  isPutAside?: boolean;
+  /** By another tab or screen. */
+  isCovered?: boolean;
 }
 
 /** Where messages are written and spoken. */
@@ -72,6 +81,10 @@ function ChatComposer({
   onTyping,
   onAttach,
   isAttaching,
+  notSent,
+  onCloseNotSent,
+  isPutAside = false,
+  isCovered = false,
 }: ComposerProps) {
   const t = useT();
   const { c } = useTheme();
@@ -89,13 +102,21 @@ function ChatComposer({
   const voiceStatus = useStore(voice, ({ status }) => status);
   const isRecording = voiceStatus !== 'idle' && voiceStatus !== 'starting';
 
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    // An app that is left, or a page that is reloaded, may never run again.
+    const endListening = onForegroundChange(draft.save);
+    return () => {
+      endListening();
       draft.save();
       typing.forget();
-    },
-    [draft, typing],
-  );
+    };
+  }, [draft, typing]);
+
+  useEffect(() => {
+    // No microphone listens where nobody sees it.
+    if (isCovered) void voice.getState().cancel();
+    else if (!isPutAside && canHover()) inputRef.current?.focus();
+  }, [isCovered, isPutAside, voice, inputRef]);
 
   useEffect(() => {
     if (!isRecording) return;
@@ -160,7 +181,10 @@ function ChatComposer({
   }
 
   return (
-    <View style={[styles.composer, isWide && styles.wide]}>
+    <View
+      style={[styles.composer, isWide && styles.wide, isPutAside && !isRecording && styles.aside]}
+    >
+      {notSent && <NotSentNotice reason={notSent} onClose={onCloseNotSent} />}
       {editing ? (
         <EditBanner message={editing} onCancel={endEdit} />
       ) : (
@@ -192,7 +216,6 @@ function ChatComposer({
             aria-label={t('thread.placeholder')}
             placeholderTextColor={c.placeholder}
             selectionColor={c.accent}
-            autoFocus={canHover()}
             style={styles.input}
           />
           {!editing && (
@@ -231,6 +254,7 @@ const KEEP_FOCUS = { onMouseDown: (event: Event) => event.preventDefault() } as 
 const useStyles = makeStyles((c, type) => ({
   composer: { gap: 8, paddingTop: 8, paddingHorizontal: 12 },
   wide: { paddingTop: 14, paddingHorizontal: 24 },
+  aside: { display: 'none' },
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
   field: {
     flex: 1,

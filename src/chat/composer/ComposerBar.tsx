@@ -10,13 +10,22 @@ interface ComposerBarProps {
   icon: IconName;
   title: string;
   text: string;
+  /** Of the text, at most. */
+  lines?: number;
   /** Of the button that closes the bar; the back key does the same. */
   closeLabel: string;
   onClose: () => void;
 }
 
-/** Says above the field which message the words will belong to. */
-export function ComposerBar({ icon, title, text, closeLabel, onClose }: ComposerBarProps) {
+/** Says above the field which message the words will belong to, or what became of the last. */
+export function ComposerBar({
+  icon,
+  title,
+  text,
+  lines = 1,
+  closeLabel,
+  onClose,
+}: ComposerBarProps) {
   const { c } = useTheme();
   const styles = useStyles();
   useBackKey(onClose);
@@ -28,7 +37,7 @@ export function ComposerBar({ icon, title, text, closeLabel, onClose }: Composer
           {title}
         </Text>
         {text !== '' && (
-          <Text numberOfLines={1} style={styles.text}>
+          <Text numberOfLines={lines} style={styles.text}>
             {text}
           </Text>
         )}

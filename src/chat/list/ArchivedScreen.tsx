@@ -16,6 +16,7 @@ import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { Screen } from '@/ui/Screen';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { Toggle } from '@/ui/Toggle';
+import { canHover } from '@/ui/useLayout';
 import { ChatActionSheet } from './ChatActionSheet';
 import { ChatListRow } from './ChatListRow';
 
@@ -49,7 +50,11 @@ export function ArchivedScreen() {
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={<KeepArchivedSwitch />}
         ListEmptyComponent={
-          <EmptyState icon="archive" title={t('archived.emptyTitle')} body={t('archived.empty')} />
+          <EmptyState
+            icon="archive"
+            title={t('archived.emptyTitle')}
+            body={t(canHover() ? 'archived.emptyMouse' : 'archived.empty')}
+          />
         }
         contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
         style={styles.list}

@@ -10,7 +10,7 @@ import { Icon } from '@/ui/icons/Icon';
 import { Rise } from '@/ui/motion/Rise';
 import { Pressy } from '@/ui/Pressy';
 import { useNow } from '@/ui/useNow';
-import { conversationPreview, type MessageLabel } from '../messageLabels';
+import { conversationPreview, type MessageLabel, spokenTicks } from '../messageLabels';
 import { listTime } from '../timeTexts';
 import { ChatMarkers } from './ChatMarkers';
 import { StatusTicks } from './StatusTicks';
@@ -56,6 +56,7 @@ export function ChatListRow({
     !hasNews && isMarked && t('chats.markedUnread'),
     shownDraft ? `${t('chats.draft')} ${shownDraft}` : preview.text,
     time,
+    !shownDraft && spokenTicks(t, lastMessage?.status),
     ...marks.map(({ label }) => label),
   ];
 
@@ -64,7 +65,8 @@ export function ChatListRow({
       <Pressy
         aria-label={spoken.filter(Boolean).join(', ')}
         accessibilityHint={onLongPress && t('chats.longPressHint')}
-        aria-selected={selected}
+        testID="chat"
+        aria-current={selected}
         onPress={onPress}
         onLongPress={onLongPress}
         scaleTo={0.98}

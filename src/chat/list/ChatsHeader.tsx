@@ -11,9 +11,11 @@ import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { Pill } from '@/ui/Pill';
 import { SearchField } from '@/ui/SearchField';
+import { useBackKey } from '@/ui/useBackKey';
 import { useLayout } from '@/ui/useLayout';
 import type { ChatFilter } from './chatFilters';
 import { FilterChips } from './FilterChips';
+import { beginNewChat } from './newChat';
 
 interface ChatsHeaderProps {
   query: string;
@@ -49,7 +51,7 @@ export function ChatsHeader(props: ChatsHeaderProps) {
             icon="plus"
             label={t('chats.newChat')}
             variant="brass"
-            onPress={() => router.navigate('/(tabs)/contacts')}
+            onPress={beginNewChat}
           />
         )}
       </View>
@@ -61,9 +63,16 @@ export function ChatsHeader(props: ChatsHeaderProps) {
         placeholder={t('chats.search')}
         style={styles.search}
       />
+      {query !== '' && <LeavesSearch onLeave={() => onChangeQuery('')} />}
       <FilterChips filter={filter} onChange={onChangeFilter} unreadChats={unreadChats} />
     </View>
   );
+}
+
+/** The back key and Escape bring all chats back. */
+function LeavesSearch({ onLeave }: { onLeave: () => void }) {
+  useBackKey(onLeave);
+  return null;
 }
 
 /** Why the list is not what it could be. */

@@ -9,6 +9,7 @@ import { useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { splitArchived } from '@/messages/list/conversationRules';
 import { makeStyles } from '@/theme/ThemeProvider';
+import { arrowKeys } from '@/ui/arrowKeys';
 import { Button } from '@/ui/Button';
 import { EmptyState } from '@/ui/EmptyState';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
@@ -22,6 +23,7 @@ import { ChatsHeader } from './ChatsHeader';
 import { type ChatFilter, findChats, isUnread } from './chatFilters';
 import { MessageMatches } from './MessageMatches';
 import { NewChatButton } from './NewChatButton';
+import { beginNewChat } from './newChat';
 
 interface ChatsPaneProps {
   /** The chat that is shown beside the list. */
@@ -72,7 +74,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
   );
 
   return (
-    <View style={[styles.pane, { paddingTop: top }]}>
+    <View {...arrowKeys('[data-testid=chat]')} style={[styles.pane, { paddingTop: top }]}>
       <LegendList
         data={shown}
         keyExtractor={({ id }) => id}
@@ -143,14 +145,7 @@ function NoChats({ isSearch, isFiltered }: { isSearch: boolean; isFiltered: bool
       icon="chat"
       title={t('chats.empty')}
       body={t('chats.emptyBody')}
-      action={
-        <Button
-          label={t('chats.start')}
-          icon="chatPlus"
-          size="md"
-          onPress={() => router.navigate('/(tabs)/contacts')}
-        />
-      }
+      action={<Button label={t('chats.start')} icon="chatPlus" size="md" onPress={beginNewChat} />}
     />
   );
 }

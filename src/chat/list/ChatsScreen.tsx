@@ -1,6 +1,7 @@
-import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { router, useFocusEffect, useIsFocused, useLocalSearchParams } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { View } from 'react-native';
+import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { splitArchived } from '@/messages/list/conversationRules';
@@ -8,6 +9,7 @@ import { makeStyles } from '@/theme/ThemeProvider';
 import { Screen } from '@/ui/Screen';
 import { useLayout } from '@/ui/useLayout';
 import { ChatThread } from '../openChat/ChatThread';
+import { isReplyingIn } from '../openChat/useReplyTo';
 import { ChatsPane } from './ChatsPane';
 import { NoChatSelected } from './NoChatSelected';
 import { openMessage } from './openMessage';
@@ -20,6 +22,8 @@ interface OpenChat {
   query?: string;
   /** Tells two calls of the same address apart. */
   visit?: number;
+  /** Nobody has asked for it: it was on top. */
+  isFirst?: boolean;
 }
 
 /** All chats. On a wide window one of them is open beside the list. */
@@ -74,7 +78,7 @@ export function ChatsScreen() {
 function useOpenChat(isWide: boolean) {
   const [openChat, setOpenChat] = useState<OpenChat | null>(null);
   const firstId = useChatsStore(({ conversations }) => splitArchived(conversations).active[0]?.id);
-  if (isWide && !openChat && firstId) setOpenChat({ conversationId: firstId });
+  if (isWide && !openChat && firstId) setOpenChat({ conversationId: firstId, isFirst: true });
 
   const openId = openChat?.conversationId;
   useEffect(
@@ -86,6 +90,16 @@ function useOpenChat(isWide: boolean) {
       }),
     [openId],
   );
+
+  // On a window that gets narrow the chat stays open, at its own address.
+  const isInFront = useIsFocused();
+  useEffect(() => {
+    if (isWide || !openChat) return;
+    const { conversationId: id, isFirst } = openChat;
+    const isInUse = !isFirst || useChatPrefsStore.getState().drafts[id] || isReplyingIn(id);
+    if (isInFront && isInUse) router.push({ pathname: '/chat/[id]', params: { id } });
+    setOpenChat(null);
+  }, [isWide, openChat, isInFront]);
 
   const { open, messageId, q } = useLocalSearchParams<{
     open?: string;

@@ -1,9 +1,9 @@
-import { router } from 'expo-router';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { Pop } from '@/ui/motion/Pop';
 import { Pressy } from '@/ui/Pressy';
+import { beginNewChat } from './newChat';
 
 /** Floats above the list where the thumb is. */
 export function NewChatButton() {
@@ -14,7 +14,7 @@ export function NewChatButton() {
     <Pop delay={450} style={styles.place}>
       <Pressy
         aria-label={t('chats.newChat')}
-        onPress={() => router.navigate('/(tabs)/contacts')}
+        onPress={beginNewChat}
         scaleTo={0.92}
         hoverStyle={styles.hovered}
         style={styles.button}

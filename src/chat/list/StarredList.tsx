@@ -10,6 +10,7 @@ import { messagingStore } from '@/messages/stored/messagingStore';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { EmptyState } from '@/ui/EmptyState';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
+import { canHover } from '@/ui/useLayout';
 import { openMessage } from './openMessage';
 import { StarredMessage } from './StarredMessage';
 
@@ -58,7 +59,13 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
 
   if (!messages) return null;
   if (messages.length === 0)
-    return <EmptyState icon="star" title={t('starred.emptyTitle')} body={t('starred.empty')} />;
+    return (
+      <EmptyState
+        icon="star"
+        title={t('starred.emptyTitle')}
+        body={t(canHover() ? 'starred.emptyMouse' : 'starred.empty')}
+      />
+    );
   return (
     <LegendList
       data={messages}

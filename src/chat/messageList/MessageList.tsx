@@ -5,13 +5,13 @@ import { serverNow } from '@/core/serverClock';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { arrowKeys } from '@/ui/arrowKeys';
 import { DotWall } from '@/ui/brand/DotWall';
 import { TypingDots } from '@/ui/TypingDots';
 import { useLayout } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { Bubble, type BubbleProps } from '../bubble/Bubble';
 import { spokenMessage } from '../bubble/spokenMessage';
-import { arrowKeys } from './arrowKeys';
 import { DayRow } from './DayRow';
 import { LockedRow } from './LockedRow';
 import { findUnreadAnchor, type ThreadItem, threadItems, timeOf } from './threadItems';
@@ -145,7 +145,7 @@ export function MessageList({
     <View
       role="feed"
       aria-label={chatName}
-      {...arrowKeys(onLeave)}
+      {...arrowKeys('[role=article]', onLeave)}
       onLayout={onLayout}
       style={styles.area}
     >

@@ -27,6 +27,7 @@ export function ChatSearchBar(props: ChatSearchBarProps) {
   const t = useT();
   const styles = useStyles();
   const input = useRef<ComponentRef<typeof TextInput>>(null);
+  const hasNoMatch = total === 0 && !props.searching && query.trim().length >= MIN_QUERY_LENGTH;
   useBackKey(onClose);
 
   useEffect(() => {
@@ -38,45 +39,54 @@ export function ChatSearchBar(props: ChatSearchBarProps) {
   }, []);
 
   return (
-    <MotionView style={[styles.bar, riseIn, lasting(220)]}>
-      <IconButton icon="back" label={t('search.close')} onPress={onClose} />
-      <TextField
-        ref={input}
-        icon="search"
-        value={query}
-        onChangeText={onChangeQuery}
-        onSubmitEditing={onOlder}
-        submitBehavior="submit"
-        returnKeyType="search"
-        autoCapitalize="none"
-        placeholder={t('search.inChat')}
-        aria-label={t('search.inChat')}
-        right={<Position {...props} />}
-        containerStyle={styles.field}
-      />
-      <IconButton
-        icon="chevronUp"
-        label={t('search.older')}
-        disabled={total === 0}
-        onPress={onOlder}
-      />
-      <IconButton icon="down" label={t('search.newer')} disabled={total === 0} onPress={onNewer} />
+    <MotionView style={[riseIn, lasting(220)]}>
+      <View style={styles.bar}>
+        <IconButton icon="back" label={t('search.close')} onPress={onClose} />
+        <TextField
+          ref={input}
+          icon="search"
+          value={query}
+          onChangeText={onChangeQuery}
+          onSubmitEditing={onOlder}
+          submitBehavior="submit"
+          returnKeyType="search"
+          autoCapitalize="none"
+          placeholder={t('search.inChat')}
+          aria-label={t('search.inChat')}
+          right={<Position {...props} />}
+          containerStyle={styles.field}
+        />
+        <IconButton
+          icon="chevronUp"
+          label={t('search.older')}
+          disabled={total === 0}
+          onPress={onOlder}
+        />
+        <IconButton
+          icon="down"
+          label={t('search.newer')}
+          disabled={total === 0}
+          onPress={onNewer}
+        />
+      </View>
+      {/* Below the field, in which it would leave no room for the words. */}
+      <View aria-live="polite">
+        {hasNoMatch && <Text style={styles.none}>{t('search.none')}</Text>}
+      </View>
     </MotionView>
   );
 }
 
 /** Which of the matches is shown. */
-function Position({ query, index, total, searching }: ChatSearchBarProps) {
+function Position({ index, total, searching }: ChatSearchBarProps) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
   if (searching) return <ActivityIndicator size="small" color={c.accent} />;
-  if (query.trim().length < MIN_QUERY_LENGTH) return null;
+  if (total === 0) return null;
   return (
     <View aria-live="polite">
-      <Text style={styles.position}>
-        {total === 0 ? t('search.none') : t('search.position', { index: index + 1, total })}
-      </Text>
+      <Text style={styles.position}>{t('search.position', { index: index + 1, total })}</Text>
     </View>
   );
 }
@@ -85,4 +95,5 @@ const useStyles = makeStyles((_c, type) => ({
   bar: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 8 },
   field: { flex: 1 },
   position: type.caption,
+  none: { ...type.caption, paddingTop: 4, textAlign: 'center' },
 }));

@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { type ComponentRef, useRef, useState } from 'react';
 import { type TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -11,7 +12,6 @@ import type { PickedMedia } from '@/media/mediaRepository';
 import { useMediaSender } from '@/media/useMediaSender';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { AdminsOnlyNotice } from '@/ui/AdminsOnlyNotice';
-import { notify } from '@/ui/dialogs';
 import { Screen } from '@/ui/Screen';
 import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
 import { canHover } from '@/ui/useLayout';
@@ -61,14 +61,16 @@ function Conversation(props: ChatThreadProps) {
   const body = useRef<ComponentRef<typeof View>>(null);
   const overlap = useKeyboardOverlap(body);
   const input = useRef<ComponentRef<typeof TextInput>>(null);
-  const [replyTo, setReplyTo] = useReplyTo(conversationId);
+  const { replyTo, setReplyTo, endReply } = useReplyTo(conversationId);
+  const [notSent, setNotSent] = useState<string | null>(null);
+  const isCovered = !useIsFocused();
   const [actionsId, setActionsId] = useState<string | null>(null);
   const actionsMessage = useShownMessage(conversationId, actionsId);
   const [retryId, setRetryId] = useState<string | null>(null);
   const failedMessage = useShownMessage(conversationId, retryId);
   const [areOptionsOpen, setOptionsOpen] = useState(false);
 
-  const attachments = useMediaSender(conversationId);
+  const attachments = useMediaSender(conversationId, () => setNotSent(t('thread.notSentBody')));
 
   useOpenConversation(conversationId, jumpMessageId);
   useScreenProtection(conversationId, isProtected && !isDemo);
@@ -78,18 +80,17 @@ function Conversation(props: ChatThreadProps) {
     const { send } = useMessagesStore.getState();
     try {
       const { status } = await send(conversationId, { t: 'text', body }, { replyTo });
-      if (status === 'failed') notify(t('thread.notSentTitle'), t('thread.notSentBody'));
+      setNotSent(status === 'failed' ? t('thread.notSentBody') : null);
       return true;
     } catch (error) {
-      notify(t('thread.notSentTitle'), friendlyError(error));
+      setNotSent(friendlyError(error));
       return false;
     }
   }
 
   async function attach(picked: PickedMedia) {
-    if (!(await attachments.send(picked, { replyTo }))) return;
-    // Meanwhile the person may have begun to answer another message.
-    setReplyTo((current) => (current?.id === replyTo?.id ? null : current));
+    if (canHover()) input.current?.focus();
+    if (await attachments.send(picked, { replyTo })) endReply();
   }
 
   function edit(message: MessageRecord) {
@@ -128,7 +129,7 @@ function Conversation(props: ChatThreadProps) {
         />
         <View style={{ paddingBottom: overlap > 0 ? 8 : spaceBelow }}>
           {!canSend && <AdminsOnlyNotice />}
-          {canSend && !messaging.selecting && (
+          {canSend && (
             <Composer
               conversationId={conversationId}
               chatName={name}
@@ -144,6 +145,10 @@ function Conversation(props: ChatThreadProps) {
                 useMessagesStore.getState().sendTyping(conversationId, isTyping)
               }
               onAttach={attach}
+              notSent={notSent}
+              onCloseNotSent={() => setNotSent(null)}
+              isPutAside={messaging.selecting}
+              isCovered={isCovered}
               isAttaching={attachments.status !== null}
             />
           )}

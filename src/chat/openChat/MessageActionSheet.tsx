@@ -123,7 +123,7 @@ function Reactions({ onPress }: { onPress: (emoji: string) => void }) {
   return (
     <View style={styles.reactions}>
       {QUICK_REACTIONS.map((emoji, index) => (
-        <MotionView key={emoji} style={[zoomIn, startingAfter(index * 35)]}>
+        <MotionView key={emoji} style={[styles.place, zoomIn, startingAfter(index * 35)]}>
           <Pressy
             onPress={() => onPress(emoji)}
             aria-label={t('thread.react', { emoji })}
@@ -148,9 +148,9 @@ const useStyles = makeStyles((c) => ({
     justifyContent: 'space-between',
     marginBottom: 10,
   },
+  place: { width: 48, flexShrink: 1 },
   reaction: {
-    width: 48,
-    height: 48,
+    aspectRatio: 1,
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 24,

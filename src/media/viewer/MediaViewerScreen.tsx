@@ -21,6 +21,7 @@ export function MediaViewerScreen() {
   const styles = useStyles();
   const shown = useShownMedia((state) => state.shown);
   const [hasControls, setControls] = useState(true);
+  const toggleControls = () => setControls(!hasControls);
   useBackKey(leave);
   useEffect(() => () => useShownMedia.setState({ shown: null }), []);
 
@@ -30,7 +31,7 @@ export function MediaViewerScreen() {
       <StatusBar style="light" />
       <Grain tone="light" opacity={0.05} />
       {type === 'image' && uri && (
-        <Zoomable label={t('media.toggleControls')} onTap={() => setControls(!hasControls)}>
+        <Zoomable label={t('media.toggleControls')} onTap={toggleControls}>
           <MotionView
             accessible
             role="img"
@@ -43,7 +44,9 @@ export function MediaViewerScreen() {
       )}
       {hasControls && <TitleBar shown={shown} onBack={leave} />}
       {/* Between the bars, which would lie over its controls. */}
-      {type === 'video' && uri && <VideoPlayer uri={uri} style={styles.video} />}
+      {type === 'video' && uri && (
+        <VideoPlayer uri={uri} style={styles.video} onTap={toggleControls} />
+      )}
       {!uri && <Nothing />}
       {hasControls && <CaptionBar caption={caption} />}
     </View>

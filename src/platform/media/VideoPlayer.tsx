@@ -1,13 +1,31 @@
 import { useVideoPlayer, VideoView } from 'expo-video';
-import type { StyleProp, ViewStyle } from 'react-native';
+import { useRef } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
 
 interface VideoPlayerProps {
   uri: string;
   style?: StyleProp<ViewStyle>;
+  onTap?: () => void;
 }
 
+const TAP_MS = 250;
+
 /** A whole video with the controls of the system. It plays as soon as it is there. */
-export function VideoPlayer({ uri, style }: VideoPlayerProps) {
+export function VideoPlayer({ uri, style, onTap }: VideoPlayerProps) {
   const player = useVideoPlayer(uri, (created) => created.play());
-  return <VideoView player={player} contentFit="contain" nativeControls style={style} />;
+  const touchedAt = useRef(0);
+  // Touches are only watched: the system's controls get them all the same.
+  return (
+    <View
+      style={style}
+      onTouchStart={({ nativeEvent }) => {
+        touchedAt.current = nativeEvent.timestamp;
+      }}
+      onTouchEnd={({ nativeEvent }) =>
+        nativeEvent.timestamp - touchedAt.current < TAP_MS && onTap?.()
+      }
+    >
+      <VideoView player={player} contentFit="contain" nativeControls style={{ flex: 1 }} />
+    </View>
+  );
 }

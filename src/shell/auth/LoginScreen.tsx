@@ -12,6 +12,7 @@ import { GoogleButton } from '@/ui/GoogleButton';
 import { fadeIn, riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView, startingAfter } from '@/ui/motion/Motion';
 import { useShake } from '@/ui/motion/useShake';
+import { useLayout } from '@/ui/useLayout';
 import { AuthShell } from './AuthShell';
 import { checkSignIn, hasProblems, isEmail } from './authRules';
 import { EmailField } from './EmailField';
@@ -25,6 +26,7 @@ import { useEntries } from './useEntries';
 export function LoginScreen() {
   const t = useT();
   const styles = useStyles();
+  const { isWide } = useLayout();
   const { login, loginWithGoogle, loginAsDemo, isLoading } = useAuthStore();
   const { style: shakeStyle, shake } = useShake();
   const { entries, field, setProblems } = useEntries({ email: '', password: '' });
@@ -36,8 +38,11 @@ export function LoginScreen() {
     if (isLoading || !hasBackend()) return;
     const problems = checkSignIn(email, entries.password);
     setProblems(problems);
-    if (hasProblems(problems)) shake();
-    else report(await login(email, entries.password));
+    if (hasProblems(problems)) return shake();
+    const result = await login(email, entries.password);
+    // Before the dialog, which gives the focus back to what has it now.
+    if (!result.success) passwordInput.current?.focus();
+    report(result);
   }
 
   async function signInWithGoogle() {
@@ -66,12 +71,23 @@ export function LoginScreen() {
     }
   }
 
+  const newHere = (
+    <MotionView
+      style={[styles.footer, isWide && styles.centred, fadeIn, lasting(300), startingAfter(160)]}
+    >
+      <Text style={styles.muted}>{t('auth.newHere')}</Text>
+      <TextLink label={t('auth.createAccount')} onPress={() => router.push('/(auth)/signup')} />
+    </MotionView>
+  );
+
   return (
     <AuthShell headline={t('auth.headline')} panel={<Points />}>
       <MotionView style={[styles.form, shakeStyle]}>
         <MotionView style={[styles.greeting, riseIn, lasting(320)]}>
           <FormTitle>{t('auth.welcome')}</FormTitle>
           <Text style={styles.muted}>{t('auth.welcomeSub')}</Text>
+          {/* Below the form, a phone would not show it. */}
+          {!isWide && newHere}
         </MotionView>
 
         <MotionView style={[riseIn, lasting(320), startingAfter(40)]}>
@@ -126,10 +142,7 @@ export function LoginScreen() {
           />
         </MotionView>
 
-        <MotionView style={[styles.footer, fadeIn, lasting(300), startingAfter(160)]}>
-          <Text style={styles.muted}>{t('auth.newHere')}</Text>
-          <TextLink label={t('auth.createAccount')} onPress={() => router.push('/(auth)/signup')} />
-        </MotionView>
+        {isWide && newHere}
       </MotionView>
     </AuthShell>
   );
@@ -147,7 +160,7 @@ const useStyles = makeStyles((c, type) => ({
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
-    justifyContent: 'center',
     columnGap: 6,
   },
+  centred: { justifyContent: 'center' },
 }));

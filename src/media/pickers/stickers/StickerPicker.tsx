@@ -6,6 +6,7 @@ import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { confirmAction, notify } from '@/ui/dialogs';
 import { Icon, type IconName } from '@/ui/icons/Icon';
+import { canHover } from '@/ui/useLayout';
 import { GifPicker } from '../gifs/GifPicker';
 import type { GifItem } from '../gifs/gifPage';
 import { PickerTabs } from '../PickerTabs';
@@ -80,7 +81,10 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
 
   const lists: Record<string, { items: StickerItem[]; empty?: string }> = {
     recent: { items: recents, empty: t('stickers.recentEmpty') },
-    favourites: { items: favourites, empty: t('stickers.favouritesEmpty') },
+    favourites: {
+      items: favourites,
+      empty: t(canHover() ? 'stickers.favouritesEmptyMouse' : 'stickers.favouritesEmpty'),
+    },
     mine: { items: custom, empty: t('stickers.mineEmpty') },
   };
   const pack = STICKER_PACKS.find(({ id }) => id === tab)?.stickers ?? [];

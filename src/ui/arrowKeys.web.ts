@@ -2,14 +2,14 @@ import type { KeyboardEvent } from 'react';
 import type { ViewProps } from 'react-native';
 import type * as phone from './arrowKeys';
 
-/** Beyond the newest message, and with Escape, they lead out of the list. */
-export const arrowKeys: typeof phone.arrowKeys = (onLeave) => {
+/** Beyond the last row, and with Escape, they lead out of the list. */
+export const arrowKeys: typeof phone.arrowKeys = (rows, onLeave) => {
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const { key, currentTarget } = event;
-    const current = (event.target as HTMLElement).closest<HTMLElement>(MESSAGE);
+    const current = (event.target as HTMLElement).closest<HTMLElement>(rows);
     if (!current || !['ArrowUp', 'ArrowDown', 'Escape'].includes(key)) return;
     event.preventDefault();
-    const all = [...currentTarget.querySelectorAll<HTMLElement>(MESSAGE)].sort(
+    const all = [...currentTarget.querySelectorAll<HTMLElement>(rows)].sort(
       (first, second) => topOf(first) - topOf(second),
     );
     const next = all[all.indexOf(current) + (key === 'ArrowUp' ? -1 : 1)];
@@ -18,7 +18,5 @@ export const arrowKeys: typeof phone.arrowKeys = (onLeave) => {
   };
   return { onKeyDown } as unknown as ViewProps;
 };
-
-const MESSAGE = '[role=article]';
 
 const topOf = (element: HTMLElement) => element.getBoundingClientRect().top;

@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest';
+import { people } from '../test/person.ts';
+import { desktop, phone, type Visitor, visitor } from './visitor.ts';
+
+test('whatever a person does in between, they type on where they stopped', async () => {
+  const asha = await visitor('asha', desktop);
+  const [bela] = await people('bela');
+  await asha.signsUp();
+  const { keyboard } = asha.page;
+  await asha.presses('New chat');
+  await asha.page.locator(':focus[aria-label^="Search by name"]').waitFor();
+  await keyboard.type(bela.username);
+  await asha.presses('Message');
+  await typesOn(asha, 'Good morning ', 'Good morning ');
+
+  await asha.presses('Emoji, stickers and more');
+  await asha.page.getByText('😀').first().click();
+  await keyboard.press('Escape');
+  await typesOn(asha, ' all', 'Good morning 😀 all');
+  await asha.page.reload();
+  await typesOn(asha, '!', 'Good morning 😀 all!');
+  await keyboard.press('Enter');
+
+  await asha.attaches(
+    'Gallery',
+    'sea.jpg',
+    'image/jpeg',
+    await asha.page.screenshot({ type: 'jpeg' }),
+  );
+  await typesOn(asha, 'a', 'a');
+  await asha.presses('Open photo');
+  await asha.sees('Decrypted on this device');
+  await keyboard.press('Escape');
+  await typesOn(asha, 'b', 'ab');
+
+  await asha.attaches('Gallery', 'odd.jpg', 'image/jpeg', Buffer.from('no picture'));
+  await asha.sees('Open document odd.jpg');
+});
+
+test('a reply and an edit outlive turning the tablet and selecting', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.presses('Try the demo');
+  await asha.opensChat('Kabir Khan');
+  await asha.writes('At six');
+  await asha.chooses('Reply', 'At six');
+  await typesOn(asha, 'or', 'or');
+  for (const width of [800, 1280]) {
+    await asha.page.setViewportSize({ width, height: 800 });
+    await expect.poll(() => asha.page.url().includes('/chat/')).toBe(width === 800);
+    await asha.sees('Cancel reply');
+  }
+  await typesOn(asha, ' seven', 'or seven');
+
+  await asha.chooses('Edit', 'At six');
+  await typesOn(asha, ' sharp', 'At six sharp');
+  await asha.chooses('Select', 'At six');
+  await asha.sees('1 selected');
+  await asha.page.keyboard.press('Escape');
+  await typesOn(asha, '!', 'At six sharp!');
+});
+
+test('keys lead through the list of chats and out of its search', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.presses('Try the demo');
+  await asha.fillsIn('Search chats and messages', 'nobody');
+  await asha.page.getByTestId('chat').first().waitFor({ state: 'detached' });
+  await asha.page.keyboard.press('Escape');
+  await asha.page.locator('[data-testid=chat][aria-current=true]').focus();
+  await asha.page.keyboard.press('ArrowDown');
+  await asha.page.locator('[data-testid=chat][aria-current=false]:focus').waitFor();
+});
+
+test('a recording goes on while messages are selected, and ends when its chat is covered', async () => {
+  const asha = await visitor('asha', desktop);
+  const [bela] = await people('bela');
+  await asha.signsUp();
+  await asha.presses('New chat');
+  await asha.fillsIn('Search by name or @username', bela.username);
+  await asha.presses('Message');
+  await asha.writes('Listen');
+  // The first press only asks for the microphone.
+  for (const _ of [1, 2]) await asha.presses('Record voice message');
+  await asha.chooses('Select', 'Listen');
+  await asha.sees('Send voice message');
+  await asha.presses('Contacts');
+  await asha.page.getByRole('timer', { includeHidden: true }).waitFor({ state: 'detached' });
+});
+
+test('on a small phone nothing is out of reach', async () => {
+  const asha = await visitor('asha');
+  const place = async (name: string | RegExp) => {
+    const box = await asha.page.getByLabel(name).or(asha.page.getByText(name)).last().boundingBox();
+    return {
+      right: Number(box?.x) + Number(box?.width),
+      bottom: Number(box?.y) + Number(box?.height),
+    };
+  };
+  expect((await place('Create an account')).bottom).toBeLessThan(Number(phone.viewport?.height));
+  await asha.takeScreenshot('login');
+  await asha.fillsIn('Email', 'nobody@halu.test');
+  await asha.fillsIn('Password', 'Not-the-one-1');
+  await asha.presses('Sign in');
+  await asha.presses('Got it');
+  await asha.page.locator(':focus[aria-label=Password]').waitFor();
+  asha.errors.length = 0;
+
+  await asha.page.setViewportSize({ width: 320, height: 640 });
+  await asha.presses('Try the demo');
+  await asha.opensChat('Kabir Khan');
+  await asha.page.getByRole('article').last().click({ button: 'right' });
+  expect((await place(/^React /)).right).toBeLessThanOrEqual(320 - 22);
+  await asha.takeScreenshot('react');
+  await asha.page.keyboard.press('Escape');
+  await asha.presses('Chat options');
+  await asha.presses('Search in chat');
+  await asha.fillsIn('Search in this chat', 'nothing here');
+  await asha.sees('No matches');
+  await asha.takeScreenshot('search');
+});
+
+/** Without a click into the field. */
+async function typesOn(person: Visitor, words: string, whole: string) {
+  const field = person.page.locator('textarea:focus');
+  await field.waitFor();
+  await person.page.keyboard.type(words);
+  expect(await field.inputValue()).toBe(whole);
+}
