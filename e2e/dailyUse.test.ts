@@ -14,11 +14,11 @@ test('whatever a person does in between, they type on where they stopped', async
   await typesOn(asha, 'Good morning ', 'Good morning ');
 
   await asha.presses('Emoji, stickers and more');
-  await asha.page.getByText('😀').first().click();
+  await asha.page.getByText('😃').first().click();
   await keyboard.press('Escape');
-  await typesOn(asha, ' all', 'Good morning 😀 all');
+  await typesOn(asha, ' all', 'Good morning 😃 all');
   await asha.page.reload();
-  await typesOn(asha, '!', 'Good morning 😀 all!');
+  await typesOn(asha, '!', 'Good morning 😃 all!');
   await keyboard.press('Enter');
 
   await asha.attaches(
@@ -55,6 +55,7 @@ test('a reply and an edit outlive turning the tablet and selecting', async () =>
   await typesOn(asha, ' sharp', 'At six sharp');
   await asha.chooses('Select', 'At six');
   await asha.sees('1 selected');
+  await asha.page.locator('[aria-modal=true]').first().waitFor({ state: 'detached' });
   await asha.page.keyboard.press('Escape');
   await typesOn(asha, '!', 'At six sharp!');
 });
@@ -77,7 +78,8 @@ test('a recording goes on while messages are selected, and ends when its chat is
   await asha.presses('New chat');
   await asha.fillsIn('Search by name or @username', bela.username);
   await asha.presses('Message');
-  await asha.writes('Listen');
+  await typesOn(asha, 'Listen', 'Listen');
+  await asha.presses('Send');
   // The first press only asks for the microphone.
   for (const _ of [1, 2]) await asha.presses('Record voice message');
   await asha.chooses('Select', 'Listen');
@@ -95,8 +97,8 @@ test('on a small phone nothing is out of reach', async () => {
       bottom: Number(box?.y) + Number(box?.height),
     };
   };
-  expect((await place('Create an account')).bottom).toBeLessThan(Number(phone.viewport?.height));
-  await asha.takeScreenshot('login');
+  for (const way of ['Create an account', 'Try the demo'])
+    expect((await place(way)).bottom).toBeLessThan(Number(phone.viewport?.height));
   await asha.fillsIn('Email', 'nobody@halu.test');
   await asha.fillsIn('Password', 'Not-the-one-1');
   await asha.presses('Sign in');
@@ -109,13 +111,11 @@ test('on a small phone nothing is out of reach', async () => {
   await asha.opensChat('Kabir Khan');
   await asha.page.getByRole('article').last().click({ button: 'right' });
   expect((await place(/^React /)).right).toBeLessThanOrEqual(320 - 22);
-  await asha.takeScreenshot('react');
   await asha.page.keyboard.press('Escape');
   await asha.presses('Chat options');
   await asha.presses('Search in chat');
   await asha.fillsIn('Search in this chat', 'nothing here');
   await asha.sees('No matches');
-  await asha.takeScreenshot('search');
 });
 
 /** Without a click into the field. */

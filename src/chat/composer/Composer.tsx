@@ -125,13 +125,13 @@ function ChatComposer({
     };
   }, [isRecording, inputRef]);
 
-  const subjectId = editing?.id ?? replyTo?.id;
+  const subject = editing ? `edit ${editing.id}` : replyTo?.id;
   useEffect(() => {
-    if (!subjectId) return;
+    if (!subject) return;
     // The sheet in which it was chosen gives the focus back to the message when it is gone.
     const timer = setTimeout(() => inputRef.current?.focus(), 150);
     return () => clearTimeout(timer);
-  }, [subjectId, inputRef]);
+  }, [subject, inputRef]);
 
   const editedText = edit.id === editing?.id ? edit.text : (editing?.content ?? '');
   const text = editing ? editedText : newText;
@@ -185,7 +185,8 @@ function ChatComposer({
       style={[styles.composer, isWide && styles.wide, isPutAside && !isRecording && styles.aside]}
     >
       {notSent && <NotSentNotice reason={notSent} onClose={onCloseNotSent} />}
-      {editing ? (
+      {/* They would take the back key, which is to end the selection. */}
+      {isPutAside ? null : editing ? (
         <EditBanner message={editing} onCancel={endEdit} />
       ) : (
         replyTo && <ReplyBar message={replyTo} chatName={chatName} onCancel={onCancelReply} />

@@ -39,7 +39,7 @@ export function ChatSearchBar(props: ChatSearchBarProps) {
   }, []);
 
   return (
-    <MotionView style={[riseIn, lasting(220)]}>
+    <MotionView style={[styles.frame, riseIn, lasting(220)]}>
       <View style={styles.bar}>
         <IconButton icon="back" label={t('search.close')} onPress={onClose} />
         <TextField
@@ -93,6 +93,7 @@ function Position({ index, total, searching }: ChatSearchBarProps) {
 
 const useStyles = makeStyles((_c, type) => ({
   bar: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingHorizontal: 8 },
+  frame: { paddingVertical: 6 },
   field: { flex: 1 },
   position: type.caption,
   none: { ...type.caption, paddingTop: 4, textAlign: 'center' },

@@ -183,7 +183,7 @@ const useStyles = makeStyles((c, _type, f) => ({
 
   stack: { flexGrow: 1 },
   brandBlock: {
-    minHeight: 300,
+    minHeight: 232,
     justifyContent: 'space-between',
     gap: 28,
     paddingHorizontal: 24,
