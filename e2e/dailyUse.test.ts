@@ -54,7 +54,7 @@ test('a reply and an edit outlive turning the tablet and selecting', async () =>
   await asha.chooses('Edit', 'At six');
   await typesOn(asha, ' sharp', 'At six sharp');
   await asha.chooses('Select', 'At six');
-  await asha.sees('1 selected');
+  await asha.sees('Cancel selection');
   await asha.page.locator('[aria-modal=true]').first().waitFor({ state: 'detached' });
   await asha.page.keyboard.press('Escape');
   await typesOn(asha, '!', 'At six sharp!');

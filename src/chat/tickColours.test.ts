@@ -12,7 +12,7 @@ test.each([{ id: 'dark', palette: dark }, { id: 'light', palette: light }, ...TH
       [listTicks(palette), palette.bg],
     ] as const) {
       expect(contrast(read, delivered)).toBeGreaterThanOrEqual(1.7);
-      expect(contrast(delivered, ground)).toBeGreaterThan(1.5);
+      expect(contrast(delivered, ground)).toBeGreaterThan(2.3);
     }
   },
 );

@@ -1,7 +1,7 @@
-import { useAuthStore } from '@/core/auth/authStore';
 import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { type ComponentRef, useCallback, useRef } from 'react';
 import { ActivityIndicator, Text, type TextInput, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Eyebrow } from '@/ui/Eyebrow';

@@ -1,4 +1,3 @@
-import { NotSentNotice } from './NotSentNotice';
 import { useEffect, useState } from 'react';
 import { StyleSheet, View, type ViewProps } from 'react-native';
 import { useStore } from 'zustand';
@@ -30,6 +29,7 @@ import { canHover, useLayout } from '@/ui/useLayout';
 import { AttachButtons } from './AttachButtons';
 import { openDraft } from './draft';
 import { EditBanner } from './EditBanner';
+import { NotSentNotice } from './NotSentNotice';
 import { ReplyBar } from './ReplyBar';
 import { typingSignal } from './typingSignal';
 

@@ -1,7 +1,7 @@
-import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { useEffect, useState } from 'react';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { useShownMessage } from './useConversation';
 
 /** Like the draft, it outlives the chat's screen, which is built anew when a tablet is turned. */
