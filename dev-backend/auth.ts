@@ -1,4 +1,11 @@
 import { changeUser, getUser, signOut } from './auth/account.ts';
+import {
+  changeAccount,
+  createAccount,
+  deleteAccount,
+  getAccount,
+  requireAdmin,
+} from './auth/admin.ts';
 import { chooseAccount, showAccounts, startLinking } from './auth/google.ts';
 import { generateLink, openLink, recoverPassword, verify } from './auth/links.ts';
 import { type Auth, type AuthRequest, invalid } from './auth/request.ts';
@@ -21,6 +28,10 @@ const REQUESTS: Record<string, AuthRequest> = {
   'POST authorize': chooseAccount,
   'GET user/identities/authorize': startLinking,
   'POST admin/generate_link': generateLink,
+  'POST admin/users': createAccount,
+  'GET admin/users/:id': getAccount,
+  'PUT admin/users/:id': changeAccount,
+  'DELETE admin/users/:id': deleteAccount,
 };
 
 interface AuthOptions {
@@ -46,7 +57,8 @@ export function createAuth({ database, confirmsEmail = false, ...rest }: AuthOpt
 
   return async (call) => {
     try {
-      const request = REQUESTS[`${call.method} ${call.path}`];
+      if (call.path.startsWith('admin/')) requireAdmin(auth, call);
+      const request = REQUESTS[`${call.method} ${call.path.replace(/[\da-f-]{36}$/, ':id')}`];
       if (!request) throw new Refusal(404, 'not_found', 'The account service does not offer this.');
       return await request(auth, call);
     } catch (error) {

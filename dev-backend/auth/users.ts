@@ -15,6 +15,7 @@ export interface User {
 }
 
 interface NewUser {
+  id?: string;
   email: string;
   provider: Provider;
   /** What the person, or Google, says about them. */
@@ -47,13 +48,20 @@ export async function findUser(query: Query, by: 'id' | 'email', value: string) 
 }
 
 export async function createUser(query: Query, user: NewUser): Promise<User> {
+  const { email, provider, data } = user;
+  await askHook(query, { email, app_metadata: appDataOf(provider), user_metadata: data });
+  return saveUser(query, user);
+}
+
+export async function saveUser(query: Query, user: NewUser): Promise<User> {
   const { email, provider, data, passwordHash, isConfirmed } = user;
-  const appData = { provider, providers: [provider] };
-  await askHook(query, { email, app_metadata: appData, user_metadata: data });
-  const id = await insertUser(query, [email, appData, data, passwordHash, isConfirmed]);
+  const appData = appDataOf(provider);
+  const id = await insertUser(query, [email, appData, data, passwordHash, isConfirmed, user.id]);
   await addIdentity(query, id, provider, email);
   return findUser(query, 'id', id) as Promise<User>;
 }
+
+const appDataOf = (provider: Provider) => ({ provider, providers: [provider] });
 
 /** Adds Google to an account that the person has already. */
 export async function linkGoogle(query: Query, userId: string, email: string) {
@@ -84,8 +92,8 @@ async function askHook(query: Query, user: object) {
 async function insertUser(query: Query, values: unknown[]): Promise<string> {
   const [user] = await query<{ id: string }>(
     `insert into auth.users
-       (email, raw_app_meta_data, raw_user_meta_data, encrypted_password, email_confirmed_at)
-     values ($1, $2, $3, $4, case when $5 then now() end)
+       (email, raw_app_meta_data, raw_user_meta_data, encrypted_password, email_confirmed_at, id)
+     values ($1, $2, $3, $4, case when $5 then now() end, coalesce($6, gen_random_uuid()))
      on conflict (email) do nothing returning id`,
     values,
   ).catch((error: Error) => {

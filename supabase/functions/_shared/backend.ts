@@ -12,6 +12,12 @@ export function asCaller(request: Request, settings: Settings) {
 /** With all rights: only for what the caller has been found to have a right to. */
 export const asServer = (settings: Settings) => connect(settings, secretKey(settings));
 
+/** Makes, changes and deletes accounts. */
+export const accountAdmin = (settings: Settings) =>
+  createClient(settings.SUPABASE_URL ?? '', secretKey(settings), {
+    auth: { persistSession: false, autoRefreshToken: false },
+  }).auth.admin;
+
 export const publicKey = (settings: Settings): string =>
   defaultKey(settings.SUPABASE_PUBLISHABLE_KEYS) ?? settings.SUPABASE_ANON_KEY ?? '';
 

@@ -75,6 +75,7 @@ interface Answers {
     sender_name: string | null;
     has_own_channel: boolean;
   }[];
+  my_bots: RowsOf<'my_bots', 'description' | 'mini_app_url' | 'webhook_url'>;
   my_channels: ChannelSummary[];
   my_communities: CommunitySummary[];
   preview_channel_invite: (

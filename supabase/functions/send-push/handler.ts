@@ -1,10 +1,12 @@
 import { asCaller, asServer, isFromDatabase, refuse, type Settings } from '../_shared/backend.ts';
 import { type News, pushesFor } from './pushes.ts';
 import { findDeadTokens, type Outcome, sendPushes, type Ticket } from './pushService.ts';
+import { callWebhooks } from './webhooks.ts';
 
-type Order = News | { type: 'receipts'; tickets: Ticket[] };
+type Order =
+  News | { type: 'receipts'; tickets: Ticket[] } | { type: 'webhooks'; message_id: string };
 
-/** Tells phones what the database says has happened. A caller may also ask for their own call. */
+/** Tells phones and bots what the database says has happened. A caller may also ask for their own call. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const order: Order | null = await request.json().catch(() => null);
   if (!order) return refuse(400, 'The body is no JSON.');
@@ -12,6 +14,10 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
     return refuse(403, 'Only the database and the caller may ask for this.');
 
   const server = asServer(settings);
+  if (order.type === 'webhooks') {
+    await callWebhooks(order.message_id, server);
+    return new Response(null, { status: 204 });
+  }
   const { tickets, deadTokens }: Outcome =
     order.type === 'receipts'
       ? { tickets: [], deadTokens: await findDeadTokens(order.tickets, settings) }

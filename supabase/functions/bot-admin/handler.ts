@@ -1,0 +1,73 @@
+import { accountAdmin, asCaller, asServer, refuse, type Settings } from '../_shared/backend.ts';
+import { credentialsOf, newBotToken } from '../_shared/botToken.ts';
+import type { Row } from '../_shared/schema.ts';
+
+/** As it comes: the table checks it. */
+interface NewBot {
+  username: string;
+  name: string;
+  description?: string;
+  commands?: Row<'bots'>['commands'];
+  miniAppUrl?: string;
+  isPublic?: boolean;
+}
+
+type Caller = ReturnType<typeof asCaller>;
+
+/** The code of what a procedure or trigger says in words for the person. */
+const RAISED = 'P0001';
+
+/** Makes a bot, replaces its token, or deletes it. */
+export async function handle(request: Request, settings: Settings): Promise<Response> {
+  const wish = Object(await request.json().catch(() => null));
+  const caller = asCaller(request, settings);
+  if (wish.action === 'create') return create(caller, wish, settings);
+  if (wish.action !== 'rotate' && wish.action !== 'delete')
+    return refuse(400, 'The action must be "create", "rotate" or "delete".');
+
+  // Also finds out whether the bot is the caller's.
+  const logOut = () => caller.rpc('log_out_bot', { p_bot_id: wish.botUserId ?? null });
+  const { error, status } = await logOut();
+  if (error) return refuse(status || 503, error.message);
+
+  if (wish.action === 'delete') {
+    const deleted = await accountAdmin(settings).deleteUser(wish.botUserId);
+    return deleted.error ? refuse(503, 'Could not delete the bot') : Response.json({});
+  }
+  const token = newBotToken(wish.botUserId);
+  const { password } = credentialsOf(token);
+  const changed = await accountAdmin(settings).updateUserById(wish.botUserId, { password });
+  // Until now the old token could bring a new device in.
+  if (changed.error || (await logOut()).error) return refuse(503, 'Could not rotate the token');
+  return Response.json({ token });
+}
+
+async function create(caller: Caller, bot: NewBot, settings: Settings): Promise<Response> {
+  const owner = await caller.rpc('begin_bot', { p_username: bot.username ?? null });
+  if (owner.error) return refuse(owner.status || 503, owner.error.message);
+
+  const id = crypto.randomUUID();
+  const token = newBotToken(id);
+  const account = await accountAdmin(settings).createUser({
+    id,
+    ...credentialsOf(token),
+    email_confirm: true,
+    user_metadata: { username: bot.username, display_name: bot.name },
+  });
+  if (account.error) return refuse(503, 'Could not create the bot');
+
+  const { error, status } = await asServer(settings)
+    .from('bots')
+    .insert({
+      user_id: id,
+      owner_id: owner.data,
+      name: bot.name,
+      description: bot.description || null,
+      commands: bot.commands ?? [],
+      mini_app_url: bot.miniAppUrl || null,
+      is_public: bot.isPublic === true,
+    });
+  if (!error) return Response.json({ token, botUserId: id });
+  await accountAdmin(settings).deleteUser(id);
+  return refuse(status || 503, error.code === RAISED ? error.message : 'Could not create the bot');
+}

@@ -1,0 +1,197 @@
+import { randomUUID } from 'node:crypto';
+import dns from 'node:dns/promises';
+import { createClient, type SupabaseClient } from '@supabase/supabase-js';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
+import { type Caller, ownBackend } from '../../test/backend.ts';
+import { Sender, senders } from '../tests/sender.fixture.ts';
+import { credentialsOf } from './_shared/botToken.ts';
+
+const backend = await ownBackend();
+const sql = <Row>(text: string, ...values: unknown[]) =>
+  backend.database.asOwner((query) => query<Row & object>(text, values));
+
+async function ask(who: SupabaseClient, body: object) {
+  const { data, error } = await who.functions.invoke('bot-admin', { body });
+  if (error) throw new Error((await error.context.json()).error);
+  return data;
+}
+
+async function makesBot(owner: SupabaseClient, fields: object = {}) {
+  const username = `b${randomUUID().slice(0, 8)}_bot`;
+  const wish = { action: 'create', username, name: 'Weather', ...fields };
+  const { token, botUserId: id } = await ask(owner, wish);
+  return { id: id as string, token: token as string, username };
+}
+
+/** As its program does. */
+async function runs({ id, token }: { id: string; token: string }): Promise<Sender> {
+  const auth = { persistSession: false, autoRefreshToken: false, storageKey: randomUUID() };
+  const client = createClient(backend.address, PUBLIC_KEY, { auth });
+  const { error } = await client.auth.signInWithPassword(credentialsOf(token));
+  if (error) throw error;
+  const { data: device } = await client
+    .from('devices')
+    .insert({ identity_public_key: randomUUID().padEnd(43, 'k') })
+    .select('id')
+    .single()
+    .throwOnError();
+  return new Sender(Object.assign(client, { id }) as unknown as Caller, device.id);
+}
+
+test('a token signs its program in until it is replaced, and is stored nowhere', async () => {
+  const [owner, stranger] = await senders(backend, 'owner', 'stranger');
+  const bot = await makesBot(owner.client);
+  const program = await runs(bot);
+  expect(await program.call('my_id')).toBe(bot.id);
+  const stored = await sql(
+    'select users, bots from auth.users, public.bots where id = $1 and user_id = id',
+    bot.id,
+  );
+  expect(JSON.stringify(stored)).not.toContain(credentialsOf(bot.token).password);
+
+  for (const action of ['rotate', 'delete'])
+    for (const { client } of [stranger, program])
+      await expect(ask(client, { action, botUserId: bot.id })).rejects.toThrow('not one of your');
+  await expect(ask(owner.client, { action: 'delete', botUserId: stranger.id })).rejects.toThrow();
+  expect(await program.call('my_id')).toBe(bot.id);
+
+  // A thief of the token has made another way in.
+  await sql(
+    `insert into auth.identities (user_id, provider, provider_id) values ($1, 'google', 'thief')`,
+    bot.id,
+  );
+  const { token } = await ask(owner.client, { action: 'rotate', botUserId: bot.id });
+  expect(await program.call('my_id')).toBeNull();
+  expect(await owner.call('get_user_device_keys', { p_user_id: bot.id })).toEqual([]);
+  expect(await sql(`select from auth.identities where provider_id = 'thief'`)).toEqual([]);
+  await expect(runs(bot)).rejects.toThrow('Invalid login credentials');
+
+  const next = await runs({ ...bot, token });
+  await ask(owner.client, { action: 'delete', botUserId: bot.id });
+  expect(await next.call('my_id')).toBeNull();
+  expect(await owner.call('username_available', { p_username: bot.username })).toBe(true);
+});
+
+test('ten bots to an owner, even at once; a bot owns none, and none outlives its owner', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const accounts = async () =>
+    (await sql(`select from auth.users where email like '%@bots.%'`)).length;
+  const before = await accounts();
+  const first = await makesBot(owner.client);
+  await expect(makesBot(owner.client, { username: first.username })).rejects.toThrow('taken');
+  await expect(makesBot(owner.client, { username: 'weather' })).rejects.toThrow('must end in');
+  await expect(makesBot(owner.client, { miniAppUrl: 'http://a.example' })).rejects.toThrow();
+  await expect(makesBot(backend.signedOut)).rejects.toThrow();
+  await expect(makesBot((await runs(first)).client)).rejects.toThrow('can’t own');
+
+  await Promise.allSettled(Array.from({ length: 12 }, () => makesBot(owner.client)));
+  expect(await owner.call('my_bots')).toHaveLength(10);
+  expect(await accounts()).toBe(before + 10);
+
+  await sql('delete from auth.users where id = $1', owner.id);
+  expect(await accounts()).toBe(before);
+});
+
+test('a bot is seen when it is listed or met, and only its owner changes it or reads its webhook', async () => {
+  const [owner, stranger] = await senders(backend, 'owner', 'stranger');
+  const [listed, hidden] = [
+    await makesBot(owner.client, { isPublic: true }),
+    await makesBot(owner.client),
+  ];
+  const seen = async () => {
+    const { data } = await stranger.client
+      .from('bots')
+      .select('profile:profiles!bots_user_id_fkey(username)')
+      .eq('owner_id', owner.id)
+      .order('is_public');
+    return data?.map(({ profile }) => Object(profile).username);
+  };
+  expect(await seen()).toEqual([listed.username]);
+  await stranger.startsChat(hidden);
+  expect(await seen()).toEqual([hidden.username, listed.username]);
+
+  const change = (who: Sender, changes: object) =>
+    who.client.from('bots').update(changes).eq('user_id', listed.id);
+  await change(owner, { webhook_url: 'https://hook.example/secret' }).throwOnError();
+  await change(stranger, { webhook_url: 'https://thief.example' });
+  expect((await stranger.client.from('bots').select('webhook_url')).error?.code).toBe('42501');
+  expect(await stranger.call('my_bots')).toEqual([]);
+  expect(await owner.call('my_bots')).toContainEqual(
+    expect.objectContaining({ webhook_url: 'https://hook.example/secret' }),
+  );
+
+  const start = { command: 'start', description: '' };
+  for (const wrong of [
+    { owner_id: stranger.id },
+    { webhook_url: 'https://10.0.0.1/' },
+    { mini_app_url: 'javascript:alert(1)' },
+    { commands: [start, start] },
+    { commands: [{ ...start, ballast: 'x' }] },
+    { commands: start },
+  ])
+    expect((await change(owner, wrong)).error, JSON.stringify(wrong)).not.toBeNull();
+  await change(owner, { commands: [start] }).throwOnError();
+});
+
+test('a message to a bot without a device is refused in a sentence', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const bot = await makesBot(owner.client);
+  const chat = await owner.startsChat(bot);
+  await expect(owner.writes(chat)).rejects.toThrow('This bot isn’t running yet.');
+  await runs(bot);
+  await owner.writes(chat);
+});
+
+test('a webhook gets ids only, at a public address only, and holds up nobody', async () => {
+  const HOSTS: Record<string, string[]> = {
+    'public.example': ['93.184.215.14', '2606:2800::1'],
+    'local.example': ['127.0.0.1'],
+    'both.example': ['93.184.215.14', '169.254.169.254'],
+    'mapped.example': ['::ffff:10.0.0.1'],
+    'unique.example': ['fd00::1'],
+  };
+  const { lookup } = dns;
+  const lookUps = vi.spyOn(dns, 'lookup').mockImplementation((async (
+    host: string,
+    options: object,
+  ) => {
+    const found = HOSTS[host]?.map((address) => ({
+      address,
+      family: address.includes(':') ? 6 : 4,
+    }));
+    return found ?? lookup(host, options);
+  }) as typeof lookup);
+  const calls: object[] = [];
+  const { fetch } = globalThis;
+  const hanging = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) => {
+    if (!String(url).startsWith('https:')) return fetch(url, init);
+    calls.push({ url, redirect: init.redirect, notice: JSON.parse(String(init.body)) });
+    return hanging.promise;
+  });
+  onTestFinished(() => {
+    hanging.resolve(new Response());
+    vi.unstubAllGlobals();
+    lookUps.mockRestore();
+  });
+
+  const [owner] = await senders(backend, 'owner');
+  const bots = [];
+  for (const host of Object.keys(HOSTS)) {
+    const bot = await makesBot(owner.client);
+    await sql(
+      'update public.bots set webhook_url = $2 where user_id = $1',
+      bot.id,
+      `https://${host}/in`,
+    );
+    bots.push(bot);
+  }
+  const chat = await owner.startsGroup(...bots);
+  await owner.writes(chat, { message_type: 'reaction' });
+  const { id } = await owner.writes(chat);
+
+  await expect.poll(() => lookUps.mock.calls.filter(([host]) => host in HOSTS)).toHaveLength(5);
+  const notice = { type: 'message', bot_id: bots[0]?.id, conversation_id: chat, message_id: id };
+  expect(calls).toEqual([{ url: 'https://public.example/in', redirect: 'manual', notice }]);
+});
