@@ -32,6 +32,10 @@ export async function bundleBench(input: string, file: string): Promise<string> 
   return file;
 }
 
+/** A bot's program, with the parts of the app that it uses. */
+export const bundleProgram = (input: string, file: string) =>
+  bundle(input, { file, format: 'esm' });
+
 /** Bundles a file for Node, with the same files of `platform/` that the tests load. */
 async function bundle(input: string, output: OutputOptions, plugins: Plugin[] = []) {
   await build({

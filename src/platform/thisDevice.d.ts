@@ -1,5 +1,5 @@
 /**
- * The device on which a test runs the app; only `platform/*.node.ts` files know it.
+ * The device on which a test or a bot runs the app; only `platform/*.node.ts` files know it.
  * `values` and `folder` outlive the app, `step` and `over` belong to one run of it.
  */
 declare const thisDevice: {
