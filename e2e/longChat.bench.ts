@@ -7,7 +7,7 @@ import { askService } from '../test/askService.ts';
 import { type BenchRow, compare } from '../test/bench.ts';
 import { REPOSITORY } from '../test/bundle.ts';
 
-/** A chat of 10,000 messages beside one of 20, in a browser. */
+/** A chat of 10,000 messages beside one of 20, and cards beside texts, in a browser. */
 export async function bench(): Promise<BenchRow[]> {
   const folder = mkdtempSync(path.join(REPOSITORY, '.cache/long-chat-'));
   const webFolder = path.join(folder, 'web');
@@ -35,6 +35,12 @@ export async function bench(): Promise<BenchRow[]> {
     () => open('few'),
     () => open('many'),
   );
+  const cards = await compare(
+    'open a chat of 1,000 cards, beside one of 1,000 texts',
+    1.5,
+    () => open('texts'),
+    () => open('cards'),
+  );
 
   await press(page, 'few');
   await press(other, 'many');
@@ -54,7 +60,7 @@ export async function bench(): Promise<BenchRow[]> {
   await browser.close();
   await site.close();
   rmSync(folder, { recursive: true });
-  return [opening, typing];
+  return [opening, cards, typing];
 }
 
 const press = (page: Page, button: string) => page.getByRole('button', { name: button }).click();

@@ -15,6 +15,8 @@ export function webHeaders(backends: string[]): Record<string, string> {
     'img-src': ["'self'", ...origins, 'blob:', 'data:'],
     'media-src': ["'self'", ...origins, 'blob:'],
     'connect-src': ["'self'", ...origins, ...sockets, 'blob:', 'data:'],
+    // Mini apps.
+    'frame-src': ['https:'],
     'frame-ancestors': ["'none'"],
     'base-uri': ["'none'"],
   };

@@ -6,6 +6,7 @@ export interface SavedContact {
   fullName: string | null;
   phones?: string[];
   emails?: string[];
+  company?: string;
 }
 
 /** The address book, over `system.contacts`. An entry's id is its place there, counted from 1. */
@@ -13,6 +14,7 @@ export function contactsModule(engine: Engine, system: System) {
   const detailsOf = (contact: SavedContact, id: string, fields: string[]) => {
     const all: Untyped = {
       fullName: contact.fullName,
+      company: contact.company ?? null,
       phones: (contact.phones ?? []).map((number) => ({ id, label: 'mobile', number })),
       emails: (contact.emails ?? []).map((address) => ({ id, label: 'home', address })),
     };
@@ -20,6 +22,20 @@ export function contactsModule(engine: Engine, system: System) {
   };
 
   class Contact extends SharedObject {
+    id = '';
+    /** The person chooses the first. */
+    static async presentPicker() {
+      return system.contacts.length > 0 ? Object.assign(new Contact(), { id: '1' }) : null;
+    }
+    static async presentCreateForm(record: object) {
+      return system.handedOut.push(['contact', record]) > 0;
+    }
+    async getDetails(fields: string[]) {
+      const contact = system.contacts[Number(this.id) - 1];
+      if (!contact || !system.permission('contacts').granted)
+        throw new Error('Permission Denial: contacts');
+      return engine.adopt(detailsOf(contact, this.id, fields));
+    }
     static async getAllDetails(fields: string[], { offset = 0, limit = Infinity } = {}) {
       if (!system.permission('contacts').granted) throw new Error('Permission Denial: contacts');
       return engine.adopt(

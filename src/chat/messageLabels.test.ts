@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { ConversationRecord, LastMessage } from '@/core/storage/conversationRecord';
 import type { MessageType } from '@/core/storage/messageRecord';
-import { t } from '@/i18n/translate';
+import { applyLanguage, t } from '@/i18n/translate';
 import { previewBody } from '@/messages/format/messagePreview';
 import { after, messageWith } from '@/messages/message.fixture';
 import { conversationPreview, typeLabel } from './messageLabels';
@@ -37,6 +37,23 @@ test.each<[Partial<LastMessage>, string, string | undefined]>([
     lastMessage: { ...lastMessage, senderName: 'Ann Lee' },
   } as ConversationRecord;
   expect(conversationPreview(t, group)).toEqual({ icon, text });
+});
+
+test('payments, places without a name and data for bots are told in the person’s language', async () => {
+  onTestFinished(() => applyLanguage('en'));
+  await applyLanguage('hi');
+  const labels = [
+    typeLabel(t, 'payment', '₹250 · Payment request'),
+    typeLabel(t, 'payment', '₹99.50 · Payment'),
+    typeLabel(t, 'location', '📍 Location'),
+    typeLabel(t, 'bot_data', 'Sent data to the bot'),
+  ];
+  expect(labels.map(({ text }) => text)).toEqual([
+    '₹250 · पेमेंट का अनुरोध',
+    '₹99.50 · पेमेंट',
+    'लोकेशन',
+    'बॉट को डेटा भेजा',
+  ]);
 });
 
 test('a chat without messages says that it is encrypted', () => {

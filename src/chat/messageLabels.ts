@@ -25,6 +25,7 @@ const KINDS: Partial<Record<MessageType, Kind>> = {
   voice: { icon: 'mic', name: 'preview.voice' },
   unavailable: { icon: 'lock', name: 'preview.unavailable' },
   document: { icon: 'file', name: 'preview.document', hasTitle: true },
+  bot_data: { icon: 'grid', name: 'preview.botData' },
   poll: { icon: 'poll', name: 'attach.poll', hasTitle: true },
   location: { icon: 'mapPin', name: 'attach.location', hasTitle: true },
   contact: { icon: 'user', name: 'attach.contact', hasTitle: true },
@@ -34,11 +35,19 @@ const KINDS: Partial<Record<MessageType, Kind>> = {
 export function typeLabel(t: Translate, type: MessageType, content = ''): MessageLabel {
   // Its emoji stands before the word.
   if (type === 'sticker') return { text: content.replace(/Sticker$/, t('stickers.sticker')) };
+  if (type === 'payment') return { icon: 'wallet', text: paymentText(t, content) };
   const kind = KINDS[type];
   if (!kind) return { text: content };
   const title = kind.hasTitle && withoutSymbol(type, content);
-  return { icon: kind.icon, text: title || t(kind.name) };
+  const isUnnamedPlace = type === 'location' && title === 'Location';
+  return { icon: kind.icon, text: title && !isUnnamedPlace ? title : t(kind.name) };
 }
+
+/** The amount stands before the words. */
+const paymentText = (t: Translate, content: string) =>
+  content.replace(/Payment( request)?$/, (_, isRequest) =>
+    t(isRequest ? 'preview.paymentRequest' : 'preview.payment'),
+  );
 
 /** Only photos and videos come with words of their own. */
 export const captionOf = ({ messageType, content }: MessageRecord): string | undefined =>

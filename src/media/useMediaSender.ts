@@ -18,7 +18,10 @@ interface MediaSender {
 }
 
 /** Sends the attachments of one screen, one at a time. `onNotSent`: a message waits for another try. */
-export function useMediaSender(conversationId: string, onNotSent: () => void): MediaSender {
+export function useMediaSender(
+  conversationId: string,
+  onNotSent: (refusal?: string) => void,
+): MediaSender {
   const [status, setStatus] = useState<string | null>(null);
   // Known at once, while the status waits for the next drawing.
   const isSending = useRef(false);
@@ -41,7 +44,7 @@ export function useMediaSender(conversationId: string, onNotSent: () => void): M
       setStatus(statusText(phase, fraction));
     try {
       const message = await sendMediaMessage(conversationId, picked, { ...options, onProgress });
-      if (message.status === 'failed') onNotSent();
+      if (message.status === 'failed') onNotSent(message.refusal);
       return true;
     } catch (error) {
       setStatus(null);

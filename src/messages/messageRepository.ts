@@ -25,7 +25,7 @@ import { type MessagePayload, targetOf } from './format/payload';
 import { messageReceiver } from './receiving/messageReceiver';
 import { applySetting, receive, storeRows } from './receiving/storeRows';
 import { computeStatus } from './rules/deliveryStatus';
-import { postMessage } from './sending/postMessage';
+import { postMessage, refusalOf } from './sending/postMessage';
 import { databaseOf } from './stored/databaseOf';
 import { hideMessageLocally } from './stored/hideMessage';
 import {
@@ -220,6 +220,7 @@ export class MessageRepository {
   ): Promise<MessageRecord> {
     const { id, conversationId, replyToMessageId } = message;
     let result: MessageRecord = { ...message, status: 'failed' };
+    let refusal: string | undefined;
     try {
       // A message stays as long as the timer says that is in force when it is sent.
       const seconds = await readTimer(database, conversationId);
@@ -231,10 +232,12 @@ export class MessageRepository {
       await confirmSent(database, id, row, status);
     } catch (error) {
       console.warn('[MessageRepository] send failed:', (error as Error).message);
+      refusal = refusalOf(error);
       await setStatus(database, id, 'sending', 'failed');
     }
     // It may have been read back meanwhile, although the answer was lost.
-    return (await readMessage(database, id)) ?? result;
+    const stored = (await readMessage(database, id)) ?? result;
+    return refusal ? { ...stored, refusal } : stored;
   }
 }
 

@@ -1,9 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { ExtensionMessage, isExtensionMessageType } from '@/extensions/ExtensionMessage';
 import { useT } from '@/i18n/translate';
 import { markVoicePlayed } from '@/media/mediaSender';
-import { GifContent } from '@/media/pickers/gifs/GifContent';
-import { StickerContent } from '@/media/pickers/stickers/StickerContent';
 import { MediaAttachmentView } from '@/media/views/MediaAttachmentView';
 import { VoiceNotePlayer } from '@/media/voice/VoiceNotePlayer';
 import { isMediaKind } from '@/messages/format/payload';
@@ -17,23 +16,16 @@ interface AttachmentProps {
 
 export function hasAttachment({ messageType, media, revokedAt }: MessageRecord): boolean {
   if (revokedAt) return false;
-  const isPicture = messageType === 'sticker' || messageType === 'gif';
-  return isPicture || (isMediaKind(messageType) && media !== undefined);
+  return isExtensionMessageType(messageType) || (isMediaKind(messageType) && media !== undefined);
 }
 
-/** The photo, video, document, voice note, sticker or GIF of a message. */
+/** The photo, video, document, voice note, sticker, GIF or card of a message. */
 export function Attachment({ message, wide, onLongPress }: AttachmentProps) {
   const t = useT();
   const { messageType, media, isOwn, content, senderName, createdAt } = message;
   const showOptions = () => onLongPress(message);
-  if (messageType === 'sticker')
-    return <StickerContent message={message} onLongPress={showOptions} />;
-  if (messageType === 'gif')
-    return (
-      <View style={styles.picture}>
-        <GifContent message={message} onLongPress={showOptions} />
-      </View>
-    );
+  if (isExtensionMessageType(messageType))
+    return <ExtensionMessage message={message} onLongPress={showOptions} />;
   if (!media || !isMediaKind(messageType)) return null;
   if (messageType === 'voice')
     return (

@@ -1,11 +1,11 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { HighlightedText } from '@/messages/search/HighlightedText';
+import { onOwnBubble } from '@/theme/onOwnBubble';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { captionOf, typeLabel } from '../messageLabels';
 import { Attachment, hasAttachment } from './Attachment';
 import { FooterRoom } from './BubbleFooter';
-import { onOwnBubble } from './bubbleColours';
 import { IconLine } from './IconLine';
 import { RevokedBody } from './RevokedBody';
 

@@ -1,12 +1,12 @@
 import { Text, View } from 'react-native';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
+import { onOwnBubble } from '@/theme/onOwnBubble';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { captionOf } from '../messageLabels';
 import { clockTime } from '../timeTexts';
 import { hasAttachment } from './Attachment';
-import { onOwnBubble } from './bubbleColours';
 import { FooterMarkers } from './FooterMarkers';
 import { StatusTicks } from './StatusTicks';
 

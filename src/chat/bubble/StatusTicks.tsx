@@ -1,7 +1,7 @@
+import { onOwnBubble } from '@/theme/onOwnBubble';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from '@/ui/icons/Icon';
 import { bubbleTicks } from '../tickColours';
-import { onOwnBubble } from './bubbleColours';
 
 interface Tick {
   icon: IconName;

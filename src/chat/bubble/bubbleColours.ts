@@ -1,8 +1,4 @@
-import { mix } from '@/theme/colours';
 import type { ThemePalette } from '@/theme/palettes';
-
-/** A colour that reads on the ground of a screen, made to read on an own bubble. */
-export const onOwnBubble = (c: ThemePalette, colour: string): string => mix(colour, c.onMine, 0.6);
 
 const SENDER_COLOURS = {
   dark: ['#E7BD72', '#86C09F', '#C9A3D9', '#9DBBD6', '#E5A08A'],

@@ -1,38 +1,59 @@
 import { useState } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
-import { t, useT } from '@/i18n/translate';
+import type { ContactCard } from '@/core/storage/messageExt';
+import { attachmentService } from '@/extensions/attachments/attachmentService';
+import type { CardComposerProps } from '@/extensions/composers/ComposerSheet';
+import { ContactComposer } from '@/extensions/composers/ContactComposer';
+import { EventComposer } from '@/extensions/composers/EventComposer';
+import { LocationComposer } from '@/extensions/composers/LocationComposer';
+import { PollComposer } from '@/extensions/composers/PollComposer';
+import { useT } from '@/i18n/translate';
 import { mediaRepository, type PickedMedia } from '@/media/mediaRepository';
 import { notify } from '@/ui/dialogs';
 import { IconButton } from '@/ui/IconButton';
-import { AttachSheet } from './AttachSheet';
+import { type AttachKind, AttachSheet, type CardKind, type FileKind } from './AttachSheet';
 
-interface AttachButtonsProps {
+interface AttachButtonsProps extends Omit<CardComposerProps, 'onClose'> {
   hasCamera: boolean;
   disabled: boolean;
   onPick: (picked: PickedMedia) => void;
 }
 
-export type AttachKind = 'library' | 'camera' | 'document' | 'audio';
-
-const PICKERS: Record<AttachKind, () => Promise<PickedMedia | null>> = {
+const PICKERS: Record<FileKind, () => Promise<PickedMedia | null>> = {
   library: () => mediaRepository.pickFromLibrary(),
   camera: () => mediaRepository.pickFromCamera(),
   document: () => mediaRepository.pickDocument('*/*'),
   audio: () => mediaRepository.pickDocument('audio/*'),
 };
 
-/** The ways to a photo, a video or a file. */
-export function AttachButtons({ hasCamera, disabled, onPick }: AttachButtonsProps) {
-  const t = useT();
-  const [isOpen, setOpen] = useState(false);
+/** The sheet of choices gives the focus back when it has gone: the next one comes after that. */
+const SHEET_PAUSE_MS = 220;
 
-  async function pick(source: AttachKind) {
-    setOpen(false);
-    const picked = await pickFrom(source);
-    if (picked) onPick(picked);
+/** The ways to a photo, a video, a file or a card. */
+export function AttachButtons({ hasCamera, disabled, onPick, ...chat }: AttachButtonsProps) {
+  const t = useT();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const [isOpen, setOpen] = useState(false);
+  const [card, setCard] = useState<{ kind: CardKind; contact: ContactCard | null } | null>(null);
+
+  async function begin(kind: AttachKind) {
+    if (isFileKind(kind)) {
+      const picked = await PICKERS[kind]();
+      if (picked) onPick(picked);
+    } else {
+      const contact = kind === 'contact' ? await attachmentService.pickContact() : null;
+      setTimeout(() => setCard({ kind, contact }), SHEET_PAUSE_MS);
+    }
   }
 
+  function choose(kind: AttachKind) {
+    setOpen(false);
+    if (isDemo) notify(t('thread.demoAttach'), t('thread.demoAttachBody'));
+    else begin(kind).catch((error) => notify(t('thread.permission'), friendlyError(error)));
+  }
+
+  const composer = { ...chat, onClose: () => setCard(null) };
   return (
     <>
       <IconButton
@@ -48,23 +69,16 @@ export function AttachButtons({ hasCamera, disabled, onPick }: AttachButtonsProp
           label={t('thread.camera')}
           size={40}
           disabled={disabled}
-          onPress={() => pick('camera')}
+          onPress={() => choose('camera')}
         />
       )}
-      <AttachSheet visible={isOpen} onClose={() => setOpen(false)} onChoose={pick} />
+      <AttachSheet visible={isOpen} onClose={() => setOpen(false)} onChoose={choose} />
+      {card?.kind === 'poll' && <PollComposer {...composer} />}
+      {card?.kind === 'event' && <EventComposer {...composer} />}
+      {card?.kind === 'contact' && <ContactComposer {...composer} initial={card.contact} />}
+      {card?.kind === 'location' && <LocationComposer {...composer} />}
     </>
   );
 }
 
-async function pickFrom(source: AttachKind): Promise<PickedMedia | null> {
-  if (useAuthStore.getState().isDemo) {
-    notify(t('thread.demoAttach'), t('thread.demoAttachBody'));
-    return null;
-  }
-  try {
-    return await PICKERS[source]();
-  } catch (error) {
-    notify(t('thread.permission'), friendlyError(error));
-    return null;
-  }
-}
+const isFileKind = (kind: AttachKind): kind is FileKind => kind in PICKERS;

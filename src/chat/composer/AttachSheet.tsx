@@ -5,7 +5,10 @@ import { Icon, type IconName } from '@/ui/icons/Icon';
 import { Pop } from '@/ui/motion/Pop';
 import { Pressy } from '@/ui/Pressy';
 import { Sheet } from '@/ui/Sheet';
-import type { AttachKind } from './AttachButtons';
+
+export type FileKind = 'library' | 'camera' | 'document' | 'audio';
+export type CardKind = 'location' | 'contact' | 'poll' | 'event';
+export type AttachKind = FileKind | CardKind;
 
 interface AttachSheetProps {
   visible: boolean;
@@ -23,8 +26,12 @@ interface Entry {
 const ENTRIES: Entry[] = [
   { source: 'library', icon: 'image', label: 'attach.gallery', colour: '#7A4F8C' },
   { source: 'camera', icon: 'camera', label: 'thread.camera', colour: '#B5432A' },
+  { source: 'location', icon: 'mapPin', label: 'attach.location', colour: '#2F7350' },
+  { source: 'contact', icon: 'contactCard', label: 'attach.contact', colour: '#2E6F7A' },
   { source: 'document', icon: 'file', label: 'thread.document', colour: '#3F5A73' },
   { source: 'audio', icon: 'music', label: 'attach.audio', colour: '#8A5F1E' },
+  { source: 'poll', icon: 'poll', label: 'attach.poll', colour: '#5E6B2A' },
+  { source: 'event', icon: 'calendar', label: 'attach.event', colour: '#9A3F5F' },
 ];
 
 /** What can be sent besides words. */

@@ -9,6 +9,7 @@ import { notify } from '@/ui/dialogs';
 import { Composer } from './Composer';
 
 vi.mock('@/ui/dialogs');
+vi.mock('expo-router', () => ({}));
 
 const onSend = vi.fn(async () => true);
 const drafts = () => useChatPrefsStore.getState().drafts;

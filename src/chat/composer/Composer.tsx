@@ -4,10 +4,11 @@ import { useStore } from 'zustand';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { BotCommandSuggestions } from '@/extensions/bots/BotCommandSuggestions';
+import { ChatComposerExtras } from '@/extensions/ChatComposerExtras';
 import { t as translate, useT } from '@/i18n/translate';
 import type { PickedMedia } from '@/media/mediaRepository';
 import { voiceRecordingToMedia } from '@/media/mediaSender';
-import { ChatComposerExtras } from '@/media/pickers/ChatComposerExtras';
 import { dropLastGrapheme } from '@/media/pickers/emoji/dropLastGrapheme';
 import { useVoiceRecorder } from '@/media/voice/useVoiceRecorder';
 import { VoiceRecordButton } from '@/media/voice/VoiceRecordButton';
@@ -36,6 +37,8 @@ import { typingSignal } from './typingSignal';
 interface ComposerProps {
   conversationId: string;
   chatName: string;
+  /** In a direct chat. */
+  otherUser?: UserSummary;
   /** Who can be mentioned. */
   people: UserSummary[];
   inputRef: InputRef;
@@ -70,6 +73,7 @@ export function Composer(props: ComposerProps) {
 function ChatComposer({
   conversationId,
   chatName,
+  otherUser,
   people,
   inputRef,
   replyTo,
@@ -175,10 +179,12 @@ function ChatComposer({
     if (!isTaken) changeDraft([draft.text(), text].filter(Boolean).join('\n'));
   }
 
-  function mention(displayName: string) {
-    change(insertMention(text, displayName));
+  function complete(next: string) {
+    change(next);
     inputRef.current?.focus();
   }
+
+  const mention = (displayName: string) => complete(insertMention(text, displayName));
 
   return (
     <View
@@ -191,11 +197,13 @@ function ChatComposer({
       ) : (
         replyTo && <ReplyBar message={replyTo} chatName={chatName} onCancel={onCancelReply} />
       )}
+      <BotCommandSuggestions botUserId={otherUser?.id} text={text} onPick={complete} />
       {candidates.length > 0 && <MentionList people={candidates} onPick={mention} />}
       <View style={styles.row}>
         <View style={styles.field}>
           <ChatComposerExtras
             conversationId={conversationId}
+            otherUser={otherUser}
             replyTo={replyTo}
             onSent={onCancelReply}
             disabled={isAttaching}
@@ -220,7 +228,14 @@ function ChatComposer({
             style={styles.input}
           />
           {!editing && (
-            <AttachButtons hasCamera={isBlank} disabled={isAttaching} onPick={onAttach} />
+            <AttachButtons
+              conversationId={conversationId}
+              replyTo={replyTo}
+              onSent={onCancelReply}
+              hasCamera={isBlank}
+              disabled={isAttaching}
+              onPick={onAttach}
+            />
           )}
           {/* The keyboard stays, so that nothing moves away from the finger. */}
           {voiceStatus !== 'idle' && (

@@ -70,7 +70,9 @@ function Conversation(props: ChatThreadProps) {
   const failedMessage = useShownMessage(conversationId, retryId);
   const [areOptionsOpen, setOptionsOpen] = useState(false);
 
-  const attachments = useMediaSender(conversationId, () => setNotSent(t('thread.notSentBody')));
+  const attachments = useMediaSender(conversationId, (refusal) =>
+    setNotSent(refusal ?? t('thread.notSentBody')),
+  );
 
   useOpenConversation(conversationId, jumpMessageId);
   useScreenProtection(conversationId, isProtected && !isDemo);
@@ -79,8 +81,8 @@ function Conversation(props: ChatThreadProps) {
     setReplyTo(null);
     const { send } = useMessagesStore.getState();
     try {
-      const { status } = await send(conversationId, { t: 'text', body }, { replyTo });
-      setNotSent(status === 'failed' ? t('thread.notSentBody') : null);
+      const { status, refusal } = await send(conversationId, { t: 'text', body }, { replyTo });
+      setNotSent(status === 'failed' ? (refusal ?? t('thread.notSentBody')) : null);
       return true;
     } catch (error) {
       setNotSent(friendlyError(error));
@@ -133,6 +135,7 @@ function Conversation(props: ChatThreadProps) {
             <Composer
               conversationId={conversationId}
               chatName={name}
+              otherUser={conversation?.otherUser}
               people={isGroup ? members.filter(({ id }) => id !== userId) : []}
               inputRef={input}
               replyTo={replyTo}

@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { openProfile } from '@/contacts/openPerson';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { BotBadge } from '@/extensions/bots/BotBadge';
 import { useT } from '@/i18n/translate';
 import { usePresence } from '@/messages/presence/usePresence';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -62,6 +63,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
         <View style={styles.texts}>
           <Text role="heading" numberOfLines={1} style={styles.name}>
             {name}
+            <BotBadge userId={conversation?.otherUser?.id} />
           </Text>
           {conversation && <StatusLine conversation={conversation} typists={typists} />}
         </View>

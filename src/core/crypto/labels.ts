@@ -27,3 +27,6 @@ export const MESSAGE_KEYS_INFO = 'Halu-MessageKeys-1';
 
 /** Opens the associated data of every row in the sealed session store. */
 export const STORE_LABEL = 'Halu-Sealed-1';
+
+/** In the id by which a mini app's page knows a person. */
+export const MINI_APP_ID_LABEL = 'halu-miniapp-v1';

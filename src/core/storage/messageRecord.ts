@@ -71,6 +71,8 @@ export interface MessageRecord {
   revokedAt: string | null;
   forwardCount?: number;
   starred?: true;
+  /** The server's sentence for why it has just failed. Not stored. */
+  refusal?: string;
 }
 
 /** One row of the backend's table of messages. */

@@ -6,7 +6,7 @@ import { Icon } from '@/ui/icons/Icon';
 import { Pressy } from '@/ui/Pressy';
 import { cellKeys, gridKeys } from './gridKeys';
 
-export type PanelTab = 'emoji' | 'stickers' | 'gifs';
+export type PanelTab = 'emoji' | 'stickers' | 'gifs' | 'pay';
 
 interface PanelTabsProps {
   selected: PanelTab;
@@ -49,6 +49,7 @@ export function PanelTabs({ selected, onSelect }: PanelTabsProps) {
           </Text>
         </View>,
       )}
+      {tab('pay', t('stickers.pay'), <Icon name="wallet" size={22} color={inkOf('pay')} />)}
     </View>
   );
 }

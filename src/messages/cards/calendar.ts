@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import type { EventCard } from '@/core/storage/messageExt';
 
-const CALENDAR = 'https://calendar.google.com/calendar/render';
+const CALENDAR = process.env.EXPO_PUBLIC_CALENDAR_URL || 'https://calendar.google.com';
 const HOUR_MS = 3_600_000;
 
 /** An event as a calendar file. */
@@ -35,7 +35,7 @@ export function googleCalendarUrl(event: EventCard): string {
     ...(event.desc && { details: event.desc }),
     ...(event.place && { location: event.place }),
   });
-  return `${CALENDAR}?${query}`;
+  return `${CALENDAR}/calendar/render?${query}`;
 }
 
 /** A whole day is the one that the chat shows, and ends where the next one begins. */

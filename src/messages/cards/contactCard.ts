@@ -14,6 +14,13 @@ export function parseContact(value: unknown): ContactCard | null {
   return { name, phones, emails, org: trimmedTextOf(value.org, 128) };
 }
 
+/** Calls the first number or, without one, writes to the first address. */
+export function callOrMailUrl({ phones: [phone], emails: [email = ''] }: ContactCard): string {
+  // Encoded, or a "?" in it could add receivers and a text to the mail.
+  const mailbox = email.split('@').map(encodeURIComponent).join('@');
+  return phone ? `tel:${phone.replace(/[^\d+]/g, '')}` : `mailto:${mailbox}`;
+}
+
 /** Those that are right; a wrong one does not spoil the others. */
 function entriesOf(value: unknown, maxLength: number, pattern: RegExp): string[] {
   if (!Array.isArray(value)) return [];

@@ -1,8 +1,8 @@
 import type { LocationCard } from '@/core/storage/messageExt';
 import { isNumber, isObject, trimmedTextOf } from '../format/untrusted';
 
-/** What to look for on the map follows, encoded. */
-export const MAPS_SEARCH = 'https://www.google.com/maps/search/?api=1&query=';
+const MAPS = process.env.EXPO_PUBLIC_MAPS_URL || 'https://www.google.com';
+const MAPS_SEARCH = `${MAPS}/maps/search/?api=1&query=`;
 
 export function parseLocation(value: unknown): LocationCard | null {
   if (!isObject(value)) return null;
@@ -18,5 +18,11 @@ export function parseLocation(value: unknown): LocationCard | null {
 }
 
 export const mapsUrl = (lat: number, lng: number): string => `${MAPS_SEARCH}${lat},${lng}`;
+
+export const placeUrl = (place: string): string => MAPS_SEARCH + encodeURIComponent(place);
+
+/** "12.97160, 77.59460  ·  ±20 m" */
+export const coordinatesText = ({ lat, lng, acc }: LocationCard): string =>
+  `${lat.toFixed(5)}, ${lng.toFixed(5)}${acc ? `  ·  ±${Math.round(acc)} m` : ''}`;
 
 const toTenCentimetres = (degrees: number) => Math.round(degrees * 1_000_000) / 1_000_000;

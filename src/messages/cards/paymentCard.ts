@@ -19,8 +19,8 @@ export const PAYMENT_REFERENCE = /^[a-z\d]{8,35}$/i;
 const LINK = /^https:\/\/([a-z\d.-]+)(\/[\w/.-]*)?$/;
 
 /** The payment provider's host for short links, and the domain of its own pages. */
-const SHORT_LINK_HOST = process.env.EXPO_PUBLIC_PAYMENT_SHORT_LINK_HOST ?? '';
-const PAYMENT_DOMAIN = process.env.EXPO_PUBLIC_PAYMENT_DOMAIN ?? '';
+const SHORT_LINK_HOST = process.env.EXPO_PUBLIC_PAYMENT_SHORT_LINK_HOST || 'rzp.io';
+const PAYMENT_DOMAIN = process.env.EXPO_PUBLIC_PAYMENT_DOMAIN || 'razorpay.com';
 
 export function parsePaymentCard(value: unknown): PaymentCard | null {
   if (!isObject(value)) return null;
@@ -53,12 +53,11 @@ export const isValidAmountPaise = (value: unknown): value is number =>
 export const isValidVpa = (value: unknown): value is string =>
   isText(value, 320) && VPA_RE.test(value);
 
-/** Whether the address leads to our payment provider; without one, none does. */
+/** Whether the address leads to our payment provider. */
 export function isTrustedPaymentLink(value: unknown): value is string {
   const host = isText(value, 256) && LINK.exec(value)?.[1];
   if (!host) return false;
-  if (host === SHORT_LINK_HOST || host === PAYMENT_DOMAIN) return true;
-  return PAYMENT_DOMAIN !== '' && host.endsWith(`.${PAYMENT_DOMAIN}`);
+  return host === SHORT_LINK_HOST || host === PAYMENT_DOMAIN || host.endsWith(`.${PAYMENT_DOMAIN}`);
 }
 
 /** "₹1,00,000", with paise only where there are some. */

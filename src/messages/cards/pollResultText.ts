@@ -1,5 +1,5 @@
 import type { PollCard } from '@/core/storage/messageExt';
-import { t } from '@/i18n/translate';
+import { type Translate, t } from '@/i18n/translate';
 import { type PollTally, pollWinners } from './poll';
 
 /** What the chat is told when a poll has ended. */
@@ -8,12 +8,14 @@ export function pollResultText(poll: PollCard, tally: PollTally): string {
     const count = tally.voters.get(id)?.length ?? 0;
     return `• ${text} — ${t('attach.votes', { count })}`;
   });
-  return [t('attach.pollResultTitle', { question: poll.q }), outcome(poll, tally), ...votes].join(
-    '\n',
-  );
+  return [
+    t('attach.pollResultTitle', { question: poll.q }),
+    pollOutcome(t, poll, tally),
+    ...votes,
+  ].join('\n');
 }
 
-function outcome(poll: PollCard, tally: PollTally): string {
+export function pollOutcome(t: Translate, poll: PollCard, tally: PollTally): string {
   const winners = pollWinners(poll, tally);
   if (winners.length === 0) return t('attach.pollNoVotes');
   const option = winners.map(({ text }) => text).join(', ');

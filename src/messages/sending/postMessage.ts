@@ -1,5 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { supabase } from '@/core/backend';
+import { friendlyError, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { NoReachableDevicesError } from '@/core/crypto/decryptionErrors';
 import { KeyMismatchError, keyDirectory } from '@/core/crypto/keyDirectory';
@@ -41,6 +41,12 @@ export async function postMessage(
   };
   const createdAt = session.isDemo ? new Date().toISOString() : await insert(row, draft);
   return { ...row, created_at: createdAt, deleted_at: null };
+}
+
+/** What the server has said for the person to read, where that was not the line's fault. */
+export function refusalOf(error: unknown): string | undefined {
+  const { code, message } = error as { code?: string; message?: string };
+  return code === 'P0001' || code === 'PT429' ? friendlyError({ message }) : undefined;
 }
 
 /** Another try would fail as well: the chat is closed to this person, or nobody is there to read. */

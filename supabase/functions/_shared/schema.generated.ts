@@ -60,6 +60,54 @@ export type Database = {
           },
         ];
       };
+      bots: {
+        Row: {
+          commands: NonNullable<Json>;
+          description: string | null;
+          is_public: boolean;
+          mini_app_url: string | null;
+          name: string;
+          owner_id: string;
+          user_id: string;
+          webhook_url: string | null;
+        };
+        Insert: {
+          commands?: NonNullable<Json>;
+          description?: string | null;
+          is_public?: boolean;
+          mini_app_url?: string | null;
+          name: string;
+          owner_id: string;
+          user_id: string;
+          webhook_url?: string | null;
+        };
+        Update: {
+          commands?: NonNullable<Json>;
+          description?: string | null;
+          is_public?: boolean;
+          mini_app_url?: string | null;
+          name?: string;
+          owner_id?: string;
+          user_id?: string;
+          webhook_url?: string | null;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'bots_owner_id_fkey';
+            columns: ['owner_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'bots_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       call_participants: {
         Row: {
           audio_muted: boolean;
@@ -1674,7 +1722,9 @@ export type Database = {
         Args: { p_archived: boolean; p_conversation_id: string };
         Returns: string;
       };
+      are_bot_commands: { Args: { p_commands: Json }; Returns: boolean };
       before_user_created: { Args: { event: Json }; Returns: Json };
+      begin_bot: { Args: { p_username: string }; Returns: string };
       begin_change: {
         Args: { p_conversation_id: string; p_role: string };
         Returns: undefined;
@@ -1945,6 +1995,7 @@ export type Database = {
         Args: { p_body?: Json; p_name: string };
         Returns: undefined;
       };
+      is_bot_address: { Args: { p_address: string }; Returns: boolean };
       is_contact: { Args: { p_user_id: string }; Returns: boolean };
       is_picture: { Args: { p_data: string }; Returns: boolean };
       join_community_group: {
@@ -2036,6 +2087,7 @@ export type Database = {
           user_id: string;
         }[];
       };
+      log_out_bot: { Args: { p_bot_id: string }; Returns: undefined };
       mark_conversation_receipt: {
         Args: { p_conversation_id: string; p_kind: string; p_until?: string };
         Returns: undefined;
@@ -2053,9 +2105,31 @@ export type Database = {
       may_upload_channel_image: { Args: { p_path: string }; Returns: boolean };
       member_topics: { Args: { p_conversation_id: string }; Returns: string[] };
       message_pushes: { Args: { p_message_id: string }; Returns: Json };
+      message_webhooks: {
+        Args: { p_message_id: string };
+        Returns: {
+          bot_id: string;
+          conversation_id: string;
+          url: string;
+        }[];
+      };
       mute_conversation: {
         Args: { p_conversation_id: string; p_until: string };
         Returns: string;
+      };
+      my_bots: {
+        Args: Record<PropertyKey, never>;
+        Returns: {
+          commands: Json;
+          description: string;
+          is_public: boolean;
+          mini_app_url: string;
+          name: string;
+          owner_id: string;
+          user_id: string;
+          username: string;
+          webhook_url: string;
+        }[];
       };
       my_channels: {
         Args: Record<PropertyKey, never>;
@@ -2183,6 +2257,7 @@ export type Database = {
       };
       require_own_device: { Args: { p_device_id: string }; Returns: undefined };
       require_own_story: { Args: { p_story_id: string }; Returns: undefined };
+      require_room_for_bot: { Args: { p_owner_id: string }; Returns: undefined };
       require_writer: {
         Args: { p_conversation_id: string };
         Returns: undefined;

@@ -1,21 +1,26 @@
 import { type ComponentRef, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
+import type { UserSummary } from '@/core/storage/conversationRecord';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
+import { EmojiPicker } from '@/media/pickers/emoji/EmojiPicker';
+import { GifPicker } from '@/media/pickers/gifs/GifPicker';
+import { gifService } from '@/media/pickers/gifs/gifService';
+import { PanelFrame, type Place } from '@/media/pickers/PanelFrame';
+import { type PanelTab, PanelTabs } from '@/media/pickers/PanelTabs';
+import { StickerPicker } from '@/media/pickers/stickers/StickerPicker';
+import { stickerService } from '@/media/pickers/stickers/stickerService';
 import { useTheme } from '@/theme/ThemeProvider';
 import { IconButton } from '@/ui/IconButton';
 import { useLayout } from '@/ui/useLayout';
-import { EmojiPicker } from './emoji/EmojiPicker';
-import { GifPicker } from './gifs/GifPicker';
-import { gifService } from './gifs/gifService';
-import { PanelFrame, type Place } from './PanelFrame';
-import { type PanelTab, PanelTabs } from './PanelTabs';
-import { StickerPicker } from './stickers/StickerPicker';
-import { stickerService } from './stickers/stickerService';
+import { MiniAppButton } from './miniApps/MiniAppButton';
+import { PaymentComposer } from './payments/PaymentComposer';
 
 interface ChatComposerExtrasProps {
   conversationId: string;
+  /** In a direct chat. */
+  otherUser?: UserSummary;
   /** Stickers and GIFs answer it. */
   replyTo: MessageRecord | null;
   onSent: () => void;
@@ -32,9 +37,10 @@ interface ChatComposerExtrasProps {
 /** With what the next chat begins. */
 let lastTab: PanelTab = 'emoji';
 
-/** The button beside the text field that leads to emoji, stickers and GIFs. */
+/** The buttons beside the text field: for emoji, stickers, GIFs and payments, and for a mini app. */
 export function ChatComposerExtras({
   conversationId,
+  otherUser,
   replyTo,
   onSent,
   disabled,
@@ -66,14 +72,16 @@ export function ChatComposerExtras({
 
   const close = () => setOpen(false);
 
-  async function sending(work: Promise<void>) {
-    await work;
+  function done() {
     close();
     onSent();
   }
 
+  const sending = (work: Promise<void>) => work.then(done);
+
   return (
     <>
+      <MiniAppButton conversationId={conversationId} userId={otherUser?.id} />
       <View ref={button} collapsable={false}>
         <IconButton
           icon="smile"
@@ -122,6 +130,9 @@ export function ChatComposerExtras({
             isDemo={isDemo}
             onSend={(item, query) => sending(gifService.send(conversationId, item, replyTo, query))}
           />
+        )}
+        {tab === 'pay' && (
+          <PaymentComposer conversationId={conversationId} otherUser={otherUser} onDone={done} />
         )}
       </PanelFrame>
     </>

@@ -18,7 +18,7 @@ export interface UpiPayment {
   ref?: string;
 }
 
-const MAX_NAME = 64;
+export const MAX_UPI_NAME = 64;
 /** Without I, O, 0 and 1, which people mistake for each other. */
 const REFERENCE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 /** Apps for UPI refuse links with these, or read them as their own. */
@@ -63,7 +63,7 @@ export function buildUpiUrl({ vpa, name = '', amountPaise, note = '', ref }: Upi
   if (!isValidVpa(vpa)) throw new Error('Invalid UPI id');
   if (!isValidAmountPaise(amountPaise)) throw new Error('Amount must be between ₹1 and ₹1,00,000');
   if (ref && !PAYMENT_REFERENCE.test(ref)) throw new Error('Invalid reference');
-  const payee = encode(sanitizeUpiText(name, MAX_NAME));
+  const payee = encode(sanitizeUpiText(name, MAX_UPI_NAME));
   const about = encode(sanitizeUpiText(note, MAX_PAYMENT_NOTE));
   const parameters = [
     `pa=${vpa}`,

@@ -1,9 +1,11 @@
 import { currentSession } from '@/core/auth/session';
-import type { PollCard } from '@/core/storage/messageExt';
+import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import type { PollTally } from '@/messages/cards/poll';
+import { tallyPoll } from '@/messages/cards/poll';
 import { pollResultText } from '@/messages/cards/pollResultText';
+import { isUnsent } from '@/messages/format/messageFlags';
 import { readJson } from '@/messages/format/untrusted';
+import { messageRepository } from '@/messages/messageRepository';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 
@@ -12,14 +14,14 @@ const MAX_POSTED = 500;
 /** Ids of the polls, the oldest first, by the key under which each account keeps them. */
 const postedByKey = new Map<string, Promise<Set<string>>>();
 
-/** Tells the chat how an own poll has ended. Never fails; what could not be sent is tried again. */
-export async function postPollResultOnce(
-  { id, conversationId }: MessageRecord,
-  poll: PollCard,
-  tally: PollTally,
-): Promise<void> {
+/**
+ * Tells the chat how a poll has ended, if it was sent from this device: the person's others cannot
+ * know whether that was done. Never fails; what could not be sent is tried again.
+ */
+export async function postPollResultOnce(message: MessageRecord): Promise<void> {
+  const { id, conversationId, senderDeviceId } = message;
   const session = currentSession();
-  if (!session) return;
+  if (session?.deviceId !== senderDeviceId || session.isDemo || isUnsent(message)) return;
   const key = `halu-poll-results-posted.${session.userId}`;
   const reading = postedByKey.get(key) ?? readPosted(key);
   postedByKey.set(key, reading);
@@ -27,8 +29,12 @@ export async function postPollResultOnce(
   if (posted.has(id)) return;
   posted.add(id);
   try {
-    const payload = { t: 'text', body: pollResultText(poll, tally) } as const;
-    const { status } = await useMessagesStore.getState().send(conversationId, payload);
+    // This device may have been away when the last votes came.
+    await messageRepository.syncLatest(session, [conversationId]);
+    const ext = (await databaseService.getMessage(id))?.ext;
+    if (ext?.t !== 'poll') return;
+    const body = pollResultText(ext.poll, tallyPoll(ext.poll, ext.votes));
+    const { status } = await useMessagesStore.getState().send(conversationId, { t: 'text', body });
     if (status === 'failed') posted.delete(id);
     else await keyValueStore.setItem(key, JSON.stringify([...posted].slice(-MAX_POSTED)));
   } catch (error) {

@@ -1,0 +1,87 @@
+import { StyleSheet, View } from 'react-native';
+import type { MessageExt } from '@/core/storage/messageExt';
+import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { GifContent } from '@/media/pickers/gifs/GifContent';
+import { StickerContent } from '@/media/pickers/stickers/StickerContent';
+import { Icon } from '@/ui/icons/Icon';
+import { ContactBubble } from './attachments/ContactBubble';
+import { EventBubble } from './attachments/EventBubble';
+import { LocationBubble } from './attachments/LocationBubble';
+import { PollBubble } from './attachments/PollBubble';
+import { CardRow, CardText } from './card/CardParts';
+import { CardContext, useInk } from './card/cardContext';
+import { PaymentCardBubble } from './payments/PaymentCardBubble';
+import { isPaymentMessage } from './payments/paymentService';
+
+interface ExtensionMessageProps {
+  message: MessageRecord;
+  onLongPress: () => void;
+}
+
+const EXTENSION_TYPES: MessageType[] = [
+  'sticker',
+  'gif',
+  'payment',
+  'bot_data',
+  'poll',
+  'location',
+  'contact',
+  'event',
+];
+
+export const isExtensionMessageType = (type: MessageType): type is MessageExt['t'] =>
+  EXTENSION_TYPES.includes(type);
+
+/** What stands in the bubble of a message that is more than text or a file. */
+export function ExtensionMessage({ message, onLongPress }: ExtensionMessageProps) {
+  if (message.messageType === 'sticker')
+    return <StickerContent message={message} onLongPress={onLongPress} />;
+  if (message.messageType === 'gif')
+    return (
+      <View style={styles.picture}>
+        <GifContent message={message} onLongPress={onLongPress} />
+      </View>
+    );
+  return (
+    <CardContext value={{ isOwn: message.isOwn, onLongPress }}>
+      <CardContent message={message} />
+    </CardContext>
+  );
+}
+
+function CardContent({ message }: { message: MessageRecord }) {
+  if (isPaymentMessage(message)) return <PaymentCardBubble message={message} />;
+  const { ext } = message;
+  switch (ext?.t) {
+    case 'poll':
+      return <PollBubble message={message} poll={ext.poll} votes={ext.votes} />;
+    case 'event':
+      return <EventBubble message={message} event={ext.event} rsvps={ext.rsvps} />;
+    case 'location':
+      return <LocationBubble location={ext.loc} />;
+    case 'contact':
+      return <ContactBubble contact={ext.contact} />;
+    default:
+      return <DataNotice isOwn={message.isOwn} />;
+  }
+}
+
+/** The data is for the bot, and never shown. */
+function DataNotice({ isOwn }: { isOwn: boolean }) {
+  const t = useT();
+  const { muted } = useInk();
+  return (
+    <CardRow>
+      <Icon name="grid" size={15} color={muted} />
+      <CardText kind="label" ink="muted">
+        {t(isOwn ? 'stickers.sentMiniApp' : 'stickers.miniAppData')}
+      </CardText>
+    </CardRow>
+  );
+}
+
+const styles = StyleSheet.create({
+  // Fills the bubble but for a narrow edge.
+  picture: { marginTop: -4, marginHorizontal: -8, marginBottom: 4 },
+});

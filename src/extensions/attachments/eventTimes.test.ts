@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { eventTimeText, isEventPast, proposePlan, timesOfPlan } from './eventTimes';
+
+const at = (time: string) => new Date(`2027-03-${time}`).getTime();
+
+test.each([
+  ['05T14:10', {}, 'Fri, 5 Mar · 3:00 PM – 4:00 PM'],
+  ['05T14:40', { hours: 0.5 }, 'Fri, 5 Mar · 3:30 PM – 4:00 PM'],
+  ['05T21:40', { day: 1, hours: 2 }, 'Sat, 6 Mar · 10:30 PM – 7 Mar, 12:30 AM'],
+  ['05T14:10', { isAllDay: true }, 'Fri, 5 Mar 2027'],
+])('an event that is planned at %s with %o takes place %s', (time, changes, text) => {
+  const times = timesOfPlan({ ...proposePlan(at(time)), ...changes }, at(time));
+  expect(eventTimeText({ title: 'Tea', ...times })).toBe(text);
+});
+
+test('an event is past after its end, and one of a whole day when the day is over', () => {
+  const iso = (time: string) => new Date(at(time)).toISOString();
+  const start = iso('05T00:00');
+  const events = [{}, { end: iso('05T13:00') }, { allDay: true as const }];
+  const pastAt = (time: string) =>
+    events.map((event) => isEventPast({ title: 'Tea', start, ...event }, at(time)));
+  expect(pastAt('05T12:00')).toEqual([true, false, false]);
+  expect(pastAt('05T23:59')).toEqual([true, true, false]);
+  expect(pastAt('06T00:01')).toEqual([true, true, true]);
+});

@@ -1,0 +1,48 @@
+import dayjs from 'dayjs';
+import type { EventCard } from '@/core/storage/messageExt';
+
+/** When an event takes place, as its composer asks for it. */
+export interface EventPlan {
+  /** Days from today. */
+  day: number;
+  /** Minutes from midnight, by the clock. */
+  minute: number;
+  hours: number;
+  isAllDay: boolean;
+}
+
+export const EVENT_DAYS = Array.from({ length: 60 }, (_, day) => day);
+export const EVENT_MINUTES = Array.from({ length: 48 }, (_, half) => half * 30);
+export const EVENT_HOURS = [0.5, 1, 2, 3, 4];
+
+export function proposePlan(now: number): EventPlan {
+  const soon = dayjs(now).add(1, 'hour');
+  const minute = soon.hour() * 60 + (soon.minute() < 30 ? 0 : 30);
+  return { day: 0, minute, hours: 1, isAllDay: false };
+}
+
+export function timesOfPlan(
+  { day, minute, hours, isAllDay }: EventPlan,
+  now: number,
+): Pick<EventCard, 'start' | 'end' | 'allDay'> {
+  const midnight = dayjs(now).add(day, 'day').startOf('day');
+  if (isAllDay) return { start: midnight.toISOString(), allDay: true };
+  const start = atMinute(midnight, minute);
+  return { start: start.toISOString(), end: start.add(hours * 60, 'minute').toISOString() };
+}
+
+/** Set, not added: the day on which clocks change is shorter or longer. */
+export const atMinute = (day: dayjs.Dayjs, minute: number): dayjs.Dayjs =>
+  day.hour(Math.floor(minute / 60)).minute(minute % 60);
+
+export function eventTimeText({ start, end, allDay }: EventCard): string {
+  const from = dayjs(start);
+  if (allDay) return from.format('ddd, D MMM YYYY');
+  const begin = from.format('ddd, D MMM · h:mm A');
+  if (!end) return begin;
+  return `${begin} – ${dayjs(end).format(from.isSame(end, 'day') ? 'h:mm A' : 'D MMM, h:mm A')}`;
+}
+
+/** A whole day begins at midnight, and people can answer until it is over. */
+export const isEventPast = ({ start, end, allDay }: EventCard, now: number): boolean =>
+  (allDay ? dayjs(start).add(1, 'day') : dayjs(end ?? start)).isBefore(now);

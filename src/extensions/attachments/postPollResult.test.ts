@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { offline, online } from '../../../test/network';
+import { people, person } from '../../../test/person';
+import { expectWarnings } from '../../../test/warnings';
+
+test('the device that sent a poll posts its result once, with the votes that it had missed', async () => {
+  const [[bela], asha] = await Promise.all([people('bela'), person('asha')]);
+  const tablet = await asha.takesTablet();
+  const chat = await asha.startsChat(bela);
+  await Promise.all([asha.opens(chat), bela.opens(chat)]);
+  asha.closes(chat);
+  const opts = [
+    { id: 'a', text: 'Rice' },
+    { id: 'b', text: 'Dosa' },
+  ];
+  const poll = await asha.messages.send(chat, {
+    t: 'poll',
+    poll: { q: 'Lunch?', opts, multi: false },
+  });
+  await bela.sees(chat, '📊 Lunch?');
+  await bela.phone.app.attachmentService.vote(poll, ['a']);
+  const post = () => asha.phone.app.postPollResultOnce(poll);
+
+  expectWarnings(/result not posted/);
+  asha.phone.setNetwork(offline);
+  await post();
+  asha.phone.setNetwork(online);
+  await tablet.opens(chat);
+  await tablet.phone.app.postPollResultOnce(poll);
+  await Promise.all([post(), post()]);
+  await asha.restarts();
+  await post();
+
+  await asha.sends(chat, 'end');
+  const result = 'Poll result: Lunch?\nWinner: Rice · 1 vote\n• Rice — 1 vote\n• Dosa — 0 votes';
+  await bela.sees(chat, '📊 Lunch?', result, 'end');
+  expect(await asha.phone.app.databaseService.getMessages(chat)).toHaveLength(3);
+});

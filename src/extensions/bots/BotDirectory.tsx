@@ -1,0 +1,65 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator } from 'react-native';
+import { useStartChat } from '@/contacts/useStartChat';
+import { friendlyError } from '@/core/backend';
+import { useT } from '@/i18n/translate';
+import { useTheme } from '@/theme/ThemeProvider';
+import { Button } from '@/ui/Button';
+import { EmptyState } from '@/ui/EmptyState';
+import { Rise } from '@/ui/motion/Rise';
+import { SearchField } from '@/ui/SearchField';
+import { ErrorLine } from '../forms/ErrorLine';
+import { Remark } from '../forms/Remark';
+import { BotRow } from './BotRow';
+import { type BotInfo, botRepository } from './botRepository';
+
+const SEARCH_DELAY_MS = 300;
+
+export function BotDirectory() {
+  const t = useT();
+  const { c } = useTheme();
+  const { startChat, startingWith } = useStartChat();
+  const [query, setQuery] = useState('');
+  const [bots, setBots] = useState<BotInfo[] | null>(null);
+  const [error, setError] = useState<string | null>(null);
+
+  useEffect(() => {
+    let isCurrent = true;
+    const timer = setTimeout(() => {
+      setError(null);
+      botRepository.listPublic(query).then(
+        (found) => isCurrent && setBots(found),
+        (failure) => isCurrent && setError(friendlyError(failure)),
+      );
+    }, SEARCH_DELAY_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [query]);
+
+  return (
+    <>
+      <ErrorLine text={error} />
+      <SearchField placeholder={t('bots.search')} value={query} onChangeText={setQuery} />
+      {!bots && !error && <ActivityIndicator color={c.accent} />}
+      {bots?.length === 0 && (
+        <EmptyState icon="bot" title={t('bots.noneTitle')} body={t('bots.none')} />
+      )}
+      {bots?.map((bot, index) => (
+        <Rise key={bot.userId} index={index}>
+          <BotRow bot={bot} isListed>
+            <Button
+              icon="chat"
+              label={t('bots.chat')}
+              size="sm"
+              loading={startingWith === bot.userId}
+              onPress={() => startChat({ id: bot.userId })}
+            />
+          </BotRow>
+        </Rise>
+      ))}
+      <Remark icon="info">{t('bots.footnote')}</Remark>
+    </>
+  );
+}

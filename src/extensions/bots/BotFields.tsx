@@ -1,0 +1,43 @@
+import { useT } from '@/i18n/translate';
+import { AS_TYPED, Field } from '../forms/Field';
+import { type BotTexts, EXAMPLE_COMMANDS } from './botForm';
+
+interface BotFieldsProps {
+  form: BotTexts;
+  onChange: (changes: Partial<BotTexts>) => void;
+}
+
+export const ADDRESS_FIELD = { icon: 'link', inputMode: 'url', ...AS_TYPED } as const;
+
+/** What is asked both of a new bot and of one that is edited. */
+export function BotFields({ form, onChange }: BotFieldsProps) {
+  const t = useT();
+  return (
+    <>
+      <Field
+        label={t('channels.description')}
+        icon="edit"
+        multiline
+        maxLength={512}
+        value={form.description}
+        onChangeText={(description) => onChange({ description })}
+      />
+      <Field
+        label={t('bots.commandsLabel')}
+        icon="sliders"
+        placeholder={EXAMPLE_COMMANDS}
+        multiline
+        autoCapitalize="none"
+        value={form.commands}
+        onChangeText={(commands) => onChange({ commands })}
+      />
+      <Field
+        label={t('bots.miniAppUrl')}
+        placeholder="https://example.com/app"
+        {...ADDRESS_FIELD}
+        value={form.miniAppUrl}
+        onChangeText={(miniAppUrl) => onChange({ miniAppUrl })}
+      />
+    </>
+  );
+}

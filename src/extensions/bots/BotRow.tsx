@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useTheme } from '@/theme/ThemeProvider';
+import { EntityAvatar } from '@/ui/list/EntityAvatar';
+import { BotTag } from './BotBadge';
+import type { BotInfo } from './botRepository';
+
+interface BotRowProps {
+  bot: BotInfo;
+  /** For people who do not know it yet. */
+  isListed?: boolean;
+  /** Stands at the end. */
+  children: ReactNode;
+}
+
+export function BotRow({ bot: { name, username, description }, isListed, children }: BotRowProps) {
+  const { type } = useTheme();
+  return (
+    <View style={styles.row}>
+      <EntityAvatar name="" icon="bot" />
+      <View style={styles.texts}>
+        <Text numberOfLines={1} style={type.name}>
+          {name}
+          {isListed && <BotTag />}
+        </Text>
+        {username && <Text numberOfLines={1} style={type.caption}>{`@${username}`}</Text>}
+        {isListed && !!description && (
+          <Text numberOfLines={2} style={type.bodyMuted}>
+            {description}
+          </Text>
+        )}
+      </View>
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  texts: { flex: 1, minWidth: 0 },
+});

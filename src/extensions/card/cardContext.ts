@@ -1,0 +1,26 @@
+import { createContext, use } from 'react';
+import { rgba } from '@/theme/colours';
+import { onOwnBubble } from '@/theme/onOwnBubble';
+import { useTheme } from '@/theme/ThemeProvider';
+
+/** What all parts of a card know of its bubble. */
+export const CardContext = createContext<{ isOwn: boolean; onLongPress?: () => void }>({
+  isOwn: false,
+});
+
+/** The colours that read on that bubble. */
+export function useInk() {
+  const { c } = useTheme();
+  const { isOwn } = use(CardContext);
+  const { text, muted, accentText: accent, success, danger } = c;
+  if (!isOwn) return { text, muted, accent, success, danger, line: c.line2, chip: c.tint2 };
+  return {
+    text: c.onMine,
+    muted: c.mineMeta,
+    accent: onOwnBubble(c, c.accent),
+    success: onOwnBubble(c, success),
+    danger: onOwnBubble(c, danger),
+    line: rgba(c.onMine, 0.24),
+    chip: rgba(c.onMine, 0.12),
+  };
+}

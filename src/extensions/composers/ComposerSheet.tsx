@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react';
+import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useT } from '@/i18n/translate';
+import { Button } from '@/ui/Button';
+import { notify } from '@/ui/dialogs';
+import { Sheet } from '@/ui/Sheet';
+import { useOneAtATime } from '../useOneAtATime';
+
+/** Of the four composers. Each exists only while it is open, and so begins afresh. */
+export interface CardComposerProps {
+  conversationId: string;
+  replyTo: MessageRecord | null;
+  onSent: () => void;
+  onClose: () => void;
+}
+
+interface ComposerSheetProps extends Pick<CardComposerProps, 'onSent' | 'onClose'> {
+  title: string;
+  sendLabel?: string;
+  /** Null while there is nothing that could be sent. */
+  send: (() => Promise<void>) | null;
+  children: ReactNode;
+}
+
+/** After a failure it stays open, with all that was typed. */
+export function ComposerSheet(props: ComposerSheetProps) {
+  const { title, sendLabel, send, onSent, onClose, children } = props;
+  const t = useT();
+  const { isBusy, run } = useOneAtATime((text) => notify(t('attach.sendFailed'), text));
+
+  async function sendAndClose() {
+    await send?.();
+    onSent();
+    onClose();
+  }
+
+  return (
+    <Sheet visible scroll title={title} onClose={onClose}>
+      {children}
+      <Button
+        icon="send"
+        label={sendLabel ?? t('thread.send')}
+        disabled={!send}
+        loading={isBusy}
+        onPress={() => run(sendAndClose)}
+      />
+    </Sheet>
+  );
+}

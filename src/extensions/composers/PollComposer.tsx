@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { serverNow } from '@/core/serverClock';
+import { type Translate, useT } from '@/i18n/translate';
+import {
+  MAX_POLL_OPTION,
+  MAX_POLL_QUESTION,
+  MIN_POLL_OPTIONS,
+  newOptionId,
+} from '@/messages/cards/poll';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { IconButton } from '@/ui/IconButton';
+import { attachmentService } from '../attachments/attachmentService';
+import { areDistinct, usedOptions, withTypedOption } from '../attachments/pollChoices';
+import { ErrorLine } from '../forms/ErrorLine';
+import { Field } from '../forms/Field';
+import { ToggleRow } from '../forms/ToggleRow';
+import { ChipChoice } from './ChipChoice';
+import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
+
+const HOURS = [1, 24, 72, 168, 0];
+
+export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposerProps) {
+  const t = useT();
+  const styles = useStyles();
+  const [question, setQuestion] = useState('');
+  const [fields, setFields] = useState(['', '']);
+  const [multi, setMulti] = useState(false);
+  const [hours, setHours] = useState(24);
+  const options = usedOptions(fields);
+  const isComplete = question.trim() && options.length >= MIN_POLL_OPTIONS && areDistinct(options);
+
+  function send() {
+    const opts = options.map((text, index) => ({ id: newOptionId(index), text }));
+    const ends = hours ? new Date(serverNow() + hours * 3_600_000).toISOString() : undefined;
+    return attachmentService.sendPoll(conversationId, { q: question, opts, multi, ends }, replyTo);
+  }
+
+  return (
+    <ComposerSheet {...sheet} title={t('attach.createPoll')} send={isComplete ? send : null}>
+      <Field
+        label={t('attach.question')}
+        placeholder={t('attach.questionPlaceholder')}
+        maxLength={MAX_POLL_QUESTION}
+        autoFocus
+        value={question}
+        onChangeText={setQuestion}
+      />
+      <View style={styles.options}>
+        <Text style={styles.label}>{t('attach.options')}</Text>
+        {fields.map((text, index) => (
+          <Field
+            // biome-ignore lint/suspicious/noArrayIndexKey: a field is nothing but its place
+            key={index}
+            placeholder={t('attach.optionN', { n: index + 1 })}
+            maxLength={MAX_POLL_OPTION}
+            value={text}
+            onChangeText={(typed) => setFields(withTypedOption(fields, index, typed))}
+            right={
+              fields.length > MIN_POLL_OPTIONS && (
+                <IconButton
+                  icon="close"
+                  label={t('common.delete')}
+                  size={32}
+                  onPress={() => setFields(fields.filter((_, at) => at !== index))}
+                />
+              )
+            }
+          />
+        ))}
+        <ErrorLine text={!areDistinct(options) && t('attach.optionsUnique')} />
+      </View>
+      <ToggleRow label={t('attach.allowMultiple')} value={multi} onChange={setMulti} />
+      <ChipChoice
+        label={t('attach.pollDuration')}
+        choices={HOURS}
+        nameOf={(choice) => durationName(t, choice)}
+        value={hours}
+        onChange={setHours}
+      />
+    </ComposerSheet>
+  );
+}
+
+function durationName(t: Translate, hours: number): string {
+  if (hours === 0) return t('attach.pollNoLimit');
+  if (hours > 24) return t('attach.pollDays', { count: hours / 24 });
+  return t(hours === 1 ? 'timer.1h' : 'timer.24h');
+}
+
+const useStyles = makeStyles((_c, type) => ({ options: { gap: 8 }, label: type.label }));

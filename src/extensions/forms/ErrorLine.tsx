@@ -1,0 +1,19 @@
+import { Text } from 'react-native';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { fadeIn } from '@/ui/motion/entering';
+import { MotionView } from '@/ui/motion/Motion';
+
+/** What is wrong with a form as a whole. */
+export function ErrorLine({ text }: { text: string | null | false }) {
+  const styles = useStyles();
+  if (!text) return null;
+  return (
+    <MotionView style={fadeIn}>
+      <Text role="alert" style={styles.text}>
+        {text}
+      </Text>
+    </MotionView>
+  );
+}
+
+const useStyles = makeStyles((c, type) => ({ text: { ...type.label, color: c.danger } }));

@@ -1,0 +1,31 @@
+import { Pressable, Text, View } from 'react-native';
+import { makeStyles } from '@/theme/ThemeProvider';
+import { Toggle } from '@/ui/Toggle';
+
+interface ToggleRowProps {
+  label: string;
+  hint?: string;
+  value: boolean;
+  onChange: (value: boolean) => void;
+}
+
+/** In a form: a press anywhere flips it, while keyboards and screen readers meet only the switch. */
+export function ToggleRow({ label, hint, value, onChange }: ToggleRowProps) {
+  const styles = useStyles();
+  return (
+    <Pressable accessible={false} tabIndex={-1} onPress={() => onChange(!value)} style={styles.row}>
+      <View style={styles.texts}>
+        <Text style={styles.label}>{label}</Text>
+        {hint && <Text style={styles.hint}>{hint}</Text>}
+      </View>
+      <Toggle label={label} value={value} onValueChange={onChange} />
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((_c, type) => ({
+  row: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  texts: { flex: 1, gap: 2 },
+  label: type.body,
+  hint: type.caption,
+}));

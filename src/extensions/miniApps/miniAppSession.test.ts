@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { Device } from '../../../test/device';
+
+test('a mini app sends once a second, and fifty times in all', async () => {
+  const { app } = new Device();
+  app.useAuthStore.getState().loginAsDemo();
+  const session = new app.MiniAppSession();
+  const sendsAt = async (ms: number) => (await session.sendData('chat', '1', 1e12 + ms)).ok;
+
+  expect(await Promise.all([0, 0, 999, 1000].map(sendsAt))).toEqual([true, false, false, true]);
+  for (let second = 2; second < 60; second++) await sendsAt(second * 1000);
+  expect(await app.databaseService.getMessagesByType('bot_data')).toHaveLength(50);
+});

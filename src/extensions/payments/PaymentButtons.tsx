@@ -1,0 +1,104 @@
+import { useState } from 'react';
+import { ActivityIndicator, StyleSheet } from 'react-native';
+import { type TextKey, useT } from '@/i18n/translate';
+import type { PaymentStatusPayload } from '@/messages/cards/extensionPayload';
+import { formatINR } from '@/messages/cards/paymentCard';
+import { confirmAction } from '@/ui/confirmAction';
+import { notify } from '@/ui/dialogs';
+import { fadeIn } from '@/ui/motion/entering';
+import { MotionView } from '@/ui/motion/Motion';
+import { CardButton } from '../card/CardButton';
+import { useInk } from '../card/cardContext';
+import { useOneAtATime } from '../useOneAtATime';
+import { PaymentReportSheet } from './PaymentReportSheet';
+import { type PaymentMessage, paymentService } from './paymentService';
+import type { PaymentAction } from './paymentView';
+import { UpiQrModal } from './UpiQrModal';
+
+interface PaymentButtonsProps {
+  message: PaymentMessage;
+  actions: PaymentAction[];
+}
+
+/** They go, with their sheets, when the payment is settled: nobody should pay a cancelled one. */
+export function PaymentButtons({ message, actions }: PaymentButtonsProps) {
+  const t = useT();
+  const ink = useInk();
+  const [sheet, setSheet] = useState<'qr' | 'report' | null>(null);
+  const [typedRef, setTypedRef] = useState('');
+  const { isBusy, run } = useOneAtATime((text) => notify(t('payments.title'), text));
+  const { card } = message.ext;
+
+  async function pay() {
+    if (card.method === 'link') paymentService.openLink(card);
+    else await paymentService.openUpiApp(card);
+    setSheet('report');
+  }
+
+  async function check() {
+    const status = (await paymentService.checkLink(message)).replace('_', ' ');
+    if (status !== 'paid') notify(t('payments.linkTitle'), t('payments.linkStatus', { status }));
+  }
+
+  async function settle(status: PaymentStatusPayload['status'], question: TextKey, body = '') {
+    if (await confirmAction(t(question), body, t('payments.confirm')))
+      await run(() => paymentService.setStatus(message, status));
+  }
+
+  function report(status: 'paid' | 'failed') {
+    setSheet(null);
+    void run(() => paymentService.setStatus(message, status, typedRef));
+  }
+
+  const amount = formatINR(card.amountPaise);
+  const buttons: Record<PaymentAction, [label: string, onPress: () => void]> = {
+    pay: [
+      card.method === 'link' ? t('payments.openPage') : t('payments.payAmount', { amount }),
+      () => run(pay),
+    ],
+    qr: [t('payments.qr'), () => setSheet('qr')],
+    report: [t('payments.ivePaid'), () => setSheet('report')],
+    check: [t('payments.check'), () => run(check)],
+    received: [
+      t('payments.markReceived'),
+      () => settle('paid', 'payments.markReceivedQ', t('payments.markReceivedBody')),
+    ],
+    decline: [t('payments.decline'), () => settle('declined', 'payments.declineQ')],
+    cancel: [t('common.cancel'), () => settle('cancelled', 'payments.cancelQ')],
+  };
+
+  if (isBusy) return <ActivityIndicator color={ink.accent} style={styles.busy} />;
+  return (
+    <MotionView style={[styles.buttons, fadeIn]}>
+      {actions.map((action) => {
+        const [label, onPress] = buttons[action];
+        const isMain = action === 'pay' || action === 'check';
+        return (
+          <CardButton
+            key={action}
+            label={label}
+            isFilled={isMain}
+            onPress={onPress}
+            style={isMain && styles.main}
+          />
+        );
+      })}
+      {sheet === 'qr' && <UpiQrModal card={card} onClose={() => setSheet(null)} />}
+      {sheet === 'report' && (
+        <PaymentReportSheet
+          kind={card.kind}
+          typedRef={typedRef}
+          onTypeRef={setTypedRef}
+          onReport={report}
+          onClose={() => setSheet(null)}
+        />
+      )}
+    </MotionView>
+  );
+}
+
+const styles = StyleSheet.create({
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  main: { width: '100%' },
+  busy: { height: 38 },
+});

@@ -1,0 +1,53 @@
+import { StyleSheet, Text, View } from 'react-native';
+import type { PaymentCard } from '@/core/storage/messageExt';
+import { useT } from '@/i18n/translate';
+import { useTheme } from '@/theme/ThemeProvider';
+import { Button } from '@/ui/Button';
+import { CardSheet } from '../card/CardSheet';
+import { Field } from '../forms/Field';
+
+interface PaymentReportSheetProps {
+  kind: PaymentCard['kind'];
+  typedRef: string;
+  onTypeRef: (text: string) => void;
+  onReport: (status: 'paid' | 'failed') => void;
+  onClose: () => void;
+}
+
+/** The payer says how it went: the app that took the money does not tell us. */
+export function PaymentReportSheet(props: PaymentReportSheetProps) {
+  const { kind, typedRef, onTypeRef, onReport, onClose } = props;
+  const t = useT();
+  const { type } = useTheme();
+  const button = { size: 'md', style: styles.button } as const;
+  return (
+    <CardSheet title={t('payments.didGoThrough')} onClose={onClose}>
+      <Text style={type.bodyMuted}>
+        {t(kind === 'request' ? 'payments.letThemKnow' : 'payments.letChatKnow')}
+      </Text>
+      <Field
+        icon="file"
+        placeholder={t('payments.refPlaceholder')}
+        maxLength={40}
+        autoCapitalize="characters"
+        value={typedRef}
+        onChangeText={onTypeRef}
+      />
+      <View style={styles.buttons}>
+        <Button {...button} label={t('payments.paid')} onPress={() => onReport('paid')} />
+        <Button
+          {...button}
+          label={t('payments.failed')}
+          variant="dangerSoft"
+          onPress={() => onReport('failed')}
+        />
+        <Button {...button} label={t('payments.notYet')} variant="secondary" onPress={onClose} />
+      </View>
+    </CardSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  button: { flexGrow: 1 },
+});

@@ -1,0 +1,79 @@
+import { useEffect, useState } from 'react';
+import { useAuthStore } from '@/core/auth/authStore';
+import { friendlyError } from '@/core/backend';
+import type { UserSummary } from '@/core/storage/conversationRecord';
+import { t } from '@/i18n/translate';
+import { notify } from '@/ui/dialogs';
+import { useOneAtATime } from '../useOneAtATime';
+import { isPaymentMessage, paymentService, type UpiProfile } from './paymentService';
+import { normalizeVpa, parseAmount } from './upi';
+
+interface Entries {
+  mode: 'request' | 'pay';
+  amount: string;
+  note: string;
+  /** Null until it is typed: then the known one stands there. */
+  payeeVpa: string | null;
+  wantsLink: boolean;
+}
+
+const EMPTY: Entries = { mode: 'request', amount: '', note: '', payeeVpa: null, wantsLink: false };
+
+/** What is typed into the pay tab, what is known beforehand, and what its button does. */
+export function usePaymentForm(
+  conversationId: string,
+  other: UserSummary | undefined,
+  onDone: () => void,
+) {
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const [entries, setEntries] = useState(EMPTY);
+  /** Undefined while it is being read. */
+  const [profile, setProfile] = useState<UpiProfile | null>();
+  const [mayUseLink, setMayUseLink] = useState(false);
+  const [known, setKnown] = useState<{ vpa: string; name?: string } | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const { isBusy, run } = useOneAtATime(setError);
+  const to = other?.id;
+  const payeeVpa = entries.payeeVpa ?? known?.vpa ?? '';
+
+  useEffect(() => {
+    paymentService.getMyUpi().then(setProfile, () => setProfile(null));
+    if (!isDemo) void paymentService.linkStatus().then(({ allowed }) => setMayUseLink(allowed));
+    if (to) void paymentService.knownPayee(conversationId, to).then(setKnown);
+  }, [conversationId, to, isDemo]);
+
+  async function send() {
+    setError(null);
+    const { mode, note, wantsLink } = entries;
+    const amount = parseAmount(entries.amount);
+    if (!amount.ok) throw new Error(amount.error);
+    if (mode === 'pay') return pay(amount.paise);
+    if (wantsLink) await paymentService.requestViaLink(conversationId, amount.paise, note, to);
+    else await paymentService.requestMoney(conversationId, amount.paise, note, to);
+    onDone();
+  }
+
+  async function pay(amountPaise: number) {
+    if (!normalizeVpa(payeeVpa)) return setError(t('payments.enterVpa'));
+    const payeeName = known?.name ?? other?.displayName;
+    const payment = { amountPaise, note: entries.note, payeeVpa, payeeName, to };
+    const message = await paymentService.pay(conversationId, payment);
+    onDone();
+    if (!isPaymentMessage(message)) return;
+    // The form is gone by now, and its line for errors with it.
+    await paymentService
+      .openUpiApp(message.ext.card)
+      .catch((failure) => notify(t('payments.title'), friendlyError(failure)));
+  }
+
+  return {
+    ...entries,
+    payeeVpa,
+    profile,
+    mayUseLink,
+    error,
+    isBusy,
+    change: (changes: Partial<Entries>) => setEntries((now) => ({ ...now, ...changes })),
+    submit: () => run(send),
+  };
+}

@@ -1,0 +1,53 @@
+import { type ReactNode, useRef } from 'react';
+import WebView from 'react-native-webview';
+import { openLink } from '../system/otherApps';
+
+export interface GuestPageProps<Answer> {
+  url: string;
+  title: string;
+  /** Runs before the page's own scripts, where the device allows that. */
+  script: string;
+  /** Whether an address belongs to the page. Others are neither loaded nor listened to. */
+  isOwnAddress: (address: string) => boolean;
+  /** Gives what to answer, or null for nothing. */
+  onMessage: (message: unknown) => Promise<Answer | null>;
+  /** The script that hands an answer over, where the page can get it in no other way. */
+  answerScript: (answer: Answer) => string;
+}
+
+/** Somebody else's web page, which keeps nothing and can do nothing but talk to its host. */
+export function GuestPage<Answer>(props: GuestPageProps<Answer>): ReactNode {
+  const { url, title, script, isOwnAddress, onMessage, answerScript } = props;
+  const view = useRef<WebView<object>>(null);
+  return (
+    <WebView
+      ref={view}
+      source={{ uri: url }}
+      aria-label={title}
+      // What this list lacks, the package hands to other apps unasked, whatever its scheme.
+      originWhitelist={EVERYWHERE}
+      onShouldStartLoadWithRequest={({ url: target, isTopFrame }) => {
+        if (isOwnAddress(target)) return true;
+        if (isTopFrame !== false && /^https:\/\//i.test(target)) openLink(target);
+        return false;
+      }}
+      injectedJavaScriptBeforeContentLoaded={script}
+      onMessage={async ({ nativeEvent }) => {
+        const answer = isOwnAddress(nativeEvent.url) ? await onMessage(nativeEvent.data) : null;
+        if (answer) view.current?.injectJavaScript(answerScript(answer));
+      }}
+      javaScriptEnabled
+      incognito
+      allowFileAccess={false}
+      setSupportMultipleWindows={false}
+      javaScriptCanOpenWindowsAutomatically={false}
+      mixedContentMode="never"
+      allowsLinkPreview={false}
+      mediaPlaybackRequiresUserAction
+      geolocationEnabled={false}
+      style={{ flex: 1, backgroundColor: '#FFFFFF' }}
+    />
+  );
+}
+
+const EVERYWHERE = ['*'];
