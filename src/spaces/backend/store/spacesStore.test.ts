@@ -331,15 +331,14 @@ test('three toasts show at most, errors for longer', async () => {
 test('who chose to be invisible is never announced as online at the start', async () => {
   thisDevice.values.set('halu-spaces-prefs', JSON.stringify({ state: { myStatus: 'invisible' } }));
   vi.resetModules();
-  // The device is slow with the preferences.
-  const { step } = thisDevice;
-  const slow = vi.spyOn(thisDevice, 'step').mockImplementationOnce(async (work) => {
-    await new Promise((resolve) => setTimeout(resolve, 50));
-    return step(work);
-  });
+  const { keyValueStore } = await import('@/platform/storage/keyValueStore');
+  const { getItem } = keyValueStore;
+  keyValueStore.getItem = async (key) => {
+    if (key === 'halu-spaces-prefs') await new Promise((resolve) => setTimeout(resolve, 50));
+    return getItem(key);
+  };
   const fresh = (await import('./spacesStore')).useSpacesStore.getState;
   const setPresence = vi.spyOn(backend, 'setPresence');
-  await fresh().init(ME, () => backend);
+  await Promise.all([fresh().init(ME, () => backend), vi.advanceTimersByTimeAsync(100)]);
   expect(setPresence.mock.calls).toEqual([['invisible', null]]);
-  slow.mockRestore();
 });
