@@ -28,6 +28,16 @@ test('a code that is read through the camera verifies the number, until a device
   await bela.presses('Message');
   await bela.sees('The encryption keys of asha match the code.');
   await bela.presses('Got it');
+  await bela.writes('It is me');
+  await bela.presses('Verify safety number');
+  const number = await bela.page.getByRole('group', { name: /^\d{5} / }).getAttribute('aria-label');
+  await bela.presses('Back');
+
+  await asha.presses('Back');
+  await asha.page.getByRole('group', { name: 'bela' }).getByLabel('bela, open profile').click();
+  await asha.presses('Safety number');
+  await asha.sees(String(number));
+
   await bela.presses('asha, open profile');
   await bela.sees('Safety number verified');
 
