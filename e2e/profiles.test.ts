@@ -54,7 +54,7 @@ test('a code that is read through the camera verifies the number, until a device
   await bela.sees('Safety number verified');
 });
 
-test('who is blocked cannot write until unblocked; a report is sent', async () => {
+test('who is blocked can neither write nor ring until unblocked; a report is sent', async () => {
   const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
   await asha.opensHalu(`/u/${bela.username.toUpperCase()}`);
   await asha.presses('Sign in');
@@ -68,6 +68,14 @@ test('who is blocked cannot write until unblocked; a report is sent', async () =
       payload: { t: 'text', body },
       expiresAt: () => null,
     });
+  const ring = async () => {
+    const call = {
+      p_conversation_id: chat,
+      p_call_type: 'voice',
+      p_device_id: bela.account.deviceId,
+    };
+    return (await bela.phone.app.supabase.rpc('start_direct_call', call)).error?.message;
+  };
   await write('Buy now');
 
   await asha.opensChat('bela');
@@ -77,6 +85,7 @@ test('who is blocked cannot write until unblocked; a report is sent', async () =
   await asha.presses('Block');
   await asha.sees('They currently cannot message or call you');
   await expect(write('Last chance')).rejects.toThrow();
+  expect(await ring()).toBe('You cannot call this person.');
 
   await asha.presses('Report bela');
   const stored = asha.page.waitForResponse(/\/rest\/v1\/reports/);
@@ -98,4 +107,7 @@ test('who is blocked cannot write until unblocked; a report is sent', async () =
   await asha.opensHalu('/discovery');
   await asha.presses('Check my contacts');
   await asha.sees('Contacts are only available in the Halu mobile app.');
+
+  await asha.page.close();
+  expect(await ring()).toBeUndefined();
 });

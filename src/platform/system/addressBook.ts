@@ -30,7 +30,7 @@ export async function readAddressBookPage(
 }
 
 /** One person, on the way out of the address book or into it. */
-export interface SharedEntry extends Omit<AddressBookEntry, 'id'> {
+export interface SharedEntry extends AddressBookEntry {
   org?: string;
 }
 
