@@ -1,7 +1,7 @@
 import type { ConversationRecord, UserSummary } from '@/core/storage/conversationRecord';
 
 /** Made once: sorting without it takes a phone twenty times as long. */
-const alphabet = new Intl.Collator();
+export const alphabet = new Intl.Collator();
 
 /** Everybody with whom there is a direct chat, by name. */
 export function knownPeople(conversations: ConversationRecord[]): UserSummary[] {

@@ -1,3 +1,4 @@
+import { alphabet } from '@/contacts/people';
 import type { GroupRole } from '@/core/storage/conversationRecord';
 import type { GroupSettings } from './groupSettings';
 
@@ -39,13 +40,17 @@ export function canChangeRole(actor: Member, target: Member, newRole: GroupRole)
 export const canRemoveMember = (actor: Member, target: Member): boolean =>
   actor.id !== target.id && isAdminRole(actor.role) && target.role !== 'owner';
 
+/** Only those of a lower rank. They are also those whose role somebody can change there. */
+export const canRemoveFromCommunity = (actor: Pick<Member, 'role'>, target: Pick<Member, 'role'>): boolean =>
+  RANKS[actor.role] < RANKS[target.role];
+
 /** The owner first, then admins and members by name. */
 export const sortMembers = <T extends { role: GroupRole; displayName: string }>(
   members: readonly T[],
 ): T[] =>
   [...members].sort(
     (first, second) =>
-      RANKS[first.role] - RANKS[second.role] || first.displayName.localeCompare(second.displayName),
+      RANKS[first.role] - RANKS[second.role] || alphabet.compare(first.displayName, second.displayName),
   );
 
 function isOpenTo(role: Role, { deletedAt }: GroupSettings, onlyAdmins: boolean): boolean {

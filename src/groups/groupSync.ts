@@ -1,5 +1,4 @@
 import { currentSession } from '@/core/auth/session';
-import { LiveTopic } from '@/core/liveTopic';
 import { memberNames, useChatsStore } from '@/messages/list/chatsStore';
 import { coalesced } from '@/messages/list/coalesced';
 import { messageRepository } from '@/messages/messageRepository';
@@ -8,6 +7,7 @@ import { isLatest } from '@/messages/stored/messageTable';
 import { type GroupEvent, type GroupEventType, groupEventToMessage } from './groupEvents';
 import { groupRepository } from './groupRepository';
 import type { GroupSettings } from './groupSettings';
+import { onGroupChange } from './groupTopic';
 
 /** After these, the person may have other rights than before. */
 const RIGHTS_CHANGES: GroupEventType[] = [
@@ -74,13 +74,9 @@ export function followGroup(
   });
 
   void refresh();
-  const topic = new LiveTopic(`group:${conversationId}`, {
-    // Also when the line was lost, because nothing that was sent meanwhile is repeated.
-    onJoin: refresh,
-    listen: (channel) => channel.on('broadcast', { event: 'group.event' }, refresh),
-  });
+  const stopListening = onGroupChange(conversationId, refresh);
   return () => {
     hasEnded = true;
-    topic.leave();
+    stopListening();
   };
 }

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { t } from '@/i18n/translate';
 import {
   buildInviteUrl,
   expiryFromNow,
   type GroupInvite,
   inviteState,
-  inviteStatusMessage,
+  inviteStatusText,
   isValidInviteToken,
   parseInviteLink,
 } from './inviteLinks';
@@ -85,7 +86,7 @@ test('an invite works until it is reset, its time is over or its last use', () =
 test('expiry and outcome of an invite', () => {
   expect(expiryFromNow(null, NOW)).toBeNull();
   expect(expiryFromNow(3600, NOW)).toBe('2026-12-26T11:00:00.000Z');
-  expect(inviteStatusMessage('group_full')).toBe('This group is full.');
+  expect(inviteStatusText(t, 'group_full')).toBe('This group is full.');
   for (const status of ['invalid', 'valid', 'constructor'])
-    expect(inviteStatusMessage(status)).toBe("This invite link isn't valid.");
+    expect(inviteStatusText(t, status)).toBe("This invite link isn't valid.");
 });

@@ -1,4 +1,4 @@
-import en from '@/i18n/texts/en.json';
+import type { Translate } from '@/i18n/translate';
 import { toMillis } from '@/messages/format/times';
 
 /** An invite link of a group. */
@@ -34,19 +34,10 @@ export type InviteStatus = (typeof OUTCOMES)[number];
 
 export const INVITE_TOKEN_RE = /^[A-Za-z0-9_-]{22,64}$/;
 
-export const INVITE_EXPIRY_CHOICES = [
-  { label: '1 hour', seconds: 3600 },
-  { label: '1 day', seconds: 86_400 },
-  { label: '7 days', seconds: 604_800 },
-  { label: 'Never', seconds: null },
-] as const;
-
-export const INVITE_MAX_USES_CHOICES = [
-  { label: '1 person', uses: 1 },
-  { label: '10 people', uses: 10 },
-  { label: '100 people', uses: 100 },
-  { label: 'No limit', uses: null },
-] as const;
+/** In seconds; null for never. */
+export const INVITE_EXPIRY_CHOICES = [3600, 86_400, 604_800, null];
+/** Null for no limit. */
+export const INVITE_MAX_USES_CHOICES = [1, 10, 100, null];
 
 /** The pattern below would take minutes for a long text that is no link. */
 const MAX_LINK_LENGTH = 2048;
@@ -91,9 +82,9 @@ export function parseInviteLink(
   return isForeign ? null : token;
 }
 
-/** In English; "valid", which lets somebody in, has no text. */
-export const inviteStatusMessage = (status: string): string =>
-  en[`join.status_${OUTCOMES.find((outcome) => outcome === status) ?? 'invalid'}`];
+/** "valid", which lets somebody in, has no text. */
+export const inviteStatusText = (t: Translate, status: string): string =>
+  t(`join.status_${OUTCOMES.find((outcome) => outcome === status) ?? 'invalid'}`);
 
 export const expiryFromNow = (seconds: number | null, now = Date.now()): string | null =>
   seconds === null ? null : new Date(now + seconds * 1000).toISOString();

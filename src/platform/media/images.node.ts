@@ -21,3 +21,7 @@ export const squareWebp: typeof phone.squareWebp = async (_uri, part, side) => {
   await file.write(JSON.stringify({ side, part }));
   return file.uri;
 };
+
+/** Begins as a JPEG does, and tells what was asked for. */
+export const squareJpeg: typeof phone.squareJpeg = async (_uri, part, side, quality) =>
+  `/9j/${btoa(JSON.stringify({ side, part, quality }))}`;

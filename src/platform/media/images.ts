@@ -1,4 +1,4 @@
-import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
+import { ImageManipulator, SaveFormat, type SaveOptions } from 'expo-image-manipulator';
 import { fileAt } from '@/platform/storage/files';
 
 /** Decodes the whole picture, so ask only where nobody else knows its size. */
@@ -35,6 +35,13 @@ interface Part {
   height: number;
 }
 
+/** A part of the picture, or all of it, as a square JPEG in base64. */
+export async function squareJpeg(uri: string, part: Part | null, side: number, quality: number): Promise<string> {
+  const saved = await saveSquare(uri, part, side, { format: SaveFormat.JPEG, compress: quality, base64: true });
+  await fileAt(saved.uri).delete();
+  return saved.base64 ?? '';
+}
+
 /** A part of the picture, or all of it, as a square WebP file. The caller moves it away. */
 export async function squareWebp(
   uri: string,
@@ -42,11 +49,15 @@ export async function squareWebp(
   side: number,
   quality: number,
 ): Promise<string> {
+  return (await saveSquare(uri, part, side, { format: SaveFormat.WEBP, compress: quality })).uri;
+}
+
+async function saveSquare(uri: string, part: Part | null, side: number, options: SaveOptions) {
   const work = ImageManipulator.manipulate(uri);
   if (part) work.crop(part);
   const image = await work.resize({ width: side, height: side }).renderAsync();
-  const saved = await image.saveAsync({ format: SaveFormat.WEBP, compress: quality });
+  const saved = await image.saveAsync(options);
   image.release();
   work.release();
-  return saved.uri;
+  return saved;
 }

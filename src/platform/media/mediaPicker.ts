@@ -56,6 +56,13 @@ export async function pickPhotoOrVideo(
   };
 }
 
+/** A photo as it is, a little compressed; null when the person changes their mind. */
+export async function pickPhoto(): Promise<PickedFile | null> {
+  const { assets } = await launchImageLibraryAsync({ mediaTypes: ['images'], quality: 0.8 });
+  const [asset] = assets ?? [];
+  return asset ? { uri: asset.uri, isVideo: false, mimeType: asset.mimeType, size: asset.fileSize } : null;
+}
+
 /** A photo, which the person can cut to a square; null when they change their mind. */
 export async function pickSquarePhoto(): Promise<PickedFile | null> {
   const { assets } = await launchImageLibraryAsync({

@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="chats" />;
+export { NewChannelScreen as default } from '@/groups/channels/NewChannelScreen';

@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="chats" />;
+export { GroupInfoScreen as default } from '@/groups/info/GroupInfoScreen';

@@ -17,6 +17,10 @@ export const useGroupStyles = makeStyles((c, type) => ({
   muted: { ...type.caption, textAlign: 'center' },
   /** Around a `TextField`, a `SearchField` or a row of chips. */
   field: { marginHorizontal: 16, marginBottom: 10 },
+  /** Around several fields. */
+  form: { gap: 16, paddingHorizontal: 16, paddingVertical: 12 },
+  /** Around rows and section headers where there is a margin already. */
+  rowsInSheet: { marginHorizontal: -20 },
   card: {
     marginHorizontal: 16,
     marginBottom: 10,

@@ -2,6 +2,7 @@ import { requireSession } from '@/core/auth/session';
 import { generateUUID } from '@/core/backend';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { getDecryptedUri, uploadEncryptedBytes } from '@/media/extensionMedia';
+import { middleSquare } from '@/media/middleSquare';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { squareWebp } from '@/platform/media/images';
 import { mayPickFrom, pickSquarePhoto } from '@/platform/media/mediaPicker';
@@ -100,16 +101,4 @@ async function addCustom(userId: string, uri: string, emoji?: string): Promise<S
   await customStickerFile(item.id).copyFrom(uri);
   useStickerStore.getState().addCustom(userId, item);
   return item;
-}
-
-/** Null for a picture that is square already, or whose size is not known. */
-function middleSquare(width = 0, height = 0) {
-  if (!width || !height || width === height) return null;
-  const side = Math.min(width, height);
-  return {
-    originX: Math.floor((width - side) / 2),
-    originY: Math.floor((height - side) / 2),
-    width: side,
-    height: side,
-  };
 }

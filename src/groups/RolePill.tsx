@@ -1,0 +1,10 @@
+import type { GroupRole } from '@/core/storage/conversationRecord';
+import { useT } from '@/i18n/translate';
+import { Pill } from '@/ui/Pill';
+
+/** Plain members have none. */
+export function RolePill({ role }: { role: GroupRole }) {
+  const t = useT();
+  if (role === 'member') return null;
+  return <Pill label={t(`thread.role_${role}`)} tone={role === 'owner' ? 'brass' : 'sage'} style={{ alignSelf: 'center' }} />;
+}

@@ -1,0 +1,95 @@
+import { router } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useT } from '@/i18n/translate';
+import { useTheme } from '@/theme/ThemeProvider';
+import { goBackOr } from '@/ui/goBackOr';
+import { Banner } from '@/ui/list/Banner';
+import { EntityAvatar } from '@/ui/list/EntityAvatar';
+import { ListScreen } from '@/ui/list/ListScreen';
+import { PrimaryButton } from '@/ui/list/PrimaryButton';
+import { ToggleRow } from '@/ui/list/ToggleRow';
+import { useGroupStyles } from '@/ui/list/useGroupStyles';
+import { fadeIn } from '@/ui/motion/entering';
+import { MotionView } from '@/ui/motion/Motion';
+import { TextField } from '@/ui/TextField';
+import { useAction } from '@/ui/useAction';
+import { DescriptionField } from '../DescriptionField';
+import { PlaceholderScreen } from '../PlaceholderScreen';
+import { isValidHandle, normalizeHandle, suggestHandle } from './channelModel';
+import { channelRepository } from './channelRepository';
+
+const TYPING_PAUSE_MS = 300;
+const goBack = () => goBackOr('/channels');
+
+export function NewChannelScreen() {
+  const t = useT();
+  const { c, type } = useTheme();
+  const styles = useGroupStyles();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const { isBusy, run } = useAction();
+  const [name, setName] = useState('');
+  /** Null while it follows the name. */
+  const [typedHandle, setTypedHandle] = useState<string | null>(null);
+  const [description, setDescription] = useState('');
+  const [isPrivate, setPrivate] = useState(false);
+
+  const handle = typedHandle ?? (name.trim() && suggestHandle(name));
+  const verdict = useHandleVerdict(handle);
+  const isRefused = verdict === 'Invalid' || verdict === 'Taken';
+  const hintColour = isRefused ? c.danger : verdict === 'Ok' ? c.success : c.muted;
+
+  if (isDemo) return <PlaceholderScreen title={t('channels.new')} reason={t('channels.demo')} onBack={goBack} />;
+
+  async function create() {
+    const visibility = isPrivate ? 'private' : 'public';
+    const id = await channelRepository.create({ name: name.trim(), handle, description: description.trim() || null, visibility });
+    router.replace({ pathname: '/channels/[id]', params: { id } });
+  }
+
+  return (
+    <ListScreen title={t('channels.new')} onBack={goBack}>
+      <View style={styles.hero}>
+        <EntityAvatar name={name} size={84} icon="megaphone" />
+      </View>
+      <Banner icon="info" tone="warning" text={`${t('channels.notice')} ${t('channels.anonNote')}`} />
+      <View style={styles.form}>
+        <TextField label={t('channels.name')} icon="megaphone" placeholder={t('channels.namePlaceholder')} value={name} onChangeText={setName} maxLength={64} />
+        <View style={{ gap: 6 }}>
+          <TextField label={t('channels.handle')} icon="at" placeholder="handle" autoCapitalize="none" autoCorrect={false} value={handle} onChangeText={(text) => setTypedHandle(normalizeHandle(text))} />
+          <View aria-live="polite">
+            <MotionView key={verdict} style={fadeIn}>
+              <Text style={[type.caption, { color: hintColour }]}>{t(`channels.handle${verdict}`)}</Text>
+            </MotionView>
+          </View>
+        </View>
+        <DescriptionField label={t('channels.description')} placeholder={t('channels.descriptionPlaceholder')} value={description} onChangeText={setDescription} maxLength={1024} />
+      </View>
+      <ToggleRow label={t('channels.private')} sublabel={t('channels.privateHint')} value={isPrivate} onChange={setPrivate} />
+      <PrimaryButton label={t('channels.create')} icon="megaphone" loading={isBusy} disabled={!name.trim() || !handle || isRefused} onPress={() => run('channels.createFailed', create)} />
+    </ListScreen>
+  );
+}
+
+/** Stays at "Checking" when the backend cannot be asked: creating the channel then tells. */
+function useHandleVerdict(handle: string) {
+  const [checked, setChecked] = useState({ handle: '', isFree: false });
+  useEffect(() => {
+    if (!isValidHandle(handle)) return;
+    let isLatest = true;
+    const pause = setTimeout(async () => {
+      const isFree = await channelRepository.handleAvailable(handle).catch(() => null);
+      if (isLatest && isFree !== null) setChecked({ handle, isFree });
+    }, TYPING_PAUSE_MS);
+    return () => {
+      isLatest = false;
+      clearTimeout(pause);
+    };
+  }, [handle]);
+
+  if (!handle) return 'Rule';
+  if (!isValidHandle(handle)) return 'Invalid';
+  if (checked.handle !== handle) return 'Checking';
+  return checked.isFree ? 'Ok' : 'Taken';
+}

@@ -1,0 +1,84 @@
+import { useEffect, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { Picture } from '@/platform/media/Picture';
+import { fileAt } from '@/platform/storage/files';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { IconButton } from '@/ui/IconButton';
+import { MessageInput } from '@/ui/MessageInput';
+import { orTell } from '@/ui/orTell';
+import { useAction } from '@/ui/useAction';
+import { MAX_POST_LENGTH } from './channelModel';
+import type { PostImage } from './channelRepository';
+import { useChannelsStore } from './channelsStore';
+import { pickPostImage } from './pickPostImage';
+
+/** What could not be posted stays in it. */
+export function PostComposer({ channelId }: { channelId: string }) {
+  const t = useT();
+  const { c } = useTheme();
+  const styles = useStyles();
+  const { isBusy, run } = useAction();
+  const [text, setText] = useState('');
+  const [image, setImage] = useState<PostImage | null>(null);
+  const hasContent = text.trim() !== '' || image !== null;
+
+  useEffect(() => {
+    if (image) return () => void fileAt(image.uri).delete();
+  }, [image]);
+
+  async function attach() {
+    const picked = await pickPostImage();
+    if (picked) setImage(picked);
+  }
+
+  async function publish() {
+    await useChannelsStore.getState().publish(channelId, text, image);
+    // Meanwhile the person may have begun the next one.
+    setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
+    setImage(null);
+  }
+
+  return (
+    <View style={styles.bar}>
+      <View style={styles.column}>
+        {image && (
+          <View style={styles.attachment}>
+            <View style={styles.thumbnail}>
+              <Picture source={image.uri} fit="cover" />
+            </View>
+            <Text style={styles.caption}>{t('channels.photoAttached')}</Text>
+            <IconButton icon="close" label={t('channels.removePhoto')} disabled={isBusy} onPress={() => setImage(null)} />
+          </View>
+        )}
+        <View style={styles.line}>
+          <IconButton icon="image" label={t('channels.addPhoto')} disabled={isBusy} onPress={() => orTell('channels.photoFailed', attach())} />
+          <View style={styles.field}>
+            <MessageInput
+              value={text}
+              onChangeText={setText}
+              maxLength={MAX_POST_LENGTH}
+              aria-label={t('channels.postPlaceholder')}
+              placeholder={t('channels.postPlaceholder')}
+              placeholderTextColor={c.placeholder}
+              selectionColor={c.accent}
+              style={styles.input}
+            />
+          </View>
+          <IconButton icon="send" label={t('channels.post')} variant={hasContent ? 'brass' : 'filled'} disabled={isBusy || !hasContent} onPress={() => run('channels.postFailed', publish)} />
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((c, type) => ({
+  bar: { alignItems: 'center', borderTopWidth: 1, borderColor: c.line },
+  column: { width: '100%', maxWidth: 680, gap: 10, padding: 12 },
+  attachment: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  thumbnail: { width: 52, height: 52, borderRadius: 12, overflow: 'hidden', backgroundColor: c.raised },
+  caption: { ...type.caption, flex: 1 },
+  line: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
+  field: { flex: 1, flexDirection: 'row', paddingHorizontal: 14, borderRadius: 16, borderWidth: 1, borderColor: c.line2, backgroundColor: c.raised },
+  input: { ...type.body, flex: 1, minHeight: 42, maxHeight: 120, paddingVertical: 10, paddingHorizontal: 0, outlineStyle: 'solid', outlineWidth: 0 },
+}));

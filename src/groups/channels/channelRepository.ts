@@ -1,0 +1,237 @@
+import type { Answer, Row } from '@schema';
+import { callProcedure, generateUUID, supabase } from '@/core/backend';
+import { readUriBytes } from '@/media/readUriBytes';
+import type { GroupInfoChange } from '../groupRepository';
+import { pictureOf } from '../picture';
+import { type ChannelPost, type ChannelSummary, channelMediaPath, type ImageType, parseReactionCounts } from './channelModel';
+
+export const CHANNEL_MEDIA_BUCKET = 'halu-channel-media';
+export const POSTS_PAGE = 30;
+export const IMAGE_URL_SECONDS = 3600;
+
+export type NewChannel = Pick<ChannelSummary, 'name' | 'handle' | 'description' | 'visibility'>;
+export type ChannelChange = GroupInfoChange & Partial<Pick<ChannelSummary, 'visibility'>>;
+
+/** What somebody sees before following. */
+export type ChannelInvitePreview = { status: 'valid'; channelId: string } & Omit<ChannelSummary, 'id' | 'visibility' | 'myRole' | 'muted'>;
+
+export interface ChannelFollowResult {
+  status: 'following' | 'rate_limited' | 'invalid';
+  channelId: string | null;
+}
+
+export interface ChannelAdmin {
+  userId: string;
+  role: 'owner' | 'admin';
+  displayName: string;
+  username: string;
+}
+
+export interface ChannelPostsPage {
+  /** The newest first. */
+  posts: ChannelPost[];
+  hasMore: boolean;
+}
+
+/** On this device, not uploaded yet. */
+export interface PostImage {
+  uri: string;
+  mimeType: ImageType;
+}
+
+// Of the reactions, the backend shows everybody only their own.
+const POST_COLUMNS = 'id, channel_id, body, media_path, reaction_counts, created_at, edited_at, channel_post_reactions (emoji)';
+
+/** The backend decides who may do what; its refusals are thrown. */
+export class ChannelRepository {
+  /** Those that the person follows or runs, the one with the latest post first. */
+  async myChannels(): Promise<ChannelSummary[]> {
+    return (await callProcedure('my_channels')).map(mapSummary);
+  }
+
+  /** Among public channels; an empty query gives the largest. */
+  async search(query: string): Promise<ChannelSummary[]> {
+    return (await callProcedure('search_channels', { p_query: query.trim(), p_limit: 30 })).map(mapSummary);
+  }
+
+  /** Null for those who may not read it. */
+  async getDetails(channelId: string): Promise<ChannelSummary | null> {
+    const [row] = await callProcedure('get_channel_details', { p_channel_id: channelId });
+    return row ? mapSummary(row) : null;
+  }
+
+  handleAvailable(handle: string): Promise<boolean> {
+    return callProcedure('channel_handle_available', { p_handle: handle });
+  }
+
+  /** Gives its id. */
+  create({ name, handle, description, visibility }: NewChannel): Promise<string> {
+    return callProcedure('create_channel', { p_name: name, p_handle: handle, p_description: description, p_visibility: visibility });
+  }
+
+  async update(channelId: string, change: ChannelChange): Promise<void> {
+    await callProcedure('update_channel', {
+      p_channel_id: channelId,
+      p_name: change.name ?? null,
+      p_description: change.description ?? null,
+      p_avatar_data: change.avatarData ?? null,
+      p_clear_avatar: change.clearAvatar ?? false,
+      p_visibility: change.visibility ?? null,
+    });
+  }
+
+  /** The backend removes its images afterwards. */
+  async remove(channelId: string): Promise<void> {
+    await callProcedure('delete_channel', { p_channel_id: channelId });
+  }
+
+  getInviteToken(channelId: string): Promise<string | null> {
+    return callProcedure('get_channel_invite_token', { p_channel_id: channelId });
+  }
+
+  rotateInvite(channelId: string): Promise<string> {
+    return callProcedure('rotate_channel_invite', { p_channel_id: channelId });
+  }
+
+  async previewInvite(token: string): Promise<ChannelInvitePreview | { status: 'rate_limited' | 'invalid' }> {
+    const [row] = await callProcedure('preview_channel_invite', { p_token: token });
+    if (row?.status !== 'valid') return { status: row?.status ?? 'invalid' };
+    return { status: 'valid', channelId: row.channel_id, ...mapLook(row) };
+  }
+
+  async followViaInvite(token: string): Promise<ChannelFollowResult> {
+    const [row] = await callProcedure('follow_channel_via_invite', { p_token: token });
+    return { status: row?.status ?? 'invalid', channelId: row?.channel_id ?? null };
+  }
+
+  async follow(channelId: string): Promise<void> {
+    await callProcedure('follow_channel', { p_channel_id: channelId });
+  }
+
+  async unfollow(channelId: string): Promise<void> {
+    await callProcedure('unfollow_channel', { p_channel_id: channelId });
+  }
+
+  async setMuted(channelId: string, muted: boolean): Promise<void> {
+    await callProcedure('set_channel_muted', { p_channel_id: channelId, p_muted: muted });
+  }
+
+  async addAdmin(channelId: string, userId: string): Promise<void> {
+    await callProcedure('add_channel_admin', { p_channel_id: channelId, p_user_id: userId });
+  }
+
+  /** Also for an admin who steps down. */
+  async removeAdmin(channelId: string, userId: string): Promise<void> {
+    await callProcedure('remove_channel_admin', { p_channel_id: channelId, p_user_id: userId });
+  }
+
+  /** The owner first. */
+  async listAdmins(channelId: string): Promise<ChannelAdmin[]> {
+    const { data } = await supabase
+      .from('channel_admins')
+      .select('user_id, role, profiles (username, display_name)')
+      .eq('channel_id', channelId)
+      .order('added_at')
+      .throwOnError();
+    return data.map(({ user_id: userId, role, profiles }) => ({
+      userId,
+      role,
+      displayName: profiles?.display_name || profiles?.username || 'Unknown',
+      username: profiles?.username ?? '',
+    }));
+  }
+
+  /** The newest, or the newest before a time. */
+  async loadPosts(channelId: string, before?: string, count = POSTS_PAGE): Promise<ChannelPostsPage> {
+    const posts = supabase.from('channel_posts').select(POST_COLUMNS).eq('channel_id', channelId);
+    const { data } = await (before ? posts.lt('created_at', before) : posts)
+      .order('created_at', { ascending: false })
+      .limit(count)
+      .throwOnError();
+    return { posts: data.map(mapPost), hasMore: data.length === count };
+  }
+
+  async getPost(postId: string): Promise<ChannelPost | null> {
+    const { data } = await supabase.from('channel_posts').select(POST_COLUMNS).eq('id', postId).maybeSingle().throwOnError();
+    return data && mapPost(data);
+  }
+
+  /** An image whose post does not follow is removed by the backend. */
+  async publish(channelId: string, body: string, image: PostImage | null): Promise<ChannelPost> {
+    const { data } = await supabase
+      .from('channel_posts')
+      .insert({
+        channel_id: channelId,
+        body: body.trim() || null,
+        media_path: image && (await uploadImage(channelId, image)),
+        media_mime: image?.mimeType ?? null,
+      })
+      .select(POST_COLUMNS)
+      .single()
+      .throwOnError();
+    return mapPost(data);
+  }
+
+  /** The backend removes its image afterwards. */
+  async deletePost(postId: string): Promise<void> {
+    const { data } = await supabase.from('channel_posts').delete().eq('id', postId).select('id').throwOnError();
+    // Row rules refuse in silence.
+    if (data.length === 0) throw new Error('This update is gone already, or you may not delete it.');
+  }
+
+  /** Null takes the reaction back. */
+  async react(postId: string, emoji: string | null): Promise<void> {
+    await callProcedure('react_to_channel_post', { p_post_id: postId, p_emoji: emoji });
+  }
+
+  /** Null when it cannot be had. */
+  async imageUrl(path: string): Promise<string | null> {
+    const { data } = await supabase.storage.from(CHANNEL_MEDIA_BUCKET).createSignedUrl(path, IMAGE_URL_SECONDS);
+    return data?.signedUrl ?? null;
+  }
+}
+
+export const channelRepository = new ChannelRepository();
+
+/** Gives its path. */
+async function uploadImage(channelId: string, { uri, mimeType }: PostImage): Promise<string> {
+  const path = channelMediaPath(channelId, mimeType, generateUUID());
+  const bytes = await readUriBytes(uri);
+  await callProcedure('announce_channel_image', { p_channel_id: channelId, p_path: path });
+  const { error } = await supabase.storage.from(CHANNEL_MEDIA_BUCKET).upload(path, bytes, { contentType: mimeType });
+  if (error) throw error;
+  return path;
+}
+
+type SummaryRow = Answer<'my_channels'>[number];
+
+const mapSummary = (row: SummaryRow): ChannelSummary => ({
+  id: row.id,
+  ...mapLook(row),
+  visibility: row.visibility,
+  myRole: row.my_role,
+  muted: row.muted,
+});
+
+/** What an invite shows, too. */
+const mapLook = (row: Omit<SummaryRow, 'id' | 'visibility' | 'my_role' | 'muted' | 'last_post_at'>) => ({
+  handle: row.handle,
+  name: row.name,
+  description: row.description,
+  avatarData: pictureOf(row.avatar_data),
+  followerCount: row.follower_count,
+  isFollowing: row.is_following,
+});
+
+type PostRow = Omit<Row<'channel_posts'>, 'media_mime'> & { channel_post_reactions: { emoji: string }[] };
+
+const mapPost = (row: PostRow): ChannelPost => ({
+  id: row.id,
+  channelId: row.channel_id,
+  body: row.body,
+  mediaPath: row.media_path,
+  reactionCounts: parseReactionCounts(row.reaction_counts),
+  myReaction: row.channel_post_reactions[0]?.emoji ?? null,
+  createdAt: row.created_at,
+  editedAt: row.edited_at,
+});

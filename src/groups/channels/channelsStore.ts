@@ -1,0 +1,185 @@
+import { create } from 'zustand';
+import { optimistic } from '../optimistic';
+import { storeWriter } from '../storeWriter';
+import { applyReactionChange, type ChannelPost, type ChannelSummary, mergePosts, type ReactionCounts } from './channelModel';
+import { type ChannelChange, channelRepository, POSTS_PAGE, type PostImage } from './channelRepository';
+
+/** A channel that has been opened. */
+export interface Feed {
+  /** Missing until loaded; null for those who may not read it. */
+  channel?: ChannelSummary | null;
+  /** The newest first, without a gap. */
+  posts: ChannelPost[];
+  hasMore: boolean;
+  isDeleted: boolean;
+  /** An answer that was on its way does not bring these back. */
+  deletedPostIds: string[];
+}
+
+/** Actions throw what the backend refuses. */
+interface ChannelsState {
+  /** Null until the first load has ended, whichever way. */
+  mine: ChannelSummary[] | null;
+  directory: ChannelSummary[] | null;
+  feeds: Record<string, Feed | undefined>;
+
+  loadMine(): Promise<void>;
+  search(query: string): Promise<void>;
+  /** Reads the channel and all posts that are held anew. */
+  open(id: string): Promise<void>;
+  loadOlder(id: string): Promise<void>;
+  /** These four show at once, and go back when the backend refuses. */
+  follow(id: string): Promise<void>;
+  unfollow(id: string): Promise<void>;
+  setMuted(id: string, muted: boolean): Promise<void>;
+  /** The emoji that the person has chosen already takes it back. */
+  react(post: ChannelPost, emoji: string): Promise<void>;
+  publish(id: string, body: string, image: PostImage | null): Promise<void>;
+  deletePost(post: ChannelPost): Promise<void>;
+  update(id: string, change: ChannelChange): Promise<void>;
+  remove(id: string): Promise<void>;
+}
+
+const NOT_OPENED: Feed = { posts: [], hasMore: false, isDeleted: false, deletedPostIds: [] };
+const OUT_OF_REACH = { channel: null, posts: [], hasMore: false };
+/** Who has scrolled further back than this loses their place when the line comes back. */
+const MOST_POSTS_READ_ANEW = 10 * POSTS_PAGE;
+
+export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
+  mine: null,
+  directory: null,
+  feeds: {},
+
+  loadMine: () => loadList('mine', channelRepository.myChannels()),
+  search: (query) => loadList('directory', channelRepository.search(query)),
+
+  async open(id) {
+    const write = writerOf(id, id);
+    const held = feedOf(id).posts;
+    const count = Math.min(Math.max(held.length, POSTS_PAGE), MOST_POSTS_READ_ANEW);
+    const [channel, page] = await Promise.all([channelRepository.getDetails(id), channelRepository.loadPosts(id, undefined, count)]);
+    // Of what was held, only what the backend still has stays. What has come meanwhile stays too.
+    const newest = page.posts[0]?.createdAt ?? '';
+    const hasComeSince = (post: ChannelPost) => post.createdAt > newest && !held.some((other) => other.id === post.id);
+    write(({ posts }) => (channel ? { channel, posts: mergePosts(posts.filter(hasComeSince), page.posts), hasMore: page.hasMore } : OUT_OF_REACH));
+  },
+
+  async loadOlder(id) {
+    const write = writerOf(id);
+    const before = feedOf(id).posts.at(-1)?.createdAt;
+    if (!feedOf(id).hasMore) return;
+    const page = await channelRepository.loadPosts(id, before);
+    write(({ posts }) => (posts.at(-1)?.createdAt === before ? { posts: mergePosts(posts, page.posts), hasMore: page.hasMore } : {}));
+  },
+
+  follow: (id) => changeFollowing(id, { isFollowing: true, muted: false }, () => channelRepository.follow(id)),
+  setMuted: (id, muted) => changeFollowing(id, { isFollowing: true, muted }, () => channelRepository.setMuted(id, muted)),
+
+  async unfollow(id) {
+    const write = writerOf(id);
+    await changeFollowing(id, { isFollowing: false, muted: false }, () => channelRepository.unfollow(id));
+    write(({ channel }) => (channel?.visibility === 'private' && !channel.myRole ? OUT_OF_REACH : {}));
+  },
+
+  react({ id, channelId }, emoji) {
+    const write = writerOf(channelId);
+    const shown = feedOf(channelId).posts.find((post) => post.id === id)?.myReaction ?? null;
+    const wanted = emoji === shown ? null : emoji;
+    return optimistic({
+      key: `reaction ${id}`,
+      shown,
+      wanted,
+      show: (myReaction) =>
+        write(withPost(id, (post) => ({ myReaction, reactionCounts: applyReactionChange(post.reactionCounts, post.myReaction, myReaction) }))),
+      send: () => channelRepository.react(id, wanted),
+    });
+  },
+
+  async publish(id, body, image) {
+    const write = writerOf(id);
+    const post = await channelRepository.publish(id, body, image);
+    write(({ posts }) => ({ posts: mergePosts([post], posts) }));
+  },
+
+  async deletePost({ id, channelId }) {
+    await channelRepository.deletePost(id);
+    dropPost(channelId, id);
+  },
+
+  async update(id, change) {
+    await channelRepository.update(id, change);
+    await get().open(id);
+  },
+
+  async remove(id) {
+    await channelRepository.remove(id);
+    dropChannel(id);
+  },
+}));
+
+export const useFeed = (id: string): Feed => useChannelsStore(({ feeds }) => feeds[id] ?? NOT_OPENED);
+
+/** Reads a post that is new or has changed. */
+export async function readPost(channelId: string, postId: string): Promise<void> {
+  const write = writerOf(channelId);
+  const post = await channelRepository.getPost(postId);
+  if (!post) return;
+  write(({ posts, hasMore }) => {
+    const isBeyondLoaded = hasMore && post.createdAt < (posts.at(-1)?.createdAt ?? '');
+    return isBeyondLoaded ? {} : { posts: mergePosts(posts, [post]) };
+  });
+}
+
+export const showReactions = (channelId: string, postId: string, reactionCounts: ReactionCounts): void =>
+  writerOf(channelId)(withPost(postId, () => ({ reactionCounts })));
+
+export const dropPost = (channelId: string, postId: string): void =>
+  writerOf(channelId)(({ deletedPostIds }) => ({ deletedPostIds: [...deletedPostIds, postId] }));
+
+export const dropChannel = (id: string): void => writerOf(id, id)(() => ({ ...OUT_OF_REACH, isDeleted: true }));
+
+const beginWriting = storeWriter(useChannelsStore);
+const feedOf = (id: string) => useChannelsStore.getState().feeds[id] ?? NOT_OPENED;
+
+/** Changes a feed, and the channel's place in the lists with it. */
+function writerOf(id: string, subject?: string) {
+  const write = beginWriting(subject);
+  return (change: (feed: Feed) => Partial<Feed>) =>
+    write(({ feeds, mine, directory }) => {
+      const before = feeds[id] ?? NOT_OPENED;
+      const feed = { ...before, ...change(before) };
+      feed.posts = feed.posts.filter((post) => !feed.deletedPostIds.includes(post.id));
+      const { channel } = feed;
+      const updated = (list: ChannelSummary[] | null) =>
+        channel === before.channel ? list : list && list.flatMap((other) => (other.id === id ? (channel ?? []) : other));
+      return { feeds: { ...feeds, [id]: feed }, mine: updated(mine), directory: updated(directory) };
+    });
+}
+
+/** After a failure, the list stays as it was. */
+async function loadList(list: 'mine' | 'directory', answer: Promise<ChannelSummary[]>) {
+  const write = beginWriting(list);
+  try {
+    const channels = await answer;
+    write(() => ({ [list]: channels }));
+  } finally {
+    write((state) => ({ [list]: state[list] ?? [] }));
+  }
+}
+
+type Following = Pick<ChannelSummary, 'isFollowing' | 'muted'>;
+
+function changeFollowing(id: string, wanted: Following, send: () => Promise<void>) {
+  const write = writerOf(id);
+  const show = ({ isFollowing, muted }: Following) =>
+    write(({ channel }) => {
+      if (!channel) return {};
+      const followerCount = channel.followerCount + Number(isFollowing) - Number(channel.isFollowing);
+      return { channel: { ...channel, isFollowing, muted, followerCount } };
+    });
+  return optimistic({ key: `following ${id}`, shown: feedOf(id).channel ?? wanted, wanted, show, send });
+}
+
+const withPost = (id: string, change: (post: ChannelPost) => Partial<ChannelPost>) => ({ posts }: Feed) => ({
+  posts: posts.map((post) => (post.id === id ? { ...post, ...change(post) } : post)),
+});

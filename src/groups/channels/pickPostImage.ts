@@ -1,0 +1,20 @@
+import { t } from '@/i18n/translate';
+import { mayPickFrom, pickPhoto } from '@/platform/media/mediaPicker';
+import { fileAt } from '@/platform/storage/files';
+import { imageTypeOf } from './channelModel';
+import type { PostImage } from './channelRepository';
+
+/** What the bucket takes. */
+const MAX_IMAGE_BYTES = 10_485_760;
+
+/** Null when the person changes their mind. The file is a copy, which the caller deletes. */
+export async function pickPostImage(): Promise<PostImage | null> {
+  if (!(await mayPickFrom('library'))) throw new Error(t('channels.photoPermission'));
+  const photo = await pickPhoto();
+  if (!photo) return null;
+  if ((photo.size ?? 0) > MAX_IMAGE_BYTES) {
+    await fileAt(photo.uri).delete();
+    throw new Error(t('channels.photoTooBig'));
+  }
+  return { uri: photo.uri, mimeType: imageTypeOf(photo.mimeType) };
+}

@@ -1,0 +1,38 @@
+import { LiveTopic } from '@/core/liveTopic';
+import type { Fields } from '@/messages/format/untrusted';
+import { coalesced } from '@/messages/list/coalesced';
+import { parseReactionCounts } from './channelModel';
+import { dropChannel, dropPost, readPost, showReactions, useChannelsStore } from './channelsStore';
+
+/**
+ * Keeps an open channel up to date. Only the server speaks on its topic; it names posts, which are
+ * then read with the person's own rights. Gives the function that ends it.
+ */
+export function watchChannel(channelId: string): () => void {
+  const reload = coalesced(() => useChannelsStore.getState().open(channelId).catch(warn));
+  const read = ({ id }: Fields) => readPost(channelId, String(id)).catch(warn);
+  const handlers: Record<string, (payload: Fields) => unknown> = {
+    'post.new': read,
+    'post.updated': read,
+    'post.deleted': ({ id }) => dropPost(channelId, String(id)),
+    'post.reactions': ({ id, reaction_counts: counts }) => showReactions(channelId, String(id), parseReactionCounts(counts)),
+    'channel.updated': reload,
+    'channel.deleted': () => dropChannel(channelId),
+  };
+
+  const topic = new LiveTopic(`channel:${channelId}`, {
+    // Also when the line was lost, because nothing that was sent meanwhile is repeated.
+    onJoin: reload,
+    onLost(reason) {
+      // It was deleted or made private while the line was away.
+      if (reason.includes('Unauthorized')) void reload();
+    },
+    listen(channel) {
+      for (const [event, handle] of Object.entries(handlers))
+        channel.on('broadcast', { event }, ({ payload }) => handle(payload));
+    },
+  });
+  return () => topic.leave();
+}
+
+const warn = (error: Error) => console.warn('[Channels] update failed', error.message);

@@ -1,0 +1,28 @@
+import { alphabet } from '@/contacts/people';
+import type { ConversationRecord, UserSummary } from '@/core/storage/conversationRecord';
+
+/** Everybody with whom the person shares a chat, by name. */
+export function peopleInChats(conversations: ConversationRecord[], userId?: string): UserSummary[] {
+  const everybody = conversations.flatMap(({ otherUser, members }) => otherUser ?? members);
+  return eachOnce(everybody)
+    .filter(({ id }) => id !== userId)
+    .sort((first, second) => alphabet.compare(first.displayName, second.displayName));
+}
+
+/** The other people of direct chats, in the order of the chats. */
+export const chatPartners = (conversations: ConversationRecord[]): UserSummary[] =>
+  eachOnce(conversations.flatMap(({ otherUser }) => otherUser ?? []));
+
+/** Those whose name or username holds the query: known people first, then those of the directory. */
+export function matching(known: UserSummary[], found: UserSummary[], query: string): UserSummary[] {
+  const needle = query.trim().replace(/^@/, '').toLowerCase();
+  return eachOnce([...known, ...found]).filter(({ displayName, username }) =>
+    [displayName, username].some((name) => name.toLowerCase().includes(needle)),
+  );
+}
+
+/** Takes somebody out, or puts them at the end. */
+export const toggled = (picked: UserSummary[], person: UserSummary): UserSummary[] =>
+  picked.some(({ id }) => id === person.id) ? picked.filter(({ id }) => id !== person.id) : [...picked, person];
+
+const eachOnce = (people: UserSummary[]) => [...new Map(people.map((person) => [person.id, person])).values()];

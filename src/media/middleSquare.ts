@@ -1,0 +1,11 @@
+/** Null for a picture that is square already, or whose size is not known. */
+export function middleSquare(width = 0, height = 0) {
+  if (!width || !height || width === height) return null;
+  const side = Math.min(width, height);
+  return {
+    originX: Math.floor((width - side) / 2),
+    originY: Math.floor((height - side) / 2),
+    width: side,
+    height: side,
+  };
+}
