@@ -40,5 +40,5 @@ async function time(work: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
-const middle = (times: number[]): number =>
+export const middle = (times: number[]): number =>
   times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;

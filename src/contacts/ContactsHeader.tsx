@@ -59,6 +59,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
               <IconButton icon="qr" label={t('contacts.myQr')} onPress={() => router.push('/qr')} />
             </>
           )}
+          <IconButton icon="users" label={t('contacts.newGroup')} onPress={startGroup} />
         </View>
         <View aria-live="polite" style={styles.caption}>
           {caption && (
@@ -78,14 +79,25 @@ export function ContactsHeader(props: ContactsHeaderProps) {
         />
         {searching && <ActivityIndicator color={c.accent} />}
       </View>
-      {!isSearch && canInvite && (
-        <QuickAction
-          icon="share"
-          title={t('contacts.invite')}
-          body={t('contacts.inviteBody')}
-          onPress={inviteFriend}
-          index={0}
-        />
+      {!isSearch && (
+        <View style={styles.actions}>
+          <QuickAction
+            icon="users"
+            title={t('contacts.newGroup')}
+            body={t('contacts.newGroupBody')}
+            onPress={startGroup}
+            index={0}
+          />
+          {canInvite && (
+            <QuickAction
+              icon="share"
+              title={t('contacts.invite')}
+              body={t('contacts.inviteBody')}
+              onPress={inviteFriend}
+              index={1}
+            />
+          )}
+        </View>
       )}
       {isWide && count > 0 && (
         <Eyebrow>{isSearch ? t('contacts.results', { count }) : t('contacts.known')}</Eyebrow>
@@ -93,6 +105,8 @@ export function ContactsHeader(props: ContactsHeaderProps) {
     </View>
   );
 }
+
+const startGroup = () => router.push('/new-group');
 
 /** How the search goes, or how many people there are. */
 function useCaption({ query, isSearch, searching, count }: ContactsHeaderProps): string {
@@ -112,4 +126,5 @@ const useStyles = makeStyles((_c, type) => ({
   captionText: type.caption,
   searchLine: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   search: { flex: 1 },
+  actions: { flexDirection: 'row', gap: 12 },
 }));

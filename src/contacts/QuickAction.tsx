@@ -3,6 +3,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from '@/ui/icons/Icon';
 import { Rise } from '@/ui/motion/Rise';
 import { Pressy } from '@/ui/Pressy';
+import { useLayout } from '@/ui/useLayout';
 
 interface QuickActionProps {
   icon: IconName;
@@ -15,9 +16,15 @@ interface QuickActionProps {
 export function QuickAction({ icon, title, body, onPress, index }: QuickActionProps) {
   const { c } = useTheme();
   const styles = useStyles();
+  const { isWide } = useLayout();
   return (
     <Rise index={index} style={styles.place}>
-      <Pressy aria-label={title} onPress={onPress} hoverStyle={styles.hovered} style={styles.tile}>
+      <Pressy
+        aria-label={title}
+        onPress={onPress}
+        hoverStyle={styles.hovered}
+        style={[styles.tile, isWide && styles.wideTile]}
+      >
         <View style={styles.icon}>
           <Icon name={icon} size={20} color={c.accentText} />
         </View>
@@ -33,15 +40,15 @@ export function QuickAction({ icon, title, body, onPress, index }: QuickActionPr
 const useStyles = makeStyles((c, type) => ({
   place: { flex: 1 },
   tile: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 13,
+    flexGrow: 1,
+    gap: 10,
     padding: 14,
     borderRadius: 20,
     borderWidth: 1,
     borderColor: c.line,
     backgroundColor: c.panel,
   },
+  wideTile: { flexDirection: 'row', alignItems: 'center', gap: 13 },
   hovered: { backgroundColor: c.raised },
   icon: {
     width: 40,
@@ -51,7 +58,7 @@ const useStyles = makeStyles((c, type) => ({
     borderRadius: 13,
     backgroundColor: c.accentTint,
   },
-  texts: { flex: 1, gap: 2 },
+  texts: { flexShrink: 1, gap: 2 },
   title: type.name,
   body: type.caption,
 }));

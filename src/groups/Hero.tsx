@@ -16,7 +16,9 @@ export function Hero({ avatar, name, description, children }: HeroProps) {
   return (
     <View style={styles.hero}>
       {avatar}
-      <Text role="heading" style={[styles.heroTitle, own.text]}>{name}</Text>
+      <Text role="heading" style={[styles.heroTitle, own.text]}>
+        {name}
+      </Text>
       {!!description && <Text style={[styles.heroSub, own.text]}>{description}</Text>}
       <View style={own.pills}>{children}</View>
     </View>

@@ -22,5 +22,17 @@ export function PhotoButton({ onPress, children }: { onPress: () => void; childr
 
 const useStyles = makeStyles((c) => ({
   button: { borderRadius: 28 },
-  badge: { position: 'absolute', right: -6, bottom: -6, width: 34, height: 34, alignItems: 'center', justifyContent: 'center', borderRadius: 17, borderWidth: 3, borderColor: c.bg, backgroundColor: c.accent },
+  badge: {
+    position: 'absolute',
+    right: -6,
+    bottom: -6,
+    width: 34,
+    height: 34,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 17,
+    borderWidth: 3,
+    borderColor: c.bg,
+    backgroundColor: c.accent,
+  },
 }));

@@ -6,5 +6,11 @@ import { Pill } from '@/ui/Pill';
 export function RolePill({ role }: { role: GroupRole }) {
   const t = useT();
   if (role === 'member') return null;
-  return <Pill label={t(`thread.role_${role}`)} tone={role === 'owner' ? 'brass' : 'sage'} style={{ alignSelf: 'center' }} />;
+  return (
+    <Pill
+      label={t(`thread.role_${role}`)}
+      tone={role === 'owner' ? 'brass' : 'sage'}
+      style={{ alignSelf: 'center' }}
+    />
+  );
 }

@@ -6,5 +6,7 @@ import { useTheme } from '@/theme/ThemeProvider';
 export function Spinner() {
   const t = useT();
   const { c } = useTheme();
-  return <ActivityIndicator aria-label={t('common.loading')} color={c.accent} style={{ padding: 12 }} />;
+  return (
+    <ActivityIndicator aria-label={t('common.loading')} color={c.accent} style={{ padding: 12 }} />
+  );
 }

@@ -41,8 +41,10 @@ export const canRemoveMember = (actor: Member, target: Member): boolean =>
   actor.id !== target.id && isAdminRole(actor.role) && target.role !== 'owner';
 
 /** Only those of a lower rank. They are also those whose role somebody can change there. */
-export const canRemoveFromCommunity = (actor: Pick<Member, 'role'>, target: Pick<Member, 'role'>): boolean =>
-  RANKS[actor.role] < RANKS[target.role];
+export const canRemoveFromCommunity = (
+  actor: Pick<Member, 'role'>,
+  target: Pick<Member, 'role'>,
+): boolean => RANKS[actor.role] < RANKS[target.role];
 
 /** The owner first, then admins and members by name. */
 export const sortMembers = <T extends { role: GroupRole; displayName: string }>(
@@ -50,7 +52,8 @@ export const sortMembers = <T extends { role: GroupRole; displayName: string }>(
 ): T[] =>
   [...members].sort(
     (first, second) =>
-      RANKS[first.role] - RANKS[second.role] || alphabet.compare(first.displayName, second.displayName),
+      RANKS[first.role] - RANKS[second.role] ||
+      alphabet.compare(first.displayName, second.displayName),
   );
 
 function isOpenTo(role: Role, { deletedAt }: GroupSettings, onlyAdmins: boolean): boolean {

@@ -2,11 +2,18 @@ import { create } from 'zustand';
 import { currentSession } from '@/core/auth/session';
 import { friendlyError } from '@/core/backend';
 import type { GroupRole } from '@/core/storage/conversationRecord';
-import { type GroupDetails, type GroupInfoChange, type GroupJoinRequest, type GroupPermissionsChange, groupRepository, type InviteOptions } from './groupRepository';
+import {
+  type GroupDetails,
+  type GroupInfoChange,
+  type GroupJoinRequest,
+  type GroupPermissionsChange,
+  groupRepository,
+  type InviteOptions,
+} from './groupRepository';
 import { isAdminRole } from './groupRules';
 import type { GroupInvite } from './inviteLinks';
 import { optimistic } from './optimistic';
-import { storeWriter } from './storeWriter';
+import { storeWriter, type Write } from './storeWriter';
 
 export type GroupPermission = keyof GroupPermissionsChange;
 
@@ -49,7 +56,10 @@ export const useGroupStore = create<GroupState>()((_set, get) => ({
       const details = await groupRepository.getDetails(id);
       write(() => ({ details, error: undefined }));
       if (!isAdminRole(roleIn(details, currentSession()?.userId))) return write(() => NOT_LOADED);
-      const [invites, requests] = await Promise.all([groupRepository.listInvites(id), groupRepository.listPendingRequests(id)]);
+      const [invites, requests] = await Promise.all([
+        groupRepository.listInvites(id),
+        groupRepository.listPendingRequests(id),
+      ]);
       write(() => ({ invites, requests }));
     } catch (error) {
       write(() => ({ error: friendlyError(error) }));
@@ -64,7 +74,10 @@ export const useGroupStore = create<GroupState>()((_set, get) => ({
       wanted: isOn,
       show: (value) =>
         write(({ details }) => ({
-          details: details && { ...details, settings: { ...details.settings, [permission]: value } },
+          details: details && {
+            ...details,
+            settings: { ...details.settings, [permission]: value },
+          },
         })),
       send: () => groupRepository.setPermissions(id, { [permission]: isOn }),
     });
@@ -76,7 +89,8 @@ export const useGroupStore = create<GroupState>()((_set, get) => ({
   setRole: (id, userId, role) => thenLoad(id, groupRepository.setRole(id, userId, role)),
   transferOwnership: (id, userId) => thenLoad(id, groupRepository.transferOwnership(id, userId)),
   revokeInvite: (id, inviteId) => thenLoad(id, groupRepository.revokeInvite(inviteId)),
-  decideRequest: (id, requestId, approve) => thenLoad(id, groupRepository.decideRequest(requestId, approve)),
+  decideRequest: (id, requestId, approve) =>
+    thenLoad(id, groupRepository.decideRequest(requestId, approve)),
 
   leave: (id) => thenForget(id, groupRepository.leave(id)),
   deleteGroup: (id) => thenForget(id, groupRepository.deleteGroup(id)),
@@ -84,21 +98,24 @@ export const useGroupStore = create<GroupState>()((_set, get) => ({
   async createInvite(id, options) {
     const write = writerOf(id);
     const invite = await groupRepository.createInvite(id, options);
-    write(({ invites }) => ({ invites: [invite, ...invites.filter((other) => other.id !== invite.id)] }));
+    write(({ invites }) => ({
+      invites: [invite, ...invites.filter((other) => other.id !== invite.id)],
+    }));
     return invite;
   },
 }));
 
-export const useGroup = (id: string): LoadedGroup => useGroupStore(({ groups }) => groups[id] ?? NOT_LOADED);
+export const useGroup = (id: string): LoadedGroup =>
+  useGroupStore(({ groups }) => groups[id] ?? NOT_LOADED);
 
 export const roleIn = (details: LoadedGroup['details'], userId?: string): GroupRole | undefined =>
   details?.members.find(({ id }) => id === userId)?.role;
 
 const beginWriting = storeWriter(useGroupStore);
 
-function writerOf(id: string, subject?: string) {
+function writerOf(id: string, subject?: string): Write<LoadedGroup> {
   const write = beginWriting(subject);
-  return (change: (group: LoadedGroup) => Partial<LoadedGroup>) =>
+  return (change) =>
     write(({ groups }) => {
       const group = groups[id] ?? NOT_LOADED;
       return { groups: { ...groups, [id]: { ...group, ...change(group) } } };

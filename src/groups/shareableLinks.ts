@@ -9,6 +9,7 @@ const WEB_BASE = INVITE_HOST ? `https://${INVITE_HOST}` : WEB_URL;
 /** To a group, a community or a private channel. */
 export const shareableInviteUrl = (token: string): string => onTheWeb(buildInviteUrl(token));
 
-export const publicChannelUrl = (channelId: string): string => onTheWeb(`halu://channels/${channelId}`);
+export const publicChannelUrl = (channelId: string): string =>
+  onTheWeb(`halu://channels/${channelId}`);
 
 const onTheWeb = (link: string) => (WEB_BASE ? link.replace('halu:/', WEB_BASE) : link);

@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 
-type Write<State> = (change: (state: State) => Partial<State>) => void;
+export type Write<State> = (change: (state: State) => Partial<State>) => void;
 
 /**
  * For a store of what the backend has told one account; it is emptied at sign-out. An action calls

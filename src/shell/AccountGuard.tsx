@@ -4,7 +4,7 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { SplashScreen } from './SplashScreen';
 
 /** Screens that show something without an account. */
-const OPEN_SCREENS = ['index', 'splash', '(auth)', 'auth-callback', 'u/[username]'];
+const OPEN_SCREENS = ['index', 'splash', '(auth)', 'auth-callback', 'join/[token]', 'u/[username]'];
 
 /** Every other screen waits for the account, and gives way to the sign-in when there is none. */
 export function AccountGuard({ screen, children }: { screen: string; children: ReactNode }) {

@@ -20,6 +20,11 @@ export async function shareLink(url: string, title: string): Promise<void> {
 }
 
 export async function copyLink(url: string): Promise<void> {
-  await copyText(url);
-  notify(t('groups.linkCopied'), url);
+  try {
+    await copyText(url);
+    notify(t('groups.linkCopied'), url);
+  } catch {
+    // Then the person can copy it by hand.
+    notify(t('groups.copy'), url);
+  }
 }

@@ -93,6 +93,8 @@ begin
   );
 end $$;
 
+insert into public.limits values ('group changes', 600, '10 minutes');
+
 -- Begins a change to a group, for those who have at least this role. Changes take turns until they
 -- are done, and each is judged by what the one before has left: of two admins who remove each other
 -- at the same moment, one stays.
@@ -115,6 +117,7 @@ begin
   ) then
     raise exception 'This group has been deleted.' using errcode = '42501';
   end if;
+  perform public.spend('group changes');
 end $$;
 
 create function public.valid_group_name(p_name text) returns text
@@ -317,6 +320,7 @@ begin
     perform public.record_group_event(
       p_conversation_id, 'renamed', p_details => jsonb_build_object('name', new_name)
     );
+    perform public.spend('deliveries', public.count_members(p_conversation_id));
     perform public.announce(public.member_topics(p_conversation_id), 'chats.changed', '{}');
     -- Open chats read the name again together with their members.
     perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
@@ -338,6 +342,7 @@ begin
     raise exception 'Only photos can be used as the picture of a group.';
   end if;
   if new_picture is distinct from settings.avatar_data then
+    perform public.spend('bytes', coalesce(octet_length(new_picture), 0));
     update public.group_settings set avatar_data = new_picture
     where conversation_id = p_conversation_id;
     perform public.record_group_event(
@@ -433,8 +438,6 @@ create policy "admins read" on public.group_join_requests for select to authenti
       and admin.role in ('owner', 'admin')
   )
 );
-create policy "admins read who asks to join" on public.profiles for select to authenticated
-  using (id in (select user_id from public.group_join_requests));
 
 -- For admins who have the group's screen open. It says nothing of who asks.
 create function public.announce_join_request() returns trigger

@@ -76,7 +76,7 @@ grant select on public.channel_admins to authenticated;
 create policy "admins read" on public.channel_admins for select to authenticated
   using (channel_id = any (array(select public.my_run_channel_ids())));
 create policy "admins of a channel read each other" on public.profiles for select to authenticated
-  using (id in (select user_id from public.channel_admins));
+  using (exists (select from public.channel_admins where user_id = profiles.id));
 
 create function public.may_read_channel(p_channel_id uuid) returns boolean
 language plpgsql stable security definer set search_path = '' as $$

@@ -46,6 +46,18 @@ export function ChatsHeader(props: ChatsHeaderProps) {
           variant="filled"
           onPress={() => router.push('/starred')}
         />
+        <IconButton
+          icon="megaphone"
+          label={t('chats.channels')}
+          variant="filled"
+          onPress={() => router.push('/channels')}
+        />
+        <IconButton
+          icon="users"
+          label={t('chats.newGroup')}
+          variant="filled"
+          onPress={() => router.push('/new-group')}
+        />
         {isWide && (
           <IconButton
             icon="plus"

@@ -49,6 +49,14 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
     >
       <TimerChoice conversationId={id} />
       {!isDemo && <ScreenProtectionSwitch conversationId={id} />}
+      {isGroup && !isDemo && (
+        <SheetRow
+          icon="info"
+          tone="brass"
+          label={t('thread.groupSettings')}
+          onPress={closing(() => router.push({ pathname: '/group/[id]', params: { id } }))}
+        />
+      )}
       {isGroup && <GroupMembers members={conversation.members} />}
       <View>
         <SheetRow icon="search" label={t('thread.searchChat')} onPress={closing(onSearch)} />

@@ -54,7 +54,7 @@ function Conversation(props: ChatThreadProps) {
   const { conversation, name, isGroup, members } = useConversation(conversationId);
   const typists = useTypists(conversationId, members);
   const messaging = useChatMessaging(conversationId, userId);
-  const { canSend } = useGroupChatSync(conversationId, isGroup && !isDemo);
+  const { canSend, settings } = useGroupChatSync(conversationId, isGroup && !isDemo);
   const isProtected = useScreenProtectionStore(({ chats }) => chats[conversationId] === true);
   const isUnavailable = useMessagesStore(({ chats }) => chats[conversationId]?.isUnavailable);
 
@@ -130,7 +130,7 @@ function Conversation(props: ChatThreadProps) {
           onLeave={() => input.current?.focus()}
         />
         <View style={{ paddingBottom: overlap > 0 ? 8 : spaceBelow }}>
-          {!canSend && <AdminsOnlyNotice />}
+          {!canSend && <AdminsOnlyNotice isDeleted={!!settings?.deletedAt} />}
           {canSend && (
             <Composer
               conversationId={conversationId}

@@ -1,5 +1,7 @@
+import { router } from 'expo-router';
 import { Text, View } from 'react-native';
 import { openProfile } from '@/contacts/openPerson';
+import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { BotBadge } from '@/extensions/bots/BotBadge';
 import { useT } from '@/i18n/translate';
@@ -37,6 +39,14 @@ export function ConversationHeader(props: ConversationHeaderProps) {
   const { isWide } = useLayout();
   const { conversation, name, isGroup } = useConversation(conversationId);
   const otherUser = conversation?.otherUser;
+  const isDemo = useAuthStore((state) => state.isDemo);
+
+  function openIdentity() {
+    if (otherUser) openProfile(otherUser.id);
+    else if (isGroup && !isDemo)
+      router.push({ pathname: '/group/[id]', params: { id: conversationId } });
+    else onOpenOptions();
+  }
 
   return (
     <View style={[styles.row, embedded && styles.embeddedRow]}>
@@ -48,7 +58,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
         />
       )}
       <Pressy
-        onPress={otherUser ? () => openProfile(otherUser.id) : onOpenOptions}
+        onPress={openIdentity}
         aria-label={t('thread.openProfile', { name })}
         scaleTo={0.98}
         hoverStyle={styles.hovered}

@@ -9,6 +9,9 @@ import { useChatsStore } from '@/messages/list/chatsStore';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { orTell } from '@/ui/orTell';
 
+/** By conversation. One can lie on itself: chat, group, community, and that chat again. */
+const screenCounts = new Map<string, number>();
+
 /** Keeps the conversation open for as long as the screen shows it. Begins at a message, if given. */
 export function useOpenConversation(conversationId: string, jumpMessageId?: string): void {
   const userId = useAuthStore(({ user }) => user?.id);
@@ -22,8 +25,11 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
       if (currentSession()) throw error;
     });
     void orTell('thread.openFailed', opening);
+    screenCounts.set(conversationId, (screenCounts.get(conversationId) ?? 0) + 1);
     return () => {
-      close(conversationId);
+      const others = (screenCounts.get(conversationId) ?? 1) - 1;
+      screenCounts.set(conversationId, others);
+      if (others === 0) close(conversationId);
       useVoicePlayback.getState().reset();
     };
   }, [conversationId, userId]);

@@ -27,7 +27,9 @@ export function AdminsSheet({ channelId, isOwner, onClose }: AdminsSheetProps) {
   const myId = useAuthStore(({ user }) => user?.id);
   const [admins, setAdmins] = useState<ChannelAdmin[]>([]);
   const [query, setQuery] = useState('');
-  const found = usePeopleSearch(query, false).people.filter(({ id }) => !admins.some(({ userId }) => userId === id));
+  const found = usePeopleSearch(query, false).people.filter(
+    ({ id }) => !admins.some(({ userId }) => userId === id),
+  );
 
   useEffect(() => {
     void showAdmins(channelId, setAdmins);
@@ -50,8 +52,14 @@ export function AdminsSheet({ channelId, isOwner, onClose }: AdminsSheetProps) {
             label={userId === myId ? t('common.you') : displayName}
             sublabel={facts(atName(username), t(`thread.role_${role}`))}
             right={
-              role === 'admin' && (isOwner || userId === myId) && (
-                <Button label={t(userId === myId ? 'groups.stepDown' : 'groups.removeConfirm')} variant="dangerSoft" size="sm" onPress={() => change(channelRepository.removeAdmin(channelId, userId))} />
+              role === 'admin' &&
+              (isOwner || userId === myId) && (
+                <Button
+                  label={t(userId === myId ? 'groups.stepDown' : 'groups.removeConfirm')}
+                  variant="dangerSoft"
+                  size="sm"
+                  onPress={() => change(channelRepository.removeAdmin(channelId, userId))}
+                />
               )
             }
           />
@@ -63,7 +71,13 @@ export function AdminsSheet({ channelId, isOwner, onClose }: AdminsSheetProps) {
           <SearchField value={query} onChangeText={setQuery} placeholder={t('newGroup.search')} />
           <View style={rowsInSheet}>
             {found.map(({ id, displayName, username }) => (
-              <Row key={id} icon="userPlus" label={displayName} sublabel={atName(username)} onPress={() => change(channelRepository.addAdmin(channelId, id))} />
+              <Row
+                key={id}
+                icon="userPlus"
+                label={displayName}
+                sublabel={atName(username)}
+                onPress={() => change(channelRepository.addAdmin(channelId, id))}
+              />
             ))}
           </View>
         </>

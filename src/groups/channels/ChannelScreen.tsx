@@ -23,7 +23,12 @@ import { Hero } from '../Hero';
 import { PlaceholderScreen } from '../PlaceholderScreen';
 import { AdminsSheet } from './AdminsSheet';
 import type { ChannelPost, ChannelSummary } from './channelModel';
-import { type ChannelSheet, channelOptions, leaveChannelScreen, postOptions } from './channelOptions';
+import {
+  type ChannelSheet,
+  channelOptions,
+  leaveChannelScreen,
+  postOptions,
+} from './channelOptions';
 import { useChannelsStore, useFeed } from './channelsStore';
 import { followersText } from './channelTexts';
 import { EditChannelSheet } from './EditChannelSheet';
@@ -43,15 +48,23 @@ export function ChannelScreen() {
     useCallback(() => {
       if (isDemo) return;
       setError(undefined);
-      useChannelsStore.getState().open(id).catch((failure) => setError(friendlyError(failure)));
+      useChannelsStore
+        .getState()
+        .open(id)
+        .catch((failure) => setError(friendlyError(failure)));
     }, [id, isDemo]),
   );
   useFocusEffect(useCallback(() => (isReadable ? watchChannel(id) : undefined), [id, isReadable]));
 
   if (channel) return <Channel key={id} channel={channel} posts={posts} />;
   const reason =
-    (isDemo && t('channels.demo')) || (isDeleted && t('channels.deleted')) || (channel === null && t('channels.missing')) || error;
-  return <PlaceholderScreen title={t('channels.channel')} reason={reason} onBack={leaveChannelScreen} />;
+    (isDemo && t('channels.demo')) ||
+    (isDeleted && t('channels.deleted')) ||
+    (channel === null && t('channels.missing')) ||
+    error;
+  return (
+    <PlaceholderScreen title={t('channels.channel')} reason={reason} onBack={leaveChannelScreen} />
+  );
 }
 
 function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPost[] }) {
@@ -74,9 +87,19 @@ function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPo
     <Page>
       <ScreenHeader
         title={name}
-        subtitle={facts(atName(handle), followersText(t, followerCount), visibility === 'private' && t('channels.privateShort'))}
+        subtitle={facts(
+          atName(handle),
+          followersText(t, followerCount),
+          visibility === 'private' && t('channels.privateShort'),
+        )}
         onBack={leaveChannelScreen}
-        right={<IconButton icon="more" label={t('channels.options')} onPress={() => setSheet('options')} />}
+        right={
+          <IconButton
+            icon="more"
+            label={t('channels.options')}
+            onPress={() => setSheet('options')}
+          />
+        }
       />
       <LegendList
         data={posts}
@@ -90,16 +113,34 @@ function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPo
         keyboardShouldPersistTaps="handled"
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={<ChannelIntro channel={channel} />}
-        ListEmptyComponent={<EmptyState icon="megaphone" title={t('channels.noUpdates')} body={t(myRole ? 'channels.noUpdatesAdmin' : 'channels.noUpdatesBody')} />}
+        ListEmptyComponent={
+          <EmptyState
+            icon="megaphone"
+            title={t('channels.noUpdates')}
+            body={t(myRole ? 'channels.noUpdatesAdmin' : 'channels.noUpdatesBody')}
+          />
+        }
         contentContainerStyle={[scroll, styles.column]}
         style={styles.list}
       />
       {myRole && <PostComposer channelId={id} />}
 
-      <ActionSheet visible={sheet === 'options'} title={name} options={channelOptions(t, channel, setSheet)} onClose={closeSheet} />
-      <ActionSheet visible={!!chosen} title={t('channels.update')} options={chosen ? postOptions(t, chosen) : []} onClose={() => setChosen(null)} />
+      <ActionSheet
+        visible={sheet === 'options'}
+        title={name}
+        options={channelOptions(t, channel, setSheet)}
+        onClose={closeSheet}
+      />
+      <ActionSheet
+        visible={!!chosen}
+        title={t('channels.update')}
+        options={chosen ? postOptions(t, chosen) : []}
+        onClose={() => setChosen(null)}
+      />
       {myRole && sheet === 'edit' && <EditChannelSheet channel={channel} onClose={closeSheet} />}
-      {myRole && sheet === 'admins' && <AdminsSheet channelId={id} isOwner={myRole === 'owner'} onClose={closeSheet} />}
+      {myRole && sheet === 'admins' && (
+        <AdminsSheet channelId={id} isOwner={myRole === 'owner'} onClose={closeSheet} />
+      )}
     </Page>
   );
 }
@@ -110,11 +151,21 @@ function ChannelIntro({ channel }: { channel: ChannelSummary }) {
   const { id, name, description, avatarData, followerCount, muted, isFollowing } = channel;
   return (
     <>
-      <Hero avatar={<EntityAvatar name={name} dataUri={avatarData} size={88} icon="megaphone" />} name={name} description={description}>
+      <Hero
+        avatar={<EntityAvatar name={name} dataUri={avatarData} size={88} icon="megaphone" />}
+        name={name}
+        description={description}
+      >
         <Pill icon="users" label={followersText(t, followerCount)} />
         {muted && <Pill icon="bellOff" tone="brass" label={t('channels.muted')} />}
       </Hero>
-      {!isFollowing && <PrimaryButton label={t('channels.follow')} icon="plus" onPress={() => orTell('channels.followFailed', follow(id))} />}
+      {!isFollowing && (
+        <PrimaryButton
+          label={t('channels.follow')}
+          icon="plus"
+          onPress={() => orTell('channels.followFailed', follow(id))}
+        />
+      )}
       <Banner icon="info" tone="warning" text={t('channels.notice')} />
     </>
   );

@@ -37,9 +37,22 @@ export function ChannelsScreen() {
         title={t('channels.title')}
         subtitle={t('channels.subtitle')}
         onBack={() => goBackOr('/(tabs)/chats')}
-        right={!isDemo && <IconButton icon="plus" variant="brass" label={t('channels.new')} onPress={() => router.push('/channels/new')} />}
+        right={
+          !isDemo && (
+            <IconButton
+              icon="plus"
+              variant="brass"
+              label={t('channels.new')}
+              onPress={() => router.push('/channels/new')}
+            />
+          )
+        }
       />
-      {isDemo ? <EmptyState icon="megaphone" title={t('channels.title')} body={t('channels.demo')} /> : <ChannelList />}
+      {isDemo ? (
+        <EmptyState icon="megaphone" title={t('channels.title')} body={t('channels.demo')} />
+      ) : (
+        <ChannelList />
+      )}
     </Page>
   );
 }
@@ -56,7 +69,14 @@ function ChannelList() {
   useEffect(() => {
     if (!isDiscovering) return;
     // After a failure, what was found before stays.
-    const pause = setTimeout(() => useChannelsStore.getState().search(query).catch(() => {}), TYPING_PAUSE_MS);
+    const pause = setTimeout(
+      () =>
+        useChannelsStore
+          .getState()
+          .search(query)
+          .catch(() => {}),
+      TYPING_PAUSE_MS,
+    );
     return () => clearTimeout(pause);
   }, [isDiscovering, query]);
 
@@ -86,12 +106,32 @@ function ChannelList() {
       ListHeaderComponent={
         <View style={own.header}>
           <Banner icon="info" tone="warning" text={t('channels.notice')} />
-          <Row icon="grid" label={t('communities.title')} sublabel={t('communities.subtitle')} onPress={() => router.push('/communities')} />
+          <Row
+            icon="grid"
+            label={t('communities.title')}
+            sublabel={t('communities.subtitle')}
+            onPress={() => router.push('/communities')}
+          />
           <View style={[styles.field, own.tabs]}>
-            <Chip label={t('channels.following')} active={!isDiscovering} onPress={() => setDiscovering(false)} />
-            <Chip label={t('channels.discover')} active={isDiscovering} onPress={() => setDiscovering(true)} />
+            <Chip
+              label={t('channels.following')}
+              active={!isDiscovering}
+              onPress={() => setDiscovering(false)}
+            />
+            <Chip
+              label={t('channels.discover')}
+              active={isDiscovering}
+              onPress={() => setDiscovering(true)}
+            />
           </View>
-          {isDiscovering && <SearchField value={query} onChangeText={setQuery} placeholder={t('channels.search')} style={styles.field} />}
+          {isDiscovering && (
+            <SearchField
+              value={query}
+              onChangeText={setQuery}
+              placeholder={t('channels.search')}
+              style={styles.field}
+            />
+          )}
         </View>
       }
       ListEmptyComponent={channels ? nothing : <Spinner />}
@@ -110,7 +150,12 @@ function ChannelRow({ channel, isTicked }: { channel: ChannelSummary; isTicked: 
     <Row
       left={<EntityAvatar name={name} dataUri={avatarData} size={50} icon="megaphone" />}
       label={name}
-      sublabel={facts(atName(handle), followersText(t, followerCount), myRole && t(`thread.role_${myRole}`), muted && t('channels.muted'))}
+      sublabel={facts(
+        atName(handle),
+        followersText(t, followerCount),
+        myRole && t(`thread.role_${myRole}`),
+        muted && t('channels.muted'),
+      )}
       right={visibility === 'private' ? <Icon name="lock" size={16} color={c.muted} /> : tick}
       onPress={() => router.push({ pathname: '/channels/[id]', params: { id } })}
     />

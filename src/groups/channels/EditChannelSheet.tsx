@@ -15,13 +15,20 @@ import { pickAvatarDataUri } from '../pickAvatar';
 import type { ChannelSummary } from './channelModel';
 import { useChannelsStore } from './channelsStore';
 
-export function EditChannelSheet({ channel, onClose }: { channel: ChannelSummary; onClose: () => void }) {
+export function EditChannelSheet({
+  channel,
+  onClose,
+}: {
+  channel: ChannelSummary;
+  onClose: () => void;
+}) {
   const t = useT();
   const styles = useGroupStyles();
   const { isBusy, run } = useAction();
   // Only what the person touches is sent: another admin may have made the channel private meanwhile.
   const [changes, setChanges] = useState<Partial<ChannelSummary>>({});
-  const change = (more: Partial<ChannelSummary>) => setChanges((earlier) => ({ ...earlier, ...more }));
+  const change = (more: Partial<ChannelSummary>) =>
+    setChanges((earlier) => ({ ...earlier, ...more }));
   const { name, description, avatarData, visibility } = { ...channel, ...changes };
 
   async function changePhoto() {
@@ -44,17 +51,49 @@ export function EditChannelSheet({ channel, onClose }: { channel: ChannelSummary
     <Sheet visible title={t('channels.edit')} onClose={onClose} scroll>
       <View style={{ alignItems: 'center', gap: 10 }}>
         <PhotoButton onPress={() => orTell('groups.photoFailed', changePhoto())}>
-          <EntityAvatar name={name || t('channels.channel')} dataUri={avatarData} size={76} icon="megaphone" />
+          <EntityAvatar
+            name={name || t('channels.channel')}
+            dataUri={avatarData}
+            size={76}
+            icon="megaphone"
+          />
         </PhotoButton>
         <Text style={styles.muted}>{t('channels.tapPhoto')}</Text>
-        {avatarData && <Button label={t('channels.removePhoto')} variant="dangerSoft" size="sm" onPress={() => change({ avatarData: null })} />}
+        {avatarData && (
+          <Button
+            label={t('channels.removePhoto')}
+            variant="dangerSoft"
+            size="sm"
+            onPress={() => change({ avatarData: null })}
+          />
+        )}
       </View>
-      <TextField label={t('channels.name')} value={name} onChangeText={(text) => change({ name: text })} maxLength={64} />
-      <DescriptionField label={t('channels.description')} value={description ?? ''} onChangeText={(text) => change({ description: text })} maxLength={1024} />
+      <TextField
+        label={t('channels.name')}
+        value={name}
+        onChangeText={(text) => change({ name: text })}
+        maxLength={64}
+      />
+      <DescriptionField
+        label={t('channels.description')}
+        value={description ?? ''}
+        onChangeText={(text) => change({ description: text })}
+        maxLength={1024}
+      />
       <View style={styles.rowsInSheet}>
-        <ToggleRow label={t('channels.private')} sublabel={t('channels.privateHint')} value={visibility === 'private'} onChange={(isOn) => change({ visibility: isOn ? 'private' : 'public' })} />
+        <ToggleRow
+          label={t('channels.private')}
+          sublabel={t('channels.privateHint')}
+          value={visibility === 'private'}
+          onChange={(isOn) => change({ visibility: isOn ? 'private' : 'public' })}
+        />
       </View>
-      <Button label={t('common.save')} loading={isBusy} disabled={!name.trim()} onPress={() => run('groups.saveFailed', save)} />
+      <Button
+        label={t('common.save')}
+        loading={isBusy}
+        disabled={!name.trim()}
+        onPress={() => run('groups.saveFailed', save)}
+      />
     </Sheet>
   );
 }

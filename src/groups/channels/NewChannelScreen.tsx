@@ -40,11 +40,19 @@ export function NewChannelScreen() {
   const isRefused = verdict === 'Invalid' || verdict === 'Taken';
   const hintColour = isRefused ? c.danger : verdict === 'Ok' ? c.success : c.muted;
 
-  if (isDemo) return <PlaceholderScreen title={t('channels.new')} reason={t('channels.demo')} onBack={goBack} />;
+  if (isDemo)
+    return (
+      <PlaceholderScreen title={t('channels.new')} reason={t('channels.demo')} onBack={goBack} />
+    );
 
   async function create() {
     const visibility = isPrivate ? 'private' : 'public';
-    const id = await channelRepository.create({ name: name.trim(), handle, description: description.trim() || null, visibility });
+    const id = await channelRepository.create({
+      name: name.trim(),
+      handle,
+      description: description.trim() || null,
+      visibility,
+    });
     router.replace({ pathname: '/channels/[id]', params: { id } });
   }
 
@@ -53,21 +61,59 @@ export function NewChannelScreen() {
       <View style={styles.hero}>
         <EntityAvatar name={name} size={84} icon="megaphone" />
       </View>
-      <Banner icon="info" tone="warning" text={`${t('channels.notice')} ${t('channels.anonNote')}`} />
+      <Banner
+        icon="info"
+        tone="warning"
+        text={`${t('channels.notice')} ${t('channels.anonNote')}`}
+      />
       <View style={styles.form}>
-        <TextField label={t('channels.name')} icon="megaphone" placeholder={t('channels.namePlaceholder')} value={name} onChangeText={setName} maxLength={64} />
+        <TextField
+          label={t('channels.name')}
+          icon="megaphone"
+          placeholder={t('channels.namePlaceholder')}
+          value={name}
+          onChangeText={setName}
+          maxLength={64}
+        />
         <View style={{ gap: 6 }}>
-          <TextField label={t('channels.handle')} icon="at" placeholder="handle" autoCapitalize="none" autoCorrect={false} value={handle} onChangeText={(text) => setTypedHandle(normalizeHandle(text))} />
+          <TextField
+            label={t('channels.handle')}
+            icon="at"
+            placeholder="handle"
+            autoCapitalize="none"
+            autoCorrect={false}
+            value={handle}
+            onChangeText={(text) => setTypedHandle(normalizeHandle(text))}
+          />
           <View aria-live="polite">
             <MotionView key={verdict} style={fadeIn}>
-              <Text style={[type.caption, { color: hintColour }]}>{t(`channels.handle${verdict}`)}</Text>
+              <Text style={[type.caption, { color: hintColour }]}>
+                {t(`channels.handle${verdict}`)}
+              </Text>
             </MotionView>
           </View>
         </View>
-        <DescriptionField label={t('channels.description')} placeholder={t('channels.descriptionPlaceholder')} value={description} onChangeText={setDescription} maxLength={1024} />
+        <DescriptionField
+          label={t('channels.description')}
+          placeholder={t('channels.descriptionPlaceholder')}
+          value={description}
+          onChangeText={setDescription}
+          maxLength={1024}
+        />
       </View>
-      <ToggleRow label={t('channels.private')} sublabel={t('channels.privateHint')} value={isPrivate} onChange={setPrivate} />
-      <PrimaryButton label={t('channels.create')} icon="megaphone" loading={isBusy} disabled={!name.trim() || !handle || isRefused} onPress={() => run('channels.createFailed', create)} />
+      <ToggleRow
+        label={t('channels.private')}
+        sublabel={t('channels.privateHint')}
+        value={isPrivate}
+        onChange={setPrivate}
+      />
+      <PrimaryButton
+        label={t('channels.create')}
+        icon="megaphone"
+        loading={isBusy}
+        disabled={!name.trim() || !handle || isRefused}
+        onPress={() => run('channels.createFailed', create)}
+      />
     </ListScreen>
   );
 }

@@ -32,9 +32,19 @@ export function PostCard({ post, onOptions }: PostCardProps) {
   }
 
   return (
-    <Pressable role="article" accessible={false} tabIndex={-1} {...longPress(showOptions)} style={styles.card}>
+    <Pressable
+      role="article"
+      accessible={false}
+      tabIndex={-1}
+      {...longPress(showOptions)}
+      style={styles.card}
+    >
       {post.mediaPath && <PostImage key={post.mediaPath} path={post.mediaPath} />}
-      {post.body && <Text selectable={!onOptions} style={styles.body}>{post.body}</Text>}
+      {post.body && (
+        <Text selectable={!onOptions} style={styles.body}>
+          {post.body}
+        </Text>
+      )}
       <Text style={styles.caption}>{postCaption(t, post)}</Text>
       <View style={styles.line}>
         {sortedReactions(post.reactionCounts).map(({ emoji, count }) => (
@@ -49,14 +59,39 @@ export function PostCard({ post, onOptions }: PostCardProps) {
             <Text style={styles.count}>{`${emoji} ${formatCount(count)}`}</Text>
           </Pressy>
         ))}
-        <IconButton icon="smile" size={34} iconSize={19} color={c.muted} label={t('channels.react')} onPress={() => setPicking(!isPicking)} />
-        {showOptions && <IconButton icon="more" size={34} color={c.muted} label={t('common.more')} onPress={showOptions} style={styles.last} />}
+        <IconButton
+          icon="smile"
+          size={34}
+          iconSize={19}
+          color={c.muted}
+          label={t('channels.react')}
+          onPress={() => setPicking(!isPicking)}
+        />
+        {showOptions && (
+          <IconButton
+            icon="more"
+            size={34}
+            color={c.muted}
+            label={t('common.more')}
+            onPress={showOptions}
+            style={styles.last}
+          />
+        )}
       </View>
       {isPicking && (
         <Pop style={styles.picker}>
           {CHANNEL_REACTIONS.map((emoji) => (
-            <Pressy key={emoji} aria-label={emoji} onPress={() => react(emoji)} scaleTo={0.85} hoverStyle={styles.hovered} style={styles.choice}>
-              <Text allowFontScaling={false} style={styles.emoji}>{emoji}</Text>
+            <Pressy
+              key={emoji}
+              aria-label={emoji}
+              onPress={() => react(emoji)}
+              scaleTo={0.85}
+              hoverStyle={styles.hovered}
+              style={styles.choice}
+            >
+              <Text allowFontScaling={false} style={styles.emoji}>
+                {emoji}
+              </Text>
             </Pressy>
           ))}
         </Pop>
@@ -66,16 +101,47 @@ export function PostCard({ post, onOptions }: PostCardProps) {
 }
 
 const useStyles = makeStyles((c, type) => ({
-  card: { gap: 8, marginHorizontal: 16, marginVertical: 6, padding: 14, paddingBottom: 10, borderRadius: 20, borderWidth: 1, borderColor: c.line, backgroundColor: c.panel, cursor: 'auto' },
+  card: {
+    gap: 8,
+    marginHorizontal: 16,
+    marginVertical: 6,
+    padding: 14,
+    paddingBottom: 10,
+    borderRadius: 20,
+    borderWidth: 1,
+    borderColor: c.line,
+    backgroundColor: c.panel,
+    cursor: 'auto',
+  },
   body: type.body,
   caption: type.caption,
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
   last: { marginLeft: 'auto' },
-  chip: { minHeight: 34, justifyContent: 'center', paddingHorizontal: 11, borderRadius: 17, borderWidth: 1, borderColor: c.line, backgroundColor: c.raised },
+  chip: {
+    minHeight: 34,
+    justifyContent: 'center',
+    paddingHorizontal: 11,
+    borderRadius: 17,
+    borderWidth: 1,
+    borderColor: c.line,
+    backgroundColor: c.raised,
+  },
   ownChip: { borderColor: c.accentLine, backgroundColor: c.accentTint },
   count: { ...type.label, color: c.text },
-  picker: { flexDirection: 'row', alignSelf: 'flex-start', padding: 2, borderRadius: 24, backgroundColor: c.raised },
-  choice: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
+  picker: {
+    flexDirection: 'row',
+    alignSelf: 'flex-start',
+    padding: 2,
+    borderRadius: 24,
+    backgroundColor: c.raised,
+  },
+  choice: {
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 22,
+  },
   hovered: { backgroundColor: c.tint },
   emoji: { fontSize: 24, color: c.text },
 }));

@@ -48,11 +48,21 @@ export function PostComposer({ channelId }: { channelId: string }) {
               <Picture source={image.uri} fit="cover" />
             </View>
             <Text style={styles.caption}>{t('channels.photoAttached')}</Text>
-            <IconButton icon="close" label={t('channels.removePhoto')} disabled={isBusy} onPress={() => setImage(null)} />
+            <IconButton
+              icon="close"
+              label={t('channels.removePhoto')}
+              disabled={isBusy}
+              onPress={() => setImage(null)}
+            />
           </View>
         )}
         <View style={styles.line}>
-          <IconButton icon="image" label={t('channels.addPhoto')} disabled={isBusy} onPress={() => orTell('channels.photoFailed', attach())} />
+          <IconButton
+            icon="image"
+            label={t('channels.addPhoto')}
+            disabled={isBusy}
+            onPress={() => orTell('channels.photoFailed', attach())}
+          />
           <View style={styles.field}>
             <MessageInput
               value={text}
@@ -65,7 +75,13 @@ export function PostComposer({ channelId }: { channelId: string }) {
               style={styles.input}
             />
           </View>
-          <IconButton icon="send" label={t('channels.post')} variant={hasContent ? 'brass' : 'filled'} disabled={isBusy || !hasContent} onPress={() => run('channels.postFailed', publish)} />
+          <IconButton
+            icon="send"
+            label={t('channels.post')}
+            variant={hasContent ? 'brass' : 'filled'}
+            disabled={isBusy || !hasContent}
+            onPress={() => run('channels.postFailed', publish)}
+          />
         </View>
       </View>
     </View>
@@ -76,9 +92,32 @@ const useStyles = makeStyles((c, type) => ({
   bar: { alignItems: 'center', borderTopWidth: 1, borderColor: c.line },
   column: { width: '100%', maxWidth: 680, gap: 10, padding: 12 },
   attachment: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  thumbnail: { width: 52, height: 52, borderRadius: 12, overflow: 'hidden', backgroundColor: c.raised },
+  thumbnail: {
+    width: 52,
+    height: 52,
+    borderRadius: 12,
+    overflow: 'hidden',
+    backgroundColor: c.raised,
+  },
   caption: { ...type.caption, flex: 1 },
   line: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
-  field: { flex: 1, flexDirection: 'row', paddingHorizontal: 14, borderRadius: 16, borderWidth: 1, borderColor: c.line2, backgroundColor: c.raised },
-  input: { ...type.body, flex: 1, minHeight: 42, maxHeight: 120, paddingVertical: 10, paddingHorizontal: 0, outlineStyle: 'solid', outlineWidth: 0 },
+  field: {
+    flex: 1,
+    flexDirection: 'row',
+    paddingHorizontal: 14,
+    borderRadius: 16,
+    borderWidth: 1,
+    borderColor: c.line2,
+    backgroundColor: c.raised,
+  },
+  input: {
+    ...type.body,
+    flex: 1,
+    minHeight: 42,
+    maxHeight: 120,
+    paddingVertical: 10,
+    paddingHorizontal: 0,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
 }));

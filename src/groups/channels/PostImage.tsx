@@ -18,7 +18,12 @@ export function PostImage({ path }: { path: string }) {
   }, [path]);
 
   return (
-    <View accessible role="img" aria-label={t('channels.photoAttached')} style={[styles.frame, { backgroundColor: c.raised }]}>
+    <View
+      accessible
+      role="img"
+      aria-label={t('channels.photoAttached')}
+      style={[styles.frame, { backgroundColor: c.raised }]}
+    >
       {url && (
         <MotionView style={[StyleSheet.absoluteFill, fadeIn]}>
           <Picture source={url} fit="cover" />
@@ -35,7 +40,10 @@ onSignedOut(() => addresses.clear());
 async function addressOf(path: string): Promise<string | null> {
   let address = addresses.get(path);
   if (!address || address.goodUntil < Date.now()) {
-    address = { url: channelRepository.imageUrl(path), goodUntil: Date.now() + (IMAGE_URL_SECONDS - 60) * 1000 };
+    address = {
+      url: channelRepository.imageUrl(path),
+      goodUntil: Date.now() + (IMAGE_URL_SECONDS - 60) * 1000,
+    };
     addresses.set(path, address);
   }
   const url = await address.url;

@@ -43,7 +43,13 @@ export const isValidHandle = (handle: string): boolean => HANDLE_RE.test(handle)
 
 /** What the field keeps of what is typed. */
 export const normalizeHandle = (text: string): string =>
-  text.trim().replace(/^@+/, '').toLowerCase().replace(/[\s-]+/g, '_').replace(/[^a-z0-9_]/g, '').slice(0, 32);
+  text
+    .trim()
+    .replace(/^@+/, '')
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_')
+    .replace(/[^a-z0-9_]/g, '')
+    .slice(0, 32);
 
 export function suggestHandle(name: string): string {
   const handle = normalizeHandle(name).replace(/_+/g, '_').replace(/^_|_$/g, '');
@@ -62,12 +68,18 @@ export function formatCount(count: number): string {
 export function parseReactionCounts(value: unknown): ReactionCounts {
   const entries = Object.entries(isObject(value) ? value : {});
   return Object.fromEntries(
-    entries.flatMap(([emoji, count]) => (emoji.length <= 16 && isNumber(count, 1) ? [[emoji, count]] : [])),
+    entries.flatMap(([emoji, count]) =>
+      emoji.length <= 16 && isNumber(count, 1) ? [[emoji, count]] : [],
+    ),
   );
 }
 
 /** The counts after somebody has changed their reaction; null is none. */
-export function applyReactionChange(counts: ReactionCounts, from: string | null, to: string | null): ReactionCounts {
+export function applyReactionChange(
+  counts: ReactionCounts,
+  from: string | null,
+  to: string | null,
+): ReactionCounts {
   const changed = { ...counts };
   if (from) changed[from] = (changed[from] ?? 0) - 1;
   if (to) changed[to] = (changed[to] ?? 0) + 1;
@@ -82,12 +94,16 @@ export const sortedReactions = (counts: ReactionCounts): { emoji: string; count:
 
 /** Each post once, the newest first. The backend writes times so that they sort as texts. */
 export const mergePosts = (existing: ChannelPost[], incoming: ChannelPost[]): ChannelPost[] =>
-  [...new Map([...existing, ...incoming].map((post) => [post.id, post])).values()].sort((first, second) =>
-    first.createdAt < second.createdAt ? 1 : -1,
+  [...new Map([...existing, ...incoming].map((post) => [post.id, post])).values()].sort(
+    (first, second) => (first.createdAt < second.createdAt ? 1 : -1),
   );
 
 /** One of the four that the bucket takes: the phone's picker makes a JPEG of all others. */
-export const imageTypeOf = (mimeType?: string): ImageType => (isOneOf(mimeType, IMAGE_TYPES) ? mimeType : 'image/jpeg');
+export const imageTypeOf = (mimeType?: string): ImageType =>
+  isOneOf(mimeType, IMAGE_TYPES) ? mimeType : 'image/jpeg';
 
-export const channelMediaPath = (channelId: string, mimeType: ImageType, randomId: string): string =>
-  `${channelId}/${randomId}.${mimeType.replace('image/', '').replace('jpeg', 'jpg')}`;
+export const channelMediaPath = (
+  channelId: string,
+  mimeType: ImageType,
+  randomId: string,
+): string => `${channelId}/${randomId}.${mimeType.replace('image/', '').replace('jpeg', 'jpg')}`;

@@ -14,7 +14,11 @@ export type ChannelSheet = 'options' | 'edit' | 'admins';
 export const leaveChannelScreen = (): void => goBackOr('/channels');
 
 /** What the person can do with a channel. */
-export function channelOptions(t: Translate, channel: ChannelSummary, openSheet: (sheet: ChannelSheet) => void): ActionSheetOption[] {
+export function channelOptions(
+  t: Translate,
+  channel: ChannelSummary,
+  openSheet: (sheet: ChannelSheet) => void,
+): ActionSheetOption[] {
   const { setMuted, unfollow, remove } = useChannelsStore.getState();
   const { id, isFollowing, muted, myRole } = channel;
   const isAdmin = myRole !== null;
@@ -32,18 +36,23 @@ export function channelOptions(t: Translate, channel: ChannelSummary, openSheet:
       onPress: () => orTell('channels.shareFailed', shareChannel(t, channel)),
     },
     isAdmin && { label: t('channels.edit'), icon: 'edit', onPress: () => openSheet('edit') },
-    isAdmin && isPrivate && {
-      label: t('channels.resetInvite'),
-      icon: 'link',
-      onPress: () =>
-        confirmAction({
-          title: t('channels.resetInvite'),
-          message: t('channels.resetInviteBody'),
-          confirmLabel: t('groups.reset'),
-          onConfirm: () => orTell('groups.resetFailed', channelRepository.rotateInvite(id)),
-        }),
+    isAdmin &&
+      isPrivate && {
+        label: t('channels.resetInvite'),
+        icon: 'link',
+        onPress: () =>
+          confirmAction({
+            title: t('channels.resetInvite'),
+            message: t('channels.resetInviteBody'),
+            confirmLabel: t('groups.reset'),
+            onConfirm: () => orTell('groups.resetFailed', channelRepository.rotateInvite(id)),
+          }),
+      },
+    isAdmin && {
+      label: t('channels.admins'),
+      icon: 'shieldCheck',
+      onPress: () => openSheet('admins'),
     },
-    isAdmin && { label: t('channels.admins'), icon: 'shieldCheck', onPress: () => openSheet('admins') },
     isFollowing && {
       label: t('channels.unfollow'),
       icon: 'close',
@@ -82,13 +91,15 @@ export const postOptions = (t: Translate, post: ChannelPost): ActionSheetOption[
         message: t('channels.deleteUpdateBody'),
         confirmLabel: t('common.delete'),
         destructive: true,
-        onConfirm: () => orTell('thread.deleteFailed', useChannelsStore.getState().deletePost(post)),
+        onConfirm: () =>
+          orTell('thread.deleteFailed', useChannelsStore.getState().deletePost(post)),
       }),
   },
 ];
 
 async function shareChannel(t: Translate, { id, name, handle, visibility }: ChannelSummary) {
-  if (visibility === 'public') return shareLink(publicChannelUrl(id), t('channels.followShareHandle', { name, handle }));
+  if (visibility === 'public')
+    return shareLink(publicChannelUrl(id), t('channels.followShareHandle', { name, handle }));
   const token = await channelRepository.getInviteToken(id);
   if (!token) throw new Error(t('channels.noInvite'));
   await shareLink(shareableInviteUrl(token), t('channels.followShare', { name }));

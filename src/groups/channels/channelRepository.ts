@@ -3,7 +3,13 @@ import { callProcedure, generateUUID, supabase } from '@/core/backend';
 import { readUriBytes } from '@/media/readUriBytes';
 import type { GroupInfoChange } from '../groupRepository';
 import { pictureOf } from '../picture';
-import { type ChannelPost, type ChannelSummary, channelMediaPath, type ImageType, parseReactionCounts } from './channelModel';
+import {
+  type ChannelPost,
+  type ChannelSummary,
+  channelMediaPath,
+  type ImageType,
+  parseReactionCounts,
+} from './channelModel';
 
 export const CHANNEL_MEDIA_BUCKET = 'halu-channel-media';
 export const POSTS_PAGE = 30;
@@ -13,7 +19,10 @@ export type NewChannel = Pick<ChannelSummary, 'name' | 'handle' | 'description' 
 export type ChannelChange = GroupInfoChange & Partial<Pick<ChannelSummary, 'visibility'>>;
 
 /** What somebody sees before following. */
-export type ChannelInvitePreview = { status: 'valid'; channelId: string } & Omit<ChannelSummary, 'id' | 'visibility' | 'myRole' | 'muted'>;
+export type ChannelInvitePreview = { status: 'valid'; channelId: string } & Omit<
+  ChannelSummary,
+  'id' | 'visibility' | 'myRole' | 'muted'
+>;
 
 export interface ChannelFollowResult {
   status: 'following' | 'rate_limited' | 'invalid';
@@ -40,7 +49,8 @@ export interface PostImage {
 }
 
 // Of the reactions, the backend shows everybody only their own.
-const POST_COLUMNS = 'id, channel_id, body, media_path, reaction_counts, created_at, edited_at, channel_post_reactions (emoji)';
+const POST_COLUMNS =
+  'id, channel_id, body, media_path, reaction_counts, created_at, edited_at, channel_post_reactions (emoji)';
 
 /** The backend decides who may do what; its refusals are thrown. */
 export class ChannelRepository {
@@ -51,7 +61,9 @@ export class ChannelRepository {
 
   /** Among public channels; an empty query gives the largest. */
   async search(query: string): Promise<ChannelSummary[]> {
-    return (await callProcedure('search_channels', { p_query: query.trim(), p_limit: 30 })).map(mapSummary);
+    return (await callProcedure('search_channels', { p_query: query.trim(), p_limit: 30 })).map(
+      mapSummary,
+    );
   }
 
   /** Null for those who may not read it. */
@@ -66,7 +78,12 @@ export class ChannelRepository {
 
   /** Gives its id. */
   create({ name, handle, description, visibility }: NewChannel): Promise<string> {
-    return callProcedure('create_channel', { p_name: name, p_handle: handle, p_description: description, p_visibility: visibility });
+    return callProcedure('create_channel', {
+      p_name: name,
+      p_handle: handle,
+      p_description: description,
+      p_visibility: visibility,
+    });
   }
 
   async update(channelId: string, change: ChannelChange): Promise<void> {
@@ -93,7 +110,9 @@ export class ChannelRepository {
     return callProcedure('rotate_channel_invite', { p_channel_id: channelId });
   }
 
-  async previewInvite(token: string): Promise<ChannelInvitePreview | { status: 'rate_limited' | 'invalid' }> {
+  async previewInvite(
+    token: string,
+  ): Promise<ChannelInvitePreview | { status: 'rate_limited' | 'invalid' }> {
     const [row] = await callProcedure('preview_channel_invite', { p_token: token });
     if (row?.status !== 'valid') return { status: row?.status ?? 'invalid' };
     return { status: 'valid', channelId: row.channel_id, ...mapLook(row) };
@@ -142,7 +161,11 @@ export class ChannelRepository {
   }
 
   /** The newest, or the newest before a time. */
-  async loadPosts(channelId: string, before?: string, count = POSTS_PAGE): Promise<ChannelPostsPage> {
+  async loadPosts(
+    channelId: string,
+    before?: string,
+    count = POSTS_PAGE,
+  ): Promise<ChannelPostsPage> {
     const posts = supabase.from('channel_posts').select(POST_COLUMNS).eq('channel_id', channelId);
     const { data } = await (before ? posts.lt('created_at', before) : posts)
       .order('created_at', { ascending: false })
@@ -152,7 +175,12 @@ export class ChannelRepository {
   }
 
   async getPost(postId: string): Promise<ChannelPost | null> {
-    const { data } = await supabase.from('channel_posts').select(POST_COLUMNS).eq('id', postId).maybeSingle().throwOnError();
+    const { data } = await supabase
+      .from('channel_posts')
+      .select(POST_COLUMNS)
+      .eq('id', postId)
+      .maybeSingle()
+      .throwOnError();
     return data && mapPost(data);
   }
 
@@ -174,9 +202,15 @@ export class ChannelRepository {
 
   /** The backend removes its image afterwards. */
   async deletePost(postId: string): Promise<void> {
-    const { data } = await supabase.from('channel_posts').delete().eq('id', postId).select('id').throwOnError();
+    const { data } = await supabase
+      .from('channel_posts')
+      .delete()
+      .eq('id', postId)
+      .select('id')
+      .throwOnError();
     // Row rules refuse in silence.
-    if (data.length === 0) throw new Error('This update is gone already, or you may not delete it.');
+    if (data.length === 0)
+      throw new Error('This update is gone already, or you may not delete it.');
   }
 
   /** Null takes the reaction back. */
@@ -186,7 +220,9 @@ export class ChannelRepository {
 
   /** Null when it cannot be had. */
   async imageUrl(path: string): Promise<string | null> {
-    const { data } = await supabase.storage.from(CHANNEL_MEDIA_BUCKET).createSignedUrl(path, IMAGE_URL_SECONDS);
+    const { data } = await supabase.storage
+      .from(CHANNEL_MEDIA_BUCKET)
+      .createSignedUrl(path, IMAGE_URL_SECONDS);
     return data?.signedUrl ?? null;
   }
 }
@@ -198,7 +234,9 @@ async function uploadImage(channelId: string, { uri, mimeType }: PostImage): Pro
   const path = channelMediaPath(channelId, mimeType, generateUUID());
   const bytes = await readUriBytes(uri);
   await callProcedure('announce_channel_image', { p_channel_id: channelId, p_path: path });
-  const { error } = await supabase.storage.from(CHANNEL_MEDIA_BUCKET).upload(path, bytes, { contentType: mimeType });
+  const { error } = await supabase.storage
+    .from(CHANNEL_MEDIA_BUCKET)
+    .upload(path, bytes, { contentType: mimeType });
   if (error) throw error;
   return path;
 }
@@ -214,7 +252,9 @@ const mapSummary = (row: SummaryRow): ChannelSummary => ({
 });
 
 /** What an invite shows, too. */
-const mapLook = (row: Omit<SummaryRow, 'id' | 'visibility' | 'my_role' | 'muted' | 'last_post_at'>) => ({
+const mapLook = (
+  row: Omit<SummaryRow, 'id' | 'visibility' | 'my_role' | 'muted' | 'last_post_at'>,
+) => ({
   handle: row.handle,
   name: row.name,
   description: row.description,
@@ -223,7 +263,9 @@ const mapLook = (row: Omit<SummaryRow, 'id' | 'visibility' | 'my_role' | 'muted'
   isFollowing: row.is_following,
 });
 
-type PostRow = Omit<Row<'channel_posts'>, 'media_mime'> & { channel_post_reactions: { emoji: string }[] };
+type PostRow = Omit<Row<'channel_posts'>, 'media_mime'> & {
+  channel_post_reactions: { emoji: string }[];
+};
 
 const mapPost = (row: PostRow): ChannelPost => ({
   id: row.id,

@@ -1,8 +1,19 @@
 import { create } from 'zustand';
 import { optimistic } from '../optimistic';
-import { storeWriter } from '../storeWriter';
-import { applyReactionChange, type ChannelPost, type ChannelSummary, mergePosts, type ReactionCounts } from './channelModel';
-import { type ChannelChange, channelRepository, POSTS_PAGE, type PostImage } from './channelRepository';
+import { storeWriter, type Write } from '../storeWriter';
+import {
+  applyReactionChange,
+  type ChannelPost,
+  type ChannelSummary,
+  mergePosts,
+  type ReactionCounts,
+} from './channelModel';
+import {
+  type ChannelChange,
+  channelRepository,
+  POSTS_PAGE,
+  type PostImage,
+} from './channelRepository';
 
 /** A channel that has been opened. */
 export interface Feed {
@@ -57,11 +68,23 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
     const write = writerOf(id, id);
     const held = feedOf(id).posts;
     const count = Math.min(Math.max(held.length, POSTS_PAGE), MOST_POSTS_READ_ANEW);
-    const [channel, page] = await Promise.all([channelRepository.getDetails(id), channelRepository.loadPosts(id, undefined, count)]);
+    const [channel, page] = await Promise.all([
+      channelRepository.getDetails(id),
+      channelRepository.loadPosts(id, undefined, count),
+    ]);
     // Of what was held, only what the backend still has stays. What has come meanwhile stays too.
     const newest = page.posts[0]?.createdAt ?? '';
-    const hasComeSince = (post: ChannelPost) => post.createdAt > newest && !held.some((other) => other.id === post.id);
-    write(({ posts }) => (channel ? { channel, posts: mergePosts(posts.filter(hasComeSince), page.posts), hasMore: page.hasMore } : OUT_OF_REACH));
+    const hasComeSince = (post: ChannelPost) =>
+      post.createdAt > newest && !held.some((other) => other.id === post.id);
+    write(({ posts }) =>
+      channel
+        ? {
+            channel,
+            posts: mergePosts(posts.filter(hasComeSince), page.posts),
+            hasMore: page.hasMore,
+          }
+        : OUT_OF_REACH,
+    );
   },
 
   async loadOlder(id) {
@@ -69,16 +92,26 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
     const before = feedOf(id).posts.at(-1)?.createdAt;
     if (!feedOf(id).hasMore) return;
     const page = await channelRepository.loadPosts(id, before);
-    write(({ posts }) => (posts.at(-1)?.createdAt === before ? { posts: mergePosts(posts, page.posts), hasMore: page.hasMore } : {}));
+    write(({ posts }) =>
+      posts.at(-1)?.createdAt === before
+        ? { posts: mergePosts(posts, page.posts), hasMore: page.hasMore }
+        : {},
+    );
   },
 
-  follow: (id) => changeFollowing(id, { isFollowing: true, muted: false }, () => channelRepository.follow(id)),
-  setMuted: (id, muted) => changeFollowing(id, { isFollowing: true, muted }, () => channelRepository.setMuted(id, muted)),
+  follow: (id) =>
+    changeFollowing(id, { isFollowing: true, muted: false }, () => channelRepository.follow(id)),
+  setMuted: (id, muted) =>
+    changeFollowing(id, { isFollowing: true, muted }, () => channelRepository.setMuted(id, muted)),
 
   async unfollow(id) {
     const write = writerOf(id);
-    await changeFollowing(id, { isFollowing: false, muted: false }, () => channelRepository.unfollow(id));
-    write(({ channel }) => (channel?.visibility === 'private' && !channel.myRole ? OUT_OF_REACH : {}));
+    await changeFollowing(id, { isFollowing: false, muted: false }, () =>
+      channelRepository.unfollow(id),
+    );
+    write(({ channel }) =>
+      channel?.visibility === 'private' && !channel.myRole ? OUT_OF_REACH : {},
+    );
   },
 
   react({ id, channelId }, emoji) {
@@ -90,7 +123,12 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
       shown,
       wanted,
       show: (myReaction) =>
-        write(withPost(id, (post) => ({ myReaction, reactionCounts: applyReactionChange(post.reactionCounts, post.myReaction, myReaction) }))),
+        write(
+          withPost(id, (post) => ({
+            myReaction,
+            reactionCounts: applyReactionChange(post.reactionCounts, post.myReaction, myReaction),
+          })),
+        ),
       send: () => channelRepository.react(id, wanted),
     });
   },
@@ -117,7 +155,8 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
   },
 }));
 
-export const useFeed = (id: string): Feed => useChannelsStore(({ feeds }) => feeds[id] ?? NOT_OPENED);
+export const useFeed = (id: string): Feed =>
+  useChannelsStore(({ feeds }) => feeds[id] ?? NOT_OPENED);
 
 /** Reads a post that is new or has changed. */
 export async function readPost(channelId: string, postId: string): Promise<void> {
@@ -130,34 +169,47 @@ export async function readPost(channelId: string, postId: string): Promise<void>
   });
 }
 
-export const showReactions = (channelId: string, postId: string, reactionCounts: ReactionCounts): void =>
-  writerOf(channelId)(withPost(postId, () => ({ reactionCounts })));
+export const showReactions = (
+  channelId: string,
+  postId: string,
+  reactionCounts: ReactionCounts,
+): void => writerOf(channelId)(withPost(postId, () => ({ reactionCounts })));
 
 export const dropPost = (channelId: string, postId: string): void =>
   writerOf(channelId)(({ deletedPostIds }) => ({ deletedPostIds: [...deletedPostIds, postId] }));
 
-export const dropChannel = (id: string): void => writerOf(id, id)(() => ({ ...OUT_OF_REACH, isDeleted: true }));
+export const dropChannel = (id: string): void =>
+  writerOf(id, id)(() => ({ ...OUT_OF_REACH, isDeleted: true }));
 
 const beginWriting = storeWriter(useChannelsStore);
-const feedOf = (id: string) => useChannelsStore.getState().feeds[id] ?? NOT_OPENED;
+const feedOf = (id: string): Feed => useChannelsStore.getState().feeds[id] ?? NOT_OPENED;
 
 /** Changes a feed, and the channel's place in the lists with it. */
-function writerOf(id: string, subject?: string) {
+function writerOf(id: string, subject?: string): Write<Feed> {
   const write = beginWriting(subject);
-  return (change: (feed: Feed) => Partial<Feed>) =>
+  return (change) =>
     write(({ feeds, mine, directory }) => {
       const before = feeds[id] ?? NOT_OPENED;
       const feed = { ...before, ...change(before) };
       feed.posts = feed.posts.filter((post) => !feed.deletedPostIds.includes(post.id));
       const { channel } = feed;
       const updated = (list: ChannelSummary[] | null) =>
-        channel === before.channel ? list : list && list.flatMap((other) => (other.id === id ? (channel ?? []) : other));
-      return { feeds: { ...feeds, [id]: feed }, mine: updated(mine), directory: updated(directory) };
+        channel === before.channel
+          ? list
+          : (list?.flatMap((other) => (other.id === id ? (channel ?? []) : other)) ?? null);
+      return {
+        feeds: { ...feeds, [id]: feed },
+        mine: updated(mine),
+        directory: updated(directory),
+      };
     });
 }
 
 /** After a failure, the list stays as it was. */
-async function loadList(list: 'mine' | 'directory', answer: Promise<ChannelSummary[]>) {
+async function loadList(
+  list: 'mine' | 'directory',
+  answer: Promise<ChannelSummary[]>,
+): Promise<void> {
   const write = beginWriting(list);
   try {
     const channels = await answer;
@@ -174,12 +226,21 @@ function changeFollowing(id: string, wanted: Following, send: () => Promise<void
   const show = ({ isFollowing, muted }: Following) =>
     write(({ channel }) => {
       if (!channel) return {};
-      const followerCount = channel.followerCount + Number(isFollowing) - Number(channel.isFollowing);
+      const followerCount =
+        channel.followerCount + Number(isFollowing) - Number(channel.isFollowing);
       return { channel: { ...channel, isFollowing, muted, followerCount } };
     });
-  return optimistic({ key: `following ${id}`, shown: feedOf(id).channel ?? wanted, wanted, show, send });
+  return optimistic({
+    key: `following ${id}`,
+    shown: feedOf(id).channel ?? wanted,
+    wanted,
+    show,
+    send,
+  });
 }
 
-const withPost = (id: string, change: (post: ChannelPost) => Partial<ChannelPost>) => ({ posts }: Feed) => ({
-  posts: posts.map((post) => (post.id === id ? { ...post, ...change(post) } : post)),
-});
+const withPost =
+  (id: string, change: (post: ChannelPost) => Partial<ChannelPost>) =>
+  ({ posts }: Feed) => ({
+    posts: posts.map((post) => (post.id === id ? { ...post, ...change(post) } : post)),
+  });

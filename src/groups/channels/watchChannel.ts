@@ -15,7 +15,8 @@ export function watchChannel(channelId: string): () => void {
     'post.new': read,
     'post.updated': read,
     'post.deleted': ({ id }) => dropPost(channelId, String(id)),
-    'post.reactions': ({ id, reaction_counts: counts }) => showReactions(channelId, String(id), parseReactionCounts(counts)),
+    'post.reactions': ({ id, reaction_counts: counts }) =>
+      showReactions(channelId, String(id), parseReactionCounts(counts)),
     'channel.updated': reload,
     'channel.deleted': () => dropChannel(channelId),
   };

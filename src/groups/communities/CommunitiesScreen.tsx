@@ -34,9 +34,22 @@ export function CommunitiesScreen() {
       <ScreenHeader
         title={t('communities.title')}
         onBack={() => goBackOr('/channels')}
-        right={!isDemo && <IconButton icon="plus" variant="brass" label={t('communities.new')} onPress={startOne} />}
+        right={
+          !isDemo && (
+            <IconButton
+              icon="plus"
+              variant="brass"
+              label={t('communities.new')}
+              onPress={startOne}
+            />
+          )
+        }
       />
-      {isDemo ? <EmptyState icon="grid" title={t('communities.title')} body={t('communities.demo')} /> : <CommunityList />}
+      {isDemo ? (
+        <EmptyState icon="grid" title={t('communities.title')} body={t('communities.demo')} />
+      ) : (
+        <CommunityList />
+      )}
     </Page>
   );
 }
@@ -88,10 +101,18 @@ function CommunityCard({ community }: { community: CommunitySummary }) {
   const styles = useStyles();
   const { id, name, avatarData, groupCount, memberCount, myRole } = community;
   return (
-    <Pressy aria-label={name} onPress={() => router.push({ pathname: '/communities/[id]', params: { id } })} scaleTo={0.985} hoverStyle={styles.hovered} style={[card, styles.card]}>
+    <Pressy
+      aria-label={name}
+      onPress={() => router.push({ pathname: '/communities/[id]', params: { id } })}
+      scaleTo={0.985}
+      hoverStyle={styles.hovered}
+      style={[card, styles.card]}
+    >
       <EntityAvatar name={name} dataUri={avatarData} size={56} icon="grid" />
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={styles.name}>{name}</Text>
+        <Text numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
         <View style={styles.pills}>
           <Pill label={t('communities.groups', { count: groupCount })} />
           <Pill label={t('communities.members', { count: memberCount })} />

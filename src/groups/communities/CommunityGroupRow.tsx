@@ -11,7 +11,13 @@ import { openChat, openNewChat } from '../openChat';
 import { useCommunitiesStore } from './communitiesStore';
 import { type CommunityGroup, communityGroupAction } from './communityModel';
 
-export function CommunityGroupRow({ communityId, group }: { communityId: string; group: CommunityGroup }) {
+export function CommunityGroupRow({
+  communityId,
+  group,
+}: {
+  communityId: string;
+  group: CommunityGroup;
+}) {
   const t = useT();
   const { isBusy, run } = useAction();
   const { conversationId, name, avatarData, memberCount, joinApprovalRequired } = group;
@@ -26,11 +32,33 @@ export function CommunityGroupRow({ communityId, group }: { communityId: string;
   const row = {
     left: <EntityAvatar name={name} dataUri={avatarData} size={44} />,
     label: name,
-    sublabel: facts(t('communities.members', { count: memberCount }), joinApprovalRequired && t('communities.approvalNeeded')),
+    sublabel: facts(
+      t('communities.members', { count: memberCount }),
+      joinApprovalRequired && t('communities.approvalNeeded'),
+    ),
   };
   if (action === 'open') return <Row {...row} onPress={() => openChat(conversationId)} />;
   if (action === 'requested')
-    return <Row {...row} right={<Pill tone="brass" label={t('communities.requested')} style={{ alignSelf: 'center' }} />} />;
+    return (
+      <Row
+        {...row}
+        right={
+          <Pill tone="brass" label={t('communities.requested')} style={{ alignSelf: 'center' }} />
+        }
+      />
+    );
   const label = t(action === 'join' ? 'communities.join' : 'communities.request');
-  return <Row {...row} right={<Button label={label} size="sm" loading={isBusy} onPress={() => run('communities.joinFailed', join)} />} />;
+  return (
+    <Row
+      {...row}
+      right={
+        <Button
+          label={label}
+          size="sm"
+          loading={isBusy}
+          onPress={() => run('communities.joinFailed', join)}
+        />
+      }
+    />
+  );
 }

@@ -42,13 +42,26 @@ export function CommunityScreen() {
     useCallback(() => {
       if (isDemo) return;
       setError(undefined);
-      useCommunitiesStore.getState().open(id).catch((failure) => setError(friendlyError(failure)));
+      useCommunitiesStore
+        .getState()
+        .open(id)
+        .catch((failure) => setError(friendlyError(failure)));
     }, [id, isDemo]),
   );
 
   if (community && groups) return <Community community={community} chats={groups} />;
-  const reason = isDemo ? t('communities.demo') : community === null ? t('communities.unavailable') : error;
-  return <PlaceholderScreen title={t('communities.community')} reason={reason} onBack={leaveCommunityScreen} />;
+  const reason = isDemo
+    ? t('communities.demo')
+    : community === null
+      ? t('communities.unavailable')
+      : error;
+  return (
+    <PlaceholderScreen
+      title={t('communities.community')}
+      reason={reason}
+      onBack={leaveCommunityScreen}
+    />
+  );
 }
 
 function Community({ community, chats }: { community: CommunitySummary; chats: CommunityGroup[] }) {
@@ -78,9 +91,27 @@ function Community({ community, chats }: { community: CommunitySummary; chats: C
       title={name}
       subtitle={t('communities.subtitleCount', { count: memberCount })}
       onBack={leaveCommunityScreen}
-      right={isBusy ? <Spinner /> : <IconButton icon="more" label={t('communities.options')} onPress={() => setSheet('options')} />}
+      right={
+        isBusy ? (
+          <Spinner />
+        ) : (
+          <IconButton
+            icon="more"
+            label={t('communities.options')}
+            onPress={() => setSheet('options')}
+          />
+        )
+      }
     >
-      <Hero avatar={<Pop><EntityAvatar name={name} dataUri={avatarData} size={92} icon="grid" /></Pop>} name={name} description={description}>
+      <Hero
+        avatar={
+          <Pop>
+            <EntityAvatar name={name} dataUri={avatarData} size={92} icon="grid" />
+          </Pop>
+        }
+        name={name}
+        description={description}
+      >
         <Pill icon="users" label={t('communities.members', { count: memberCount })} />
         <Pill icon="grid" label={t('communities.groups', { count: groups.length })} />
       </Hero>
@@ -88,15 +119,29 @@ function Community({ community, chats }: { community: CommunitySummary; chats: C
       {announcements && (
         <>
           <SectionHeader title={t('communities.announcements')} />
-          <Row icon="megaphone" label={announcements.name} sublabel={t('communities.adminsPost')} onPress={() => openChat(announcements.conversationId)} />
+          <Row
+            icon="megaphone"
+            label={announcements.name}
+            sublabel={t('communities.adminsPost')}
+            onPress={() => openChat(announcements.conversationId)}
+          />
         </>
       )}
 
       <SectionHeader title={t('communities.groupsCount', { count: groups.length })} />
       {isAdmin && (
         <>
-          <Row icon="plus" label={t('communities.createGroup')} onPress={() => setSheet('newGroup')} />
-          <Row icon="link" label={t('communities.addExisting')} sublabel={t('communities.addExistingHint')} onPress={() => setSheet('link')} />
+          <Row
+            icon="plus"
+            label={t('communities.createGroup')}
+            onPress={() => setSheet('newGroup')}
+          />
+          <Row
+            icon="link"
+            label={t('communities.addExisting')}
+            sublabel={t('communities.addExistingHint')}
+            onPress={() => setSheet('link')}
+          />
         </>
       )}
       {groups.map((group, index) => (
@@ -104,19 +149,34 @@ function Community({ community, chats }: { community: CommunitySummary; chats: C
           <CommunityGroupRow communityId={id} group={group} />
         </Rise>
       ))}
-      {groups.length === 0 && <Text style={[styles.muted, { padding: 16 }]}>{t('communities.noGroups')}</Text>}
+      {groups.length === 0 && (
+        <Text style={[styles.muted, { padding: 16 }]}>{t('communities.noGroups')}</Text>
+      )}
 
       {isAdmin && groups.length > 0 && (
         <>
           <SectionHeader title={t('communities.manage')} />
           {groups.map((group) => (
-            <Row key={group.conversationId} icon="close" label={t('communities.removeGroup', { name: group.name })} danger onPress={() => askToUnlink(group)} />
+            <Row
+              key={group.conversationId}
+              icon="close"
+              label={t('communities.removeGroup', { name: group.name })}
+              danger
+              onPress={() => askToUnlink(group)}
+            />
           ))}
         </>
       )}
 
-      <ActionSheet visible={sheet === 'options'} title={name} options={communityOptions(t, community, run, () => setSheet('members'))} onClose={closeSheet} />
-      {sheet === 'link' && <LinkGroupSheet communityId={id} linked={chats} run={run} onClose={closeSheet} />}
+      <ActionSheet
+        visible={sheet === 'options'}
+        title={name}
+        options={communityOptions(t, community, run, () => setSheet('members'))}
+        onClose={closeSheet}
+      />
+      {sheet === 'link' && (
+        <LinkGroupSheet communityId={id} linked={chats} run={run} onClose={closeSheet} />
+      )}
       {sheet === 'newGroup' && <NewGroupSheet communityId={id} onClose={closeSheet} />}
       {sheet === 'members' && <MembersSheet community={community} run={run} onClose={closeSheet} />}
     </ListScreen>

@@ -21,20 +21,36 @@ interface LinkGroupSheetProps {
 export function LinkGroupSheet({ communityId, linked, run, onClose }: LinkGroupSheetProps) {
   const t = useT();
   const userId = useAuthStore(({ user }) => user?.id);
-  const groups = linkableGroups(useChatsStore((state) => state.conversations), linked, userId);
+  const groups = linkableGroups(
+    useChatsStore((state) => state.conversations),
+    linked,
+    userId,
+  );
   // Only open chats hear of new roles.
   useEffect(() => void reloadChatList(), []);
 
   function link(conversationId: string) {
     onClose();
-    void run('communities.addGroupFailed', () => useCommunitiesStore.getState().linkGroup(communityId, conversationId));
+    void run('communities.addGroupFailed', () =>
+      useCommunitiesStore.getState().linkGroup(communityId, conversationId),
+    );
   }
 
   return (
-    <Sheet visible title={t(groups.length > 0 ? 'communities.pickGroup' : 'communities.noLinkable')} onClose={onClose} scroll>
+    <Sheet
+      visible
+      title={t(groups.length > 0 ? 'communities.pickGroup' : 'communities.noLinkable')}
+      onClose={onClose}
+      scroll
+    >
       <View>
         {groups.map(({ id, groupName }) => (
-          <SheetRow key={id} icon="users" label={groupName || t('communities.group')} onPress={() => link(id)} />
+          <SheetRow
+            key={id}
+            icon="users"
+            label={groupName || t('communities.group')}
+            onPress={() => link(id)}
+          />
         ))}
         <SheetRow icon="close" label={t('common.cancel')} tone="muted" onPress={onClose} />
       </View>

@@ -38,13 +38,32 @@ export function MembersSheet({ community, run, onClose }: MembersSheetProps) {
     void orTell('communities.membersFailed', useCommunitiesStore.getState().loadMembers(id));
   }, [id]);
 
-  const renderItem = ({ item }: { item: CommunityMember }) => <MemberRow community={community} member={item} run={run} />;
+  const renderItem = ({ item }: { item: CommunityMember }) => (
+    <MemberRow community={community} member={item} run={run} />
+  );
   return (
-    <Sheet visible title={t('communities.membersTitle', { count: members?.length ?? 0 })} onClose={onClose}>
+    <Sheet
+      visible
+      title={t('communities.membersTitle', { count: members?.length ?? 0 })}
+      onClose={onClose}
+    >
       <Text style={type.caption}>{t('communities.membersPrivate')}</Text>
       {members ? (
-        <View style={[rowsInSheet, { flexShrink: 1, height: Math.min(440, members.length * ROW_HEIGHT) }]}>
-          <LegendList data={members} keyExtractor={({ userId }) => userId} renderItem={renderItem} extraData={renderItem} estimatedItemSize={ROW_HEIGHT} showsVerticalScrollIndicator={false} style={{ flex: 1 }} />
+        <View
+          style={[
+            rowsInSheet,
+            { flexShrink: 1, height: Math.min(440, members.length * ROW_HEIGHT) },
+          ]}
+        >
+          <LegendList
+            data={members}
+            keyExtractor={({ userId }) => userId}
+            renderItem={renderItem}
+            extraData={renderItem}
+            estimatedItemSize={ROW_HEIGHT}
+            showsVerticalScrollIndicator={false}
+            style={{ flex: 1 }}
+          />
         </View>
       ) : (
         <Spinner />
@@ -62,26 +81,43 @@ function MemberRow({ community: { id, myRole }, member, run }: MemberRowProps) {
   const myId = useAuthStore(({ user }) => user?.id);
   const { userId, displayName: name, username, role } = member;
 
-  const changeRole = () => useCommunitiesStore.getState().setRole(id, userId, role === 'admin' ? 'member' : 'admin');
+  const changeRole = () =>
+    useCommunitiesStore.getState().setRole(id, userId, role === 'admin' ? 'member' : 'admin');
   const askToRemove = () =>
     confirmAction({
       title: t('groups.removeTitle'),
       message: t('communities.removeMemberBody', { name }),
       confirmLabel: t('groups.removeConfirm'),
       destructive: true,
-      onConfirm: () => run('groups.removeFailed', () => useCommunitiesStore.getState().removeMember(id, userId)),
+      onConfirm: () =>
+        run('groups.removeFailed', () => useCommunitiesStore.getState().removeMember(id, userId)),
     });
 
   return (
     <Row
       left={<Avatar name={name} size={38} />}
       label={userId === myId ? t('common.you') : name}
-      sublabel={facts(atName(username), t(role === 'member' ? 'communities.member' : `thread.role_${role}`))}
+      sublabel={facts(
+        atName(username),
+        t(role === 'member' ? 'communities.member' : `thread.role_${role}`),
+      )}
       right={
         canRemoveFromCommunity({ role: myRole }, member) && (
           <>
-            <Button label={t(role === 'admin' ? 'groups.dismissAdmin' : 'groups.makeAdmin')} variant="secondary" size="sm" onPress={() => run('groups.roleFailed', changeRole)} style={{ maxWidth: '40%' }} />
-            <IconButton icon="close" size={34} color={c.danger} label={t('groups.removePerson', { name })} onPress={askToRemove} />
+            <Button
+              label={t(role === 'admin' ? 'groups.dismissAdmin' : 'groups.makeAdmin')}
+              variant="secondary"
+              size="sm"
+              onPress={() => run('groups.roleFailed', changeRole)}
+              style={{ maxWidth: '40%' }}
+            />
+            <IconButton
+              icon="close"
+              size={34}
+              color={c.danger}
+              label={t('groups.removePerson', { name })}
+              onPress={askToRemove}
+            />
           </>
         )
       }

@@ -26,7 +26,14 @@ export function NewCommunityScreen() {
   const [name, setName] = useState('');
   const [description, setDescription] = useState('');
 
-  if (isDemo) return <PlaceholderScreen title={t('communities.new')} reason={t('communities.demo')} onBack={goBack} />;
+  if (isDemo)
+    return (
+      <PlaceholderScreen
+        title={t('communities.new')}
+        reason={t('communities.demo')}
+        onBack={goBack}
+      />
+    );
 
   async function create() {
     const id = await communityRepository.create(name.trim(), description.trim() || null);
@@ -41,10 +48,29 @@ export function NewCommunityScreen() {
       </View>
       <Banner icon="megaphone" text={t('communities.newNote')} />
       <View style={styles.form}>
-        <TextField label={t('channels.name')} icon="grid" placeholder={t('communities.namePlaceholder')} value={name} onChangeText={setName} maxLength={48} />
-        <DescriptionField label={t('channels.description')} placeholder={t('communities.descriptionPlaceholder')} value={description} onChangeText={setDescription} maxLength={1024} />
+        <TextField
+          label={t('channels.name')}
+          icon="grid"
+          placeholder={t('communities.namePlaceholder')}
+          value={name}
+          onChangeText={setName}
+          maxLength={48}
+        />
+        <DescriptionField
+          label={t('channels.description')}
+          placeholder={t('communities.descriptionPlaceholder')}
+          value={description}
+          onChangeText={setDescription}
+          maxLength={1024}
+        />
       </View>
-      <PrimaryButton label={t('communities.create')} icon="grid" loading={isBusy} disabled={!name.trim()} onPress={() => run('communities.createFailed', create)} />
+      <PrimaryButton
+        label={t('communities.create')}
+        icon="grid"
+        loading={isBusy}
+        disabled={!name.trim()}
+        onPress={() => run('communities.createFailed', create)}
+      />
     </ListScreen>
   );
 }

@@ -7,7 +7,13 @@ import { useAction } from '@/ui/useAction';
 import { openNewChat } from '../openChat';
 import { useCommunitiesStore } from './communitiesStore';
 
-export function NewGroupSheet({ communityId, onClose }: { communityId: string; onClose: () => void }) {
+export function NewGroupSheet({
+  communityId,
+  onClose,
+}: {
+  communityId: string;
+  onClose: () => void;
+}) {
   const t = useT();
   const { isBusy, run } = useAction();
   const [name, setName] = useState('');
@@ -20,8 +26,21 @@ export function NewGroupSheet({ communityId, onClose }: { communityId: string; o
 
   return (
     <Sheet visible title={t('communities.newGroup')} onClose={onClose}>
-      <TextField label={t('newGroup.name')} icon="users" placeholder={t('newGroup.namePlaceholder')} value={name} onChangeText={setName} maxLength={64} autoFocus />
-      <Button label={t('newGroup.create')} loading={isBusy} disabled={!name.trim()} onPress={() => run('newGroup.failed', create)} />
+      <TextField
+        label={t('newGroup.name')}
+        icon="users"
+        placeholder={t('newGroup.namePlaceholder')}
+        value={name}
+        onChangeText={setName}
+        maxLength={64}
+        autoFocus
+      />
+      <Button
+        label={t('newGroup.create')}
+        loading={isBusy}
+        disabled={!name.trim()}
+        onPress={() => run('newGroup.failed', create)}
+      />
     </Sheet>
   );
 }

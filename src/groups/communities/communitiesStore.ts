@@ -48,8 +48,14 @@ export const useCommunitiesStore = create<CommunitiesState>()(() => ({
 
   async open(id) {
     const write = beginWriting(id);
-    const [community, itsGroups] = await Promise.all([communityRepository.details(id), communityRepository.groups(id)]);
-    write(({ details, groups }) => ({ details: { ...details, [id]: community }, groups: { ...groups, [id]: itsGroups } }));
+    const [community, itsGroups] = await Promise.all([
+      communityRepository.details(id),
+      communityRepository.groups(id),
+    ]);
+    write(({ details, groups }) => ({
+      details: { ...details, [id]: community },
+      groups: { ...groups, [id]: itsGroups },
+    }));
   },
 
   async loadMembers(id) {
@@ -59,9 +65,12 @@ export const useCommunitiesStore = create<CommunitiesState>()(() => ({
   },
 
   update: (id, change) => thenLoad(id, communityRepository.update(id, change)),
-  joinGroup: (id, conversationId) => thenLoad(id, communityRepository.joinGroup(id, conversationId)),
-  linkGroup: (id, conversationId) => thenLoad(id, communityRepository.linkGroup(id, conversationId)),
-  unlinkGroup: (id, conversationId) => thenLoad(id, communityRepository.unlinkGroup(id, conversationId)),
+  joinGroup: (id, conversationId) =>
+    thenLoad(id, communityRepository.joinGroup(id, conversationId)),
+  linkGroup: (id, conversationId) =>
+    thenLoad(id, communityRepository.linkGroup(id, conversationId)),
+  unlinkGroup: (id, conversationId) =>
+    thenLoad(id, communityRepository.unlinkGroup(id, conversationId)),
   createGroup: (id, name) => thenLoad(id, communityRepository.createGroup(id, name.trim())),
   setRole: (id, userId, role) => thenLoad(id, communityRepository.setRole(id, userId, role), true),
   removeMember: (id, userId) => thenLoad(id, communityRepository.removeMember(id, userId), true),
@@ -72,7 +81,11 @@ export const useCommunitiesStore = create<CommunitiesState>()(() => ({
 
 const beginWriting = storeWriter(useCommunitiesStore);
 
-async function thenLoad<Result>(id: string, change: Promise<Result>, withMembers = false): Promise<Result> {
+async function thenLoad<Result>(
+  id: string,
+  change: Promise<Result>,
+  withMembers = false,
+): Promise<Result> {
   const result = await change;
   const { details, open, loadMembers } = useCommunitiesStore.getState();
   // The change is made, whether or not it can be shown.

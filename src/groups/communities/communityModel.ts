@@ -33,15 +33,22 @@ export interface CommunityMember {
 }
 
 /** The one thing that a listed group offers. */
-export function communityGroupAction(group: CommunityGroup): 'open' | 'requested' | 'request' | 'join' {
+export function communityGroupAction(
+  group: CommunityGroup,
+): 'open' | 'requested' | 'request' | 'join' {
   if (group.isMember) return 'open';
   if (group.hasPendingRequest) return 'requested';
   return group.joinApprovalRequired ? 'request' : 'join';
 }
 
 /** The groups that the person administers and that are not in this community. */
-export const linkableGroups = (conversations: ConversationRecord[], linked: CommunityGroup[], userId?: string): ConversationRecord[] =>
+export const linkableGroups = (
+  conversations: ConversationRecord[],
+  linked: CommunityGroup[],
+  userId?: string,
+): ConversationRecord[] =>
   conversations.filter(
     ({ id, members }) =>
-      isAdminRole(members.find((member) => member.id === userId)?.role) && !linked.some(({ conversationId }) => conversationId === id),
+      isAdminRole(members.find((member) => member.id === userId)?.role) &&
+      !linked.some(({ conversationId }) => conversationId === id),
   );

@@ -12,17 +12,29 @@ import { shareableInviteUrl } from '../shareableLinks';
 import { useCommunitiesStore } from './communitiesStore';
 import type { CommunitySummary } from './communityModel';
 
-const FOR_A_WEEK: InviteOptions = { expiresInSeconds: 604_800, maxUses: null, requiresApproval: false };
+const FOR_A_WEEK: InviteOptions = {
+  expiresInSeconds: 604_800,
+  maxUses: null,
+  requiresApproval: false,
+};
 
 export const leaveCommunityScreen = (): void => goBackOr('/communities');
 
 /** What the person can do with a community. */
-export function communityOptions(t: Translate, community: CommunitySummary, run: RunAction, showMembers: () => void): ActionSheetOption[] {
+export function communityOptions(
+  t: Translate,
+  community: CommunitySummary,
+  run: RunAction,
+  showMembers: () => void,
+): ActionSheetOption[] {
   const { update, remove, leave } = useCommunitiesStore.getState();
   const { id, name, myRole } = community;
 
   async function invite() {
-    const { token } = await groupRepository.createInvite(community.announcementsConversationId, FOR_A_WEEK);
+    const { token } = await groupRepository.createInvite(
+      community.announcementsConversationId,
+      FOR_A_WEEK,
+    );
     await shareLink(shareableInviteUrl(token), t('communities.joinShare', { name }));
   }
   async function changePhoto() {
@@ -31,8 +43,16 @@ export function communityOptions(t: Translate, community: CommunitySummary, run:
   }
 
   const forAdmins: ActionSheetOption[] = [
-    { label: t('communities.invite'), icon: 'link', onPress: () => run('communities.inviteFailed', invite) },
-    { label: t('communities.changePhoto'), icon: 'image', onPress: () => run('groups.photoFailed', changePhoto) },
+    {
+      label: t('communities.invite'),
+      icon: 'link',
+      onPress: () => run('communities.inviteFailed', invite),
+    },
+    {
+      label: t('communities.changePhoto'),
+      icon: 'image',
+      onPress: () => run('groups.photoFailed', changePhoto),
+    },
     { label: t('newGroup.members'), icon: 'users', onPress: showMembers },
   ];
   const deleting: ActionSheetOption = {

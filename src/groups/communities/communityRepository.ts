@@ -65,29 +65,49 @@ export class CommunityRepository {
 
   /** Its members become members of the community. */
   async linkGroup(communityId: string, conversationId: string): Promise<void> {
-    await callProcedure('link_group_to_community', { p_community_id: communityId, p_conversation_id: conversationId });
+    await callProcedure('link_group_to_community', {
+      p_community_id: communityId,
+      p_conversation_id: conversationId,
+    });
   }
 
   async unlinkGroup(communityId: string, conversationId: string): Promise<void> {
-    await callProcedure('unlink_group_from_community', { p_community_id: communityId, p_conversation_id: conversationId });
+    await callProcedure('unlink_group_from_community', {
+      p_community_id: communityId,
+      p_conversation_id: conversationId,
+    });
   }
 
   /** Gives the id of its conversation. */
   createGroup(communityId: string, name: string): Promise<string> {
-    return callProcedure('create_community_group', { p_community_id: communityId, p_name: name, p_description: null });
+    return callProcedure('create_community_group', {
+      p_community_id: communityId,
+      p_name: name,
+      p_description: null,
+    });
   }
 
   async joinGroup(communityId: string, conversationId: string): Promise<InviteStatus> {
-    const [row] = await callProcedure('join_community_group', { p_community_id: communityId, p_conversation_id: conversationId });
+    const [row] = await callProcedure('join_community_group', {
+      p_community_id: communityId,
+      p_conversation_id: conversationId,
+    });
     return row?.status ?? 'invalid';
   }
 
   async setRole(communityId: string, userId: string, role: GroupRole): Promise<void> {
-    await callProcedure('set_community_member_role', { p_community_id: communityId, p_user_id: userId, p_role: role });
+    await callProcedure('set_community_member_role', {
+      p_community_id: communityId,
+      p_user_id: userId,
+      p_role: role,
+    });
   }
 
   async removeMember(communityId: string, userId: string): Promise<void> {
-    await callProcedure('remove_community_member', { p_community_id: communityId, p_user_id: userId });
+    await callProcedure('remove_community_member', {
+      p_community_id: communityId,
+      p_user_id: userId,
+    });
   }
 
   async leave(communityId: string): Promise<void> {

@@ -17,7 +17,13 @@ import { ScreenHeader } from '@/ui/ScreenHeader';
 import { useAction } from '@/ui/useAction';
 import { atName } from '../facts';
 import type { GroupDetails, GroupMember } from '../groupRepository';
-import { canChangeSettings, canEditInfo, canManageInvites, canManageMembers, sortMembers } from '../groupRules';
+import {
+  canChangeSettings,
+  canEditInfo,
+  canManageInvites,
+  canManageMembers,
+  sortMembers,
+} from '../groupRules';
 import { roleIn, useGroup, useGroupStore } from '../groupStore';
 import { onGroupChange } from '../groupTopic';
 import { PlaceholderScreen } from '../PlaceholderScreen';
@@ -46,7 +52,11 @@ export function GroupInfoScreen() {
   );
   useFocusEffect(
     useCallback(() => {
-      if (isMember) return onGroupChange(id, coalesced(() => useGroupStore.getState().load(id)));
+      if (isMember)
+        return onGroupChange(
+          id,
+          coalesced(() => useGroupStore.getState().load(id)),
+        );
     }, [id, isMember]),
   );
 
@@ -69,7 +79,8 @@ function GroupInfo({ group }: { group: GroupDetails }) {
   const chosen = members.find((member) => member.id === chosenId);
   // In a deleted group nobody can change anything.
   const role = (!settings.deletedAt && roleIn(group, userId)) || 'member';
-  const nameOf = (member: GroupMember) => (member.id === userId ? t('common.you') : member.displayName);
+  const nameOf = (member: GroupMember) =>
+    member.id === userId ? t('common.you') : member.displayName;
 
   const renderItem = ({ item }: { item: GroupMember }) => (
     <Row
@@ -84,15 +95,21 @@ function GroupInfo({ group }: { group: GroupDetails }) {
   const aboveMembers = (
     <>
       <GroupIntro group={group} mayEdit={canEditInfo(role, settings)} isBusy={isBusy} run={run}>
-        {!!settings.deletedAt && <Banner icon="trash" tone="warning" text={tx('This group has been deleted.')} />}
+        {!!settings.deletedAt && (
+          <Banner icon="trash" tone="warning" text={tx('This group has been deleted.')} />
+        )}
         <Banner icon="lock" text={t('groups.metadataNote')} />
       </GroupIntro>
       {community && (
         <Row
           icon="grid"
-          label={t(community.isAnnouncements ? 'groups.communityAnnouncements' : 'groups.partOfCommunity')}
+          label={t(
+            community.isAnnouncements ? 'groups.communityAnnouncements' : 'groups.partOfCommunity',
+          )}
           sublabel={t('groups.openCommunity')}
-          onPress={() => router.push({ pathname: '/communities/[id]', params: { id: community.id } })}
+          onPress={() =>
+            router.push({ pathname: '/communities/[id]', params: { id: community.id } })
+          }
         />
       )}
       {canChangeSettings(role) && (
@@ -104,14 +121,23 @@ function GroupInfo({ group }: { group: GroupDetails }) {
       {canManageInvites(role) && <InviteLinks group={group} isBusy={isBusy} run={run} />}
       <SectionHeader title={memberCount} />
       {canManageMembers(role) && (
-        <Row icon="userPlus" label={t('groups.addMembers')} onPress={() => router.push({ pathname: '/group/add/[id]', params: { id } })} />
+        <Row
+          icon="userPlus"
+          label={t('groups.addMembers')}
+          onPress={() => router.push({ pathname: '/group/add/[id]', params: { id } })}
+        />
       )}
     </>
   );
 
   return (
     <Page>
-      <ScreenHeader title={t('groups.info')} subtitle={memberCount} onBack={goBack} right={isBusy && <Spinner />} />
+      <ScreenHeader
+        title={t('groups.info')}
+        subtitle={memberCount}
+        onBack={goBack}
+        right={isBusy && <Spinner />}
+      />
       <LegendList
         data={members}
         keyExtractor={(member) => member.id}

@@ -61,7 +61,11 @@ export function GroupIntro({ group, mayEdit, isBusy, run, children }: GroupIntro
           <Row icon="edit" label={t('groups.editInfo')} onPress={() => setEditing(true)} />
           <Row icon="image" label={t('groups.changePhoto')} onPress={onChangePhoto} />
           {!!settings.avatarData && (
-            <Row icon="trash" label={t('groups.removePhoto')} onPress={() => run('groups.photoFailed', () => updateInfo(id, { clearAvatar: true }))} />
+            <Row
+              icon="trash"
+              label={t('groups.removePhoto')}
+              onPress={() => run('groups.photoFailed', () => updateInfo(id, { clearAvatar: true }))}
+            />
           )}
         </>
       )}
@@ -89,17 +93,43 @@ function InfoForm({ group, isBusy, run, onDone }: InfoFormProps) {
 
   return (
     <View style={own.form}>
-      <TextField aria-label={t('groups.namePlaceholder')} placeholder={t('groups.namePlaceholder')} value={name} onChangeText={setName} maxLength={64} autoFocus />
-      <DescriptionField aria-label={t('channels.description')} placeholder={t('groups.descriptionPlaceholder')} value={description} onChangeText={setDescription} maxLength={512} />
+      <TextField
+        aria-label={t('groups.namePlaceholder')}
+        placeholder={t('groups.namePlaceholder')}
+        value={name}
+        onChangeText={setName}
+        maxLength={64}
+        autoFocus
+      />
+      <DescriptionField
+        aria-label={t('channels.description')}
+        placeholder={t('groups.descriptionPlaceholder')}
+        value={description}
+        onChangeText={setDescription}
+        maxLength={512}
+      />
       <View style={own.buttons}>
-        <Button label={t('common.cancel')} variant="secondary" size="md" onPress={onDone} style={own.button} />
-        <Button label={t('common.save')} size="md" disabled={!name.trim() || isBusy} onPress={() => run('groups.saveFailed', save)} style={own.button} />
+        <Button
+          label={t('common.cancel')}
+          variant="secondary"
+          size="md"
+          onPress={onDone}
+          style={own.button}
+        />
+        <Button
+          label={t('common.save')}
+          size="md"
+          disabled={!name.trim() || isBusy}
+          onPress={() => run('groups.saveFailed', save)}
+          style={own.button}
+        />
       </View>
     </View>
   );
 }
 
-const ifChanged = (typed: string, before: string) => (typed.trim() === before ? undefined : typed.trim());
+const ifChanged = (typed: string, before: string) =>
+  typed.trim() === before ? undefined : typed.trim();
 
 const own = StyleSheet.create({
   form: { gap: 10, paddingHorizontal: 16, paddingBottom: 10 },

@@ -24,7 +24,9 @@ export function GroupSwitches({ group, run }: { group: GroupDetails; run: RunAct
           sublabel={t(hint)}
           value={group.settings[permission]}
           disabled={permission === 'onlyAdminsSend' && group.community?.isAnnouncements}
-          onChange={(isOn) => run('groups.settingFailed', () => setPermission(group.id, permission, isOn))}
+          onChange={(isOn) =>
+            run('groups.settingFailed', () => setPermission(group.id, permission, isOn))
+          }
         />
       ))}
     </>

@@ -29,7 +29,8 @@ export function InviteLinks({ group: { id, name }, isBusy, run }: InviteLinksPro
   const { invites } = useGroup(id);
   const [isCreating, setCreating] = useState(false);
 
-  const share = ({ token }: GroupInvite) => shareLink(shareableInviteUrl(token), t('groups.joinShare', { name }));
+  const share = ({ token }: GroupInvite) =>
+    shareLink(shareableInviteUrl(token), t('groups.joinShare', { name }));
 
   async function create(options: InviteOptions) {
     const invite = await useGroupStore.getState().createInvite(id, options);
@@ -43,17 +44,34 @@ export function InviteLinks({ group: { id, name }, isBusy, run }: InviteLinksPro
       message: t('groups.resetBody'),
       confirmLabel: t('groups.reset'),
       destructive: true,
-      onConfirm: () => run('groups.resetFailed', () => useGroupStore.getState().revokeInvite(id, invite.id)),
+      onConfirm: () =>
+        run('groups.resetFailed', () => useGroupStore.getState().revokeInvite(id, invite.id)),
     });
 
   return (
     <>
       <SectionHeader title={t('groups.inviteLinks')} />
-      <Row icon="link" label={t('groups.createLink')} sublabel={t('groups.createLinkHint')} onPress={() => setCreating(true)} />
+      <Row
+        icon="link"
+        label={t('groups.createLink')}
+        sublabel={t('groups.createLinkHint')}
+        onPress={() => setCreating(true)}
+      />
       {invites.map((invite) => (
-        <InviteCard key={invite.id} invite={invite} now={now} onShare={() => share(invite)} onReset={() => askToReset(invite)} />
+        <InviteCard
+          key={invite.id}
+          invite={invite}
+          now={now}
+          onShare={() => share(invite)}
+          onReset={() => askToReset(invite)}
+        />
       ))}
-      <NewLinkSheet visible={isCreating} isBusy={isBusy} onCreate={(options) => run('groups.linkFailed', () => create(options))} onClose={() => setCreating(false)} />
+      <NewLinkSheet
+        visible={isCreating}
+        isBusy={isBusy}
+        onCreate={(options) => run('groups.linkFailed', () => create(options))}
+        onClose={() => setCreating(false)}
+      />
     </>
   );
 }
@@ -73,14 +91,22 @@ function InviteCard({ invite, now, onShare, onReset }: InviteCardProps) {
   return (
     <View style={[card, styles.card, !isActive && styles.dimmed]}>
       <Text style={styles.token}>
-        <Text aria-hidden style={isActive && styles.activeMark}>{isActive ? '● ' : '○ '}</Text>
+        <Text aria-hidden style={isActive && styles.activeMark}>
+          {isActive ? '● ' : '○ '}
+        </Text>
         {`…/${invite.token.slice(-8)}`}
       </Text>
       <Text style={styles.caption}>{inviteCaption(t, invite, now)}</Text>
       {isActive && (
         <View style={styles.buttons}>
           <Button label={t('common.share')} icon="share" size="sm" onPress={onShare} />
-          <Button label={t('groups.copy')} icon="copy" variant="secondary" size="sm" onPress={() => copyLink(shareableInviteUrl(invite.token))} />
+          <Button
+            label={t('groups.copy')}
+            icon="copy"
+            variant="secondary"
+            size="sm"
+            onPress={() => copyLink(shareableInviteUrl(invite.token))}
+          />
           <Button label={t('groups.reset')} variant="dangerSoft" size="sm" onPress={onReset} />
         </View>
       )}

@@ -32,8 +32,19 @@ function JoinRequest({ request }: { request: GroupJoinRequest }) {
 
   const answers = (
     <View style={[styles.answers, !isWide && styles.below]}>
-      <Button label={t('groups.deny')} variant="dangerSoft" size="sm" disabled={isBusy} onPress={() => run('groups.denyFailed', () => decideRequest(conversationId, id, false))} />
-      <Button label={t('groups.approveBtn')} size="sm" disabled={isBusy} onPress={() => run('groups.approveFailed', () => decideRequest(conversationId, id, true))} />
+      <Button
+        label={t('groups.deny')}
+        variant="dangerSoft"
+        size="sm"
+        disabled={isBusy}
+        onPress={() => run('groups.denyFailed', () => decideRequest(conversationId, id, false))}
+      />
+      <Button
+        label={t('groups.approveBtn')}
+        size="sm"
+        disabled={isBusy}
+        onPress={() => run('groups.approveFailed', () => decideRequest(conversationId, id, true))}
+      />
     </View>
   );
   return (
@@ -41,7 +52,10 @@ function JoinRequest({ request }: { request: GroupJoinRequest }) {
       <Row
         icon="userPlus"
         label={user?.displayName || t('common.someone')}
-        sublabel={facts(atName(user?.username), t(via === 'community' ? 'groups.viaCommunity' : 'groups.viaLink'))}
+        sublabel={facts(
+          atName(user?.username),
+          t(via === 'community' ? 'groups.viaCommunity' : 'groups.viaLink'),
+        )}
         right={isWide && answers}
       />
       {!isWide && answers}

@@ -32,19 +32,38 @@ export function NewLinkSheet({ visible, isBusy, onCreate, onClose }: NewLinkShee
       <Text style={styles.label}>{t('groups.expiresAfter')}</Text>
       <View style={styles.chips}>
         {INVITE_EXPIRY_CHOICES.map((seconds) => (
-          <Chip key={String(seconds)} label={expiryLabel(t, seconds)} active={seconds === expiresInSeconds} onPress={() => setExpiry(seconds)} />
+          <Chip
+            key={String(seconds)}
+            label={expiryLabel(t, seconds)}
+            active={seconds === expiresInSeconds}
+            onPress={() => setExpiry(seconds)}
+          />
         ))}
       </View>
       <Text style={styles.label}>{t('groups.usableBy')}</Text>
       <View style={styles.chips}>
         {INVITE_MAX_USES_CHOICES.map((uses) => (
-          <Chip key={String(uses)} label={usesLabel(t, uses)} active={uses === maxUses} onPress={() => setMaxUses(uses)} />
+          <Chip
+            key={String(uses)}
+            label={usesLabel(t, uses)}
+            active={uses === maxUses}
+            onPress={() => setMaxUses(uses)}
+          />
         ))}
       </View>
       <View style={rowsInSheet}>
-        <ToggleRow label={t('groups.approvalRequired')} value={requiresApproval} onChange={setApproval} />
+        <ToggleRow
+          label={t('groups.approvalRequired')}
+          value={requiresApproval}
+          onChange={setApproval}
+        />
       </View>
-      <Button label={t('groups.createAndShare')} icon="share" loading={isBusy} onPress={() => onCreate({ expiresInSeconds, maxUses, requiresApproval })} />
+      <Button
+        label={t('groups.createAndShare')}
+        icon="share"
+        loading={isBusy}
+        onPress={() => onCreate({ expiresInSeconds, maxUses, requiresApproval })}
+      />
     </Sheet>
   );
 }

@@ -28,7 +28,8 @@ export function WaysOut({ group: { id, community }, role, run }: WaysOutProps) {
       message: t(role === 'owner' ? 'groups.leaveOwnerBody' : 'thread.leaveBody'),
       confirmLabel: t('thread.leaveConfirm'),
       destructive: true,
-      onConfirm: () => run('thread.leaveFailed', () => thenToChats(useGroupStore.getState().leave(id))),
+      onConfirm: () =>
+        run('thread.leaveFailed', () => thenToChats(useGroupStore.getState().leave(id))),
     });
   const askToDelete = () =>
     confirmAction({
@@ -36,14 +37,17 @@ export function WaysOut({ group: { id, community }, role, run }: WaysOutProps) {
       message: t('groups.deleteBody'),
       confirmLabel: t('common.delete'),
       destructive: true,
-      onConfirm: () => run('groups.deleteFailed', () => thenToChats(useGroupStore.getState().deleteGroup(id))),
+      onConfirm: () =>
+        run('groups.deleteFailed', () => thenToChats(useGroupStore.getState().deleteGroup(id))),
     });
 
   return (
     <>
       <SectionHeader />
       <Row icon="logout" label={t('thread.leave')} danger onPress={askToLeave} />
-      {canDeleteGroup(role) && <Row icon="trash" label={t('groups.deleteTitle')} danger onPress={askToDelete} />}
+      {canDeleteGroup(role) && (
+        <Row icon="trash" label={t('groups.deleteTitle')} danger onPress={askToDelete} />
+      )}
     </>
   );
 }

@@ -17,8 +17,12 @@ export function inviteCaption(t: Translate, invite: GroupInvite, now: number): s
   const { uses, maxUses, expiresAt, requiresApproval } = invite;
   return facts(
     t(`groups.state_${inviteState(invite, now)}`),
-    maxUses === null ? t('groups.used', { count: uses }) : t('groups.usedOf', { uses, max: maxUses }),
-    expiresAt ? t('groups.expires', { date: dayjs(toMillis(expiresAt)).format('D MMM, HH:mm') }) : t('groups.neverExpires'),
+    maxUses === null
+      ? t('groups.used', { count: uses })
+      : t('groups.usedOf', { uses, max: maxUses }),
+    expiresAt
+      ? t('groups.expires', { date: dayjs(toMillis(expiresAt)).format('D MMM, HH:mm') })
+      : t('groups.neverExpires'),
     requiresApproval && t('groups.needsApproval'),
   );
 }

@@ -5,12 +5,23 @@ import type { ActionSheetOption } from '@/ui/ActionSheet';
 import { confirmAction } from '@/ui/dialogs';
 import type { RunAction } from '@/ui/useAction';
 import type { GroupDetails, GroupMember } from '../groupRepository';
-import { canChangeRole, canRemoveFromCommunity, canRemoveMember, canTransferOwnership } from '../groupRules';
+import {
+  canChangeRole,
+  canRemoveFromCommunity,
+  canRemoveMember,
+  canTransferOwnership,
+} from '../groupRules';
 import { useGroupStore } from '../groupStore';
 import { openChat } from '../openChat';
 
 /** What `me` can do with a member. */
-export function memberOptions(t: Translate, group: GroupDetails, me: Pick<GroupMember, 'id' | 'role'>, member: GroupMember, run: RunAction): ActionSheetOption[] {
+export function memberOptions(
+  t: Translate,
+  group: GroupDetails,
+  me: Pick<GroupMember, 'id' | 'role'>,
+  member: GroupMember,
+  run: RunAction,
+): ActionSheetOption[] {
   const { setRole, transferOwnership, removeMember } = useGroupStore.getState();
   const { id, displayName: name } = member;
   const isOther = id !== me.id;
@@ -20,7 +31,10 @@ export function memberOptions(t: Translate, group: GroupDetails, me: Pick<GroupM
     isOther && {
       label: t('groups.messagePerson', { name }),
       icon: 'chat',
-      onPress: () => run('thread.openFailed', async () => openChat(await conversationRepository.createDirectConversation(id))),
+      onPress: () =>
+        run('thread.openFailed', async () =>
+          openChat(await conversationRepository.createDirectConversation(id)),
+        ),
     },
     isOther && {
       label: t('thread.viewProfile'),
@@ -37,17 +51,18 @@ export function memberOptions(t: Translate, group: GroupDetails, me: Pick<GroupM
       icon: 'shield',
       onPress: () => run('groups.roleFailed', () => setRole(group.id, id, 'member')),
     },
-    canTransferOwnership(me.role) && isOther && {
-      label: t('groups.transfer'),
-      icon: 'key',
-      onPress: () =>
-        confirmAction({
-          title: t('groups.transfer'),
-          message: t('groups.transferBody', { name }),
-          confirmLabel: t('groups.transferConfirm'),
-          onConfirm: () => run('groups.transferFailed', () => transferOwnership(group.id, id)),
-        }),
-    },
+    canTransferOwnership(me.role) &&
+      isOther && {
+        label: t('groups.transfer'),
+        icon: 'key',
+        onPress: () =>
+          confirmAction({
+            title: t('groups.transfer'),
+            message: t('groups.transferBody', { name }),
+            confirmLabel: t('groups.transferConfirm'),
+            onConfirm: () => run('groups.transferFailed', () => transferOwnership(group.id, id)),
+          }),
+      },
     canRemove(me, member) && {
       label: t('groups.removePerson', { name }),
       icon: 'ban',

@@ -54,14 +54,30 @@ export function InvitationCard({ invitation }: { invitation: Usable }) {
         </Hero>
         {outcome ? (
           <MotionView style={fadeIn}>
-            <Text role="alert" style={styles.outcome}>{outcome}</Text>
+            <Text role="alert" style={styles.outcome}>
+              {outcome}
+            </Text>
           </MotionView>
         ) : (
-          <Button label={t(action)} icon={icon} loading={isBusy} disabled={action === 'join.pending'} onPress={act} />
+          <Button
+            label={t(action)}
+            icon={icon}
+            loading={isBusy}
+            disabled={action === 'join.pending'}
+            onPress={act}
+          />
         )}
       </Card>
-      {group ? <Note icon="lock">{t('join.groupNote')}</Note> : <Note tone="warning">{t('channels.notice')}</Note>}
-      {group?.requiresApproval && !group.isMember && <Note icon="clock" tone="warning">{t('join.approvalNote')}</Note>}
+      {group ? (
+        <Note icon="lock">{t('join.groupNote')}</Note>
+      ) : (
+        <Note tone="warning">{t('channels.notice')}</Note>
+      )}
+      {group?.requiresApproval && !group.isMember && (
+        <Note icon="clock" tone="warning">
+          {t('join.approvalNote')}
+        </Note>
+      )}
     </>
   );
 }
@@ -95,5 +111,11 @@ function groupAction({ isMember, hasPendingRequest, requiresApproval }: GroupInv
 const useStyles = makeStyles((c, type, f) => ({
   card: { gap: 0, overflow: 'hidden' },
   avatar: { marginVertical: 12 },
-  outcome: { ...type.body, paddingBottom: 8, fontFamily: f.medium, textAlign: 'center', color: c.accentText },
+  outcome: {
+    ...type.body,
+    paddingBottom: 8,
+    fontFamily: f.medium,
+    textAlign: 'center',
+    color: c.accentText,
+  },
 }));

@@ -45,7 +45,12 @@ function Content() {
   if (isLoading) return <Spinner />;
   return (
     <FlowCard icon="link" title={t('join.invited')} body={t('join.signIn')}>
-      <Button label={t('auth.signIn')} iconRight="arrowRight" onPress={() => router.replace('/(auth)/login')} style={styles.wide} />
+      <Button
+        label={t('auth.signIn')}
+        iconRight="arrowRight"
+        onPress={() => router.replace('/(auth)/login')}
+        style={styles.wide}
+      />
     </FlowCard>
   );
 }
@@ -68,6 +73,14 @@ function Preview({ link }: { link: string }) {
 
 const styles = StyleSheet.create({
   body: { flex: 1 },
-  column: { flexGrow: 1, width: '100%', maxWidth: 520, alignSelf: 'center', justifyContent: 'center', gap: 12, padding: 20 },
+  column: {
+    flexGrow: 1,
+    width: '100%',
+    maxWidth: 520,
+    alignSelf: 'center',
+    justifyContent: 'center',
+    gap: 12,
+    padding: 20,
+  },
   wide: { alignSelf: 'stretch' },
 });

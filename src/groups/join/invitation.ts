@@ -21,14 +21,18 @@ export async function readInvitation(token: string | null): Promise<Invitation> 
     if (group.status === 'valid') return { kind: 'group', token, group };
     if (group.status !== 'invalid') return refused(group.status);
     const channel = await channelRepository.previewInvite(token);
-    return channel.status === 'valid' ? { kind: 'channel', token, channel } : refused(channel.status);
+    return channel.status === 'valid'
+      ? { kind: 'channel', token, channel }
+      : refused(channel.status);
   } catch (error) {
     return { kind: 'error', message: friendlyError(error) };
   }
 }
 
 /** Never fails. */
-export async function accept(invitation: Exclude<Invitation, { kind: 'error' }>): Promise<Acceptance> {
+export async function accept(
+  invitation: Exclude<Invitation, { kind: 'error' }>,
+): Promise<Acceptance> {
   try {
     if (invitation.kind === 'channel') {
       const { token, channel } = invitation;
@@ -37,13 +41,19 @@ export async function accept(invitation: Exclude<Invitation, { kind: 'error' }>)
       return acceptance(channelId, status);
     }
     const { token, group } = invitation;
-    const { status, conversationId } = group.isMember ? group : await groupRepository.joinViaInvite(token);
+    const { status, conversationId } = group.isMember
+      ? group
+      : await groupRepository.joinViaInvite(token);
     return acceptance(conversationId, status);
   } catch (error) {
     return { outcome: friendlyError(error) };
   }
 }
 
-const refused = (status: string): Invitation => ({ kind: 'error', message: inviteStatusText(t, status) });
+const refused = (status: string): Invitation => ({
+  kind: 'error',
+  message: inviteStatusText(t, status),
+});
 
-const acceptance = (id: string | null, status: string): Acceptance => (id ? { id } : { outcome: inviteStatusText(t, status) });
+const acceptance = (id: string | null, status: string): Acceptance =>
+  id ? { id } : { outcome: inviteStatusText(t, status) };

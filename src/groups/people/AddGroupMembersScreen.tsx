@@ -34,10 +34,16 @@ export function AddGroupMembersScreen() {
   }, [id, needsLoad]);
 
   const goBack = () => goBackOr({ pathname: '/group/[id]', params: { id } });
-  if (isDemo) return <PlaceholderScreen title={t('groups.addMembers')} reason={t('groups.demo')} onBack={goBack} />;
+  if (isDemo)
+    return (
+      <PlaceholderScreen title={t('groups.addMembers')} reason={t('groups.demo')} onBack={goBack} />
+    );
 
   async function add() {
-    await useGroupStore.getState().addMembers(id, picked.map((person) => person.id));
+    await useGroupStore.getState().addMembers(
+      id,
+      picked.map((person) => person.id),
+    );
     goBack();
   }
 
@@ -51,11 +57,20 @@ export function AddGroupMembersScreen() {
         picked={picked}
         onToggle={(person) => setPicked(toggled(picked, person))}
         search={search}
-        header={<SearchField value={query} onChangeText={setQuery} placeholder={t('newGroup.search')} style={styles.search} />}
+        header={
+          <SearchField
+            value={query}
+            onChangeText={setQuery}
+            placeholder={t('newGroup.search')}
+            style={styles.search}
+          />
+        }
       />
       <View style={styles.foot}>
         <Button
-          label={picked.length > 0 ? t('groups.addCount', { count: picked.length }) : t('groups.add')}
+          label={
+            picked.length > 0 ? t('groups.addCount', { count: picked.length }) : t('groups.add')
+          }
           icon="userPlus"
           loading={isBusy}
           disabled={picked.length === 0}

@@ -34,17 +34,34 @@ export function NameCard({ name, onChange }: { name: string; onChange: (name: st
             <Eyebrow>{t('newGroup.name')}</Eyebrow>
             <Text style={styles.counter}>{`${name.length}/${MAX_NAME_LENGTH}`}</Text>
           </View>
-          <TextField aria-label={t('newGroup.name')} placeholder={t('newGroup.namePlaceholder')} value={name} onChangeText={onChange} maxLength={MAX_NAME_LENGTH} />
+          <TextField
+            aria-label={t('newGroup.name')}
+            placeholder={t('newGroup.namePlaceholder')}
+            value={name}
+            onChangeText={onChange}
+            maxLength={MAX_NAME_LENGTH}
+          />
         </View>
       </View>
-      <Note icon="shield" tone="success">{t('newGroup.keysNote')}</Note>
+      <Note icon="shield" tone="success">
+        {t('newGroup.keysNote')}
+      </Note>
     </Card>
   );
 }
 
 const useStyles = makeStyles((c, type) => ({
   line: { flexDirection: 'row', alignItems: 'center', gap: 14 },
-  tile: { width: 64, height: 64, alignItems: 'center', justifyContent: 'center', borderRadius: 20, borderWidth: 1.5, borderStyle: 'dashed', borderColor: c.line3 },
+  tile: {
+    width: 64,
+    height: 64,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 20,
+    borderWidth: 1.5,
+    borderStyle: 'dashed',
+    borderColor: c.line3,
+  },
   entry: { flex: 1, minWidth: 0, gap: 6 },
   labels: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   counter: type.small,

@@ -45,7 +45,10 @@ export function NewGroupScreen() {
   async function create() {
     if (isDemo) return notify(t('newGroup.demoTitle'), t('newGroup.demoBody'));
     const memberIds = picked.map(({ id }) => id);
-    await openNewChat(await conversationRepository.createGroupConversation(name.trim(), memberIds), 'replace');
+    await openNewChat(
+      await conversationRepository.createGroupConversation(name.trim(), memberIds),
+      'replace',
+    );
   }
 
   const group = (
@@ -66,7 +69,12 @@ export function NewGroupScreen() {
           <View style={styles.finding}>
             <Eyebrow>{t('newGroup.addPeople')}</Eyebrow>
             <View style={styles.line}>
-              <SearchField value={query} onChangeText={setQuery} placeholder={t('newGroup.search')} style={styles.rest} />
+              <SearchField
+                value={query}
+                onChangeText={setQuery}
+                placeholder={t('newGroup.search')}
+                style={styles.rest}
+              />
               {search.searching && <Spinner />}
             </View>
           </View>
@@ -78,9 +86,19 @@ export function NewGroupScreen() {
   return (
     <Page>
       <View style={[styles.line, styles.header]}>
-        <IconButton icon="back" label={t('common.back')} onPress={() => goBackOr('/(tabs)/chats')} />
+        <IconButton
+          icon="back"
+          label={t('common.back')}
+          onPress={() => goBackOr('/(tabs)/chats')}
+        />
         <Title isCentred={!isWide} />
-        <Button label={t('newGroup.create')} size="md" loading={isBusy} disabled={!name.trim() || picked.length === 0} onPress={() => run('newGroup.failed', create)} />
+        <Button
+          label={t('newGroup.create')}
+          size="md"
+          loading={isBusy}
+          disabled={!name.trim() || picked.length === 0}
+          onPress={() => run('newGroup.failed', create)}
+        />
       </View>
       {isWide ? (
         <View style={styles.columns}>
@@ -102,10 +120,14 @@ function Title({ isCentred }: { isCentred: boolean }) {
   const styles = useStyles();
   return (
     <View style={[styles.rest, isCentred && styles.centred]}>
-      <Text role="heading" numberOfLines={1} style={styles.title}>{t('newGroup.title')}</Text>
+      <Text role="heading" numberOfLines={1} style={styles.title}>
+        {t('newGroup.title')}
+      </Text>
       <View style={styles.line}>
         <Icon name="lock" size={12} color={c.success} />
-        <Text numberOfLines={1} style={styles.subtitle}>{t('newGroup.sub')}</Text>
+        <Text numberOfLines={1} style={styles.subtitle}>
+          {t('newGroup.sub')}
+        </Text>
       </View>
     </View>
   );
@@ -120,7 +142,22 @@ const useStyles = makeStyles((c, type) => ({
   subtitle: { ...type.caption, flexShrink: 1 },
   group: { gap: 20, padding: 16 },
   finding: { gap: 10, padding: 16, paddingBottom: 10 },
-  columns: { flex: 1, flexDirection: 'row', width: '100%', maxWidth: 1100, alignSelf: 'center', padding: 8 },
+  columns: {
+    flex: 1,
+    flexDirection: 'row',
+    width: '100%',
+    maxWidth: 1100,
+    alignSelf: 'center',
+    padding: 8,
+  },
   leftColumn: { width: 400 },
-  panel: { flex: 1, margin: 16, borderRadius: 24, borderWidth: 1, borderColor: c.line, backgroundColor: c.panel, overflow: 'hidden' },
+  panel: {
+    flex: 1,
+    margin: 16,
+    borderRadius: 24,
+    borderWidth: 1,
+    borderColor: c.line,
+    backgroundColor: c.panel,
+    overflow: 'hidden',
+  },
 }));

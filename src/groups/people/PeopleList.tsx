@@ -31,7 +31,11 @@ export function PeopleList({ people, picked, onToggle, search, header }: PeopleL
 
   const renderItem = ({ item, index }: { item: UserSummary; index: number }) => (
     <Rise index={Math.min(index, 10)} enters={isEntering}>
-      <PersonRow person={item} isPicked={picked.some(({ id }) => id === item.id)} onPress={() => onToggle(item)} />
+      <PersonRow
+        person={item}
+        isPicked={picked.some(({ id }) => id === item.id)}
+        onPress={() => onToggle(item)}
+      />
     </Rise>
   );
 
@@ -62,11 +66,23 @@ function PersonRow({ person: { displayName, username }, isPicked, onPress }: Per
   const { c } = useTheme();
   const styles = useStyles();
   return (
-    <Pressy role="checkbox" aria-checked={isPicked} aria-label={displayName} onPress={onPress} scaleTo={0.985} hoverStyle={styles.tinted} style={[styles.row, isPicked && styles.tinted]}>
+    <Pressy
+      role="checkbox"
+      aria-checked={isPicked}
+      aria-label={displayName}
+      onPress={onPress}
+      scaleTo={0.985}
+      hoverStyle={styles.tinted}
+      style={[styles.row, isPicked && styles.tinted]}
+    >
       <Avatar name={displayName} size={44} />
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={styles.name}>{displayName}</Text>
-        <Text numberOfLines={1} style={styles.username}>{atName(username)}</Text>
+        <Text numberOfLines={1} style={styles.name}>
+          {displayName}
+        </Text>
+        <Text numberOfLines={1} style={styles.username}>
+          {atName(username)}
+        </Text>
       </View>
       <View style={[styles.box, isPicked && styles.checkedBox]}>
         {isPicked && (
@@ -81,15 +97,39 @@ function PersonRow({ person: { displayName, username }, isPicked, onPress }: Per
 
 function Nobody({ isSearch }: { isSearch: boolean }) {
   const t = useT();
-  return <EmptyState icon="search" title={t(isSearch ? 'newGroup.empty' : 'newGroup.addPeople')} body={t(isSearch ? 'newGroup.emptyBody' : 'newGroup.noContacts')} />;
+  return (
+    <EmptyState
+      icon="search"
+      title={t(isSearch ? 'newGroup.empty' : 'newGroup.addPeople')}
+      body={t(isSearch ? 'newGroup.emptyBody' : 'newGroup.noContacts')}
+    />
+  );
 }
 
 const useStyles = makeStyles((c, type) => ({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 13, marginHorizontal: 8, marginVertical: 1, paddingHorizontal: 12, paddingVertical: 9, borderRadius: 16, outlineOffset: -2 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 13,
+    marginHorizontal: 8,
+    marginVertical: 1,
+    paddingHorizontal: 12,
+    paddingVertical: 9,
+    borderRadius: 16,
+    outlineOffset: -2,
+  },
   tinted: { backgroundColor: c.tint },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   name: type.name,
   username: type.caption,
-  box: { width: 26, height: 26, alignItems: 'center', justifyContent: 'center', borderRadius: 9, borderWidth: 1.5, borderColor: c.line3 },
+  box: {
+    width: 26,
+    height: 26,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: 9,
+    borderWidth: 1.5,
+    borderColor: c.line3,
+  },
   checkedBox: { borderColor: c.accent, backgroundColor: c.accent },
 }));

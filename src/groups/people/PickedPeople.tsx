@@ -25,7 +25,11 @@ export function PickedPeople({ people, onRemove }: PickedPeopleProps) {
 
   const buttons = people.map((person) => (
     <Pop key={person.id}>
-      <Pressy aria-label={t('newGroup.remove', { name: person.displayName })} onPress={() => onRemove(person)} style={isWide ? styles.chip : styles.bubble}>
+      <Pressy
+        aria-label={t('newGroup.remove', { name: person.displayName })}
+        onPress={() => onRemove(person)}
+        style={isWide ? styles.chip : styles.bubble}
+      >
         <Avatar name={person.displayName} size={isWide ? 26 : 52} />
         <Text numberOfLines={1} style={styles.name}>
           {isWide ? person.displayName : person.displayName.split(' ')[0]}
@@ -52,7 +56,25 @@ const useStyles = makeStyles((c, type) => ({
   hint: type.caption,
   name: { ...type.label, flexShrink: 1, maxWidth: '100%', color: c.text },
   chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
-  chip: { maxWidth: 220, flexDirection: 'row', alignItems: 'center', gap: 8, padding: 5, paddingRight: 12, borderRadius: 18, backgroundColor: c.raised },
+  chip: {
+    maxWidth: 220,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    padding: 5,
+    paddingRight: 12,
+    borderRadius: 18,
+    backgroundColor: c.raised,
+  },
   bubble: { width: 68, alignItems: 'center', gap: 4, borderRadius: 12, outlineOffset: -2 },
-  badge: { position: 'absolute', top: 0, right: 4, padding: 3, borderRadius: 11, borderWidth: 2, borderColor: c.bg, backgroundColor: c.field },
+  badge: {
+    position: 'absolute',
+    top: 0,
+    right: 4,
+    padding: 3,
+    borderRadius: 11,
+    borderWidth: 2,
+    borderColor: c.bg,
+    backgroundColor: c.field,
+  },
 }));

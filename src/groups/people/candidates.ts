@@ -23,6 +23,10 @@ export function matching(known: UserSummary[], found: UserSummary[], query: stri
 
 /** Takes somebody out, or puts them at the end. */
 export const toggled = (picked: UserSummary[], person: UserSummary): UserSummary[] =>
-  picked.some(({ id }) => id === person.id) ? picked.filter(({ id }) => id !== person.id) : [...picked, person];
+  picked.some(({ id }) => id === person.id)
+    ? picked.filter(({ id }) => id !== person.id)
+    : [...picked, person];
 
-const eachOnce = (people: UserSummary[]) => [...new Map(people.map((person) => [person.id, person])).values()];
+const eachOnce = (people: UserSummary[]) => [
+  ...new Map(people.map((person) => [person.id, person])).values(),
+];

@@ -36,8 +36,17 @@ interface Part {
 }
 
 /** A part of the picture, or all of it, as a square JPEG in base64. */
-export async function squareJpeg(uri: string, part: Part | null, side: number, quality: number): Promise<string> {
-  const saved = await saveSquare(uri, part, side, { format: SaveFormat.JPEG, compress: quality, base64: true });
+export async function squareJpeg(
+  uri: string,
+  part: Part | null,
+  side: number,
+  quality: number,
+): Promise<string> {
+  const saved = await saveSquare(uri, part, side, {
+    format: SaveFormat.JPEG,
+    compress: quality,
+    base64: true,
+  });
   await fileAt(saved.uri).delete();
   return saved.base64 ?? '';
 }

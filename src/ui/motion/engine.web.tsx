@@ -20,7 +20,7 @@ type EnginePressableProps = Omit<PressableProps, 'children'> & Pick<ViewProps, '
  * what belongs to a long press, and room around small buttons.
  */
 export function EnginePressable({ hitSlop, children, ...props }: EnginePressableProps) {
-  const isSwitch = props.role === 'switch' || props.role === 'radio';
+  const isSwitch = ['switch', 'radio', 'checkbox'].includes(props.role ?? '');
 
   const onKeyDownCapture: PressableProps['onKeyDownCapture'] = (event) => {
     const { key, repeat, currentTarget } = event as unknown as KeyboardEvent<HTMLElement>;

@@ -1,0 +1,157 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { online, refuses } from '../../../test/network.ts';
+import { type Person, person } from '../../../test/person.ts';
+
+const store = ({ phone }: Person) => phone.app.useChannelsStore.getState();
+
+async function weather(visibility: 'public' | 'private' = 'public') {
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  const id = await asha.phone.app.channelRepository.create({
+    name: 'Weather',
+    handle: randomUUID().slice(0, 8),
+    description: null,
+    visibility,
+  });
+  await store(asha).open(id);
+  const feed = (who: Person) => store(who).feeds[id];
+  const postOf = (who: Person, body: string) => {
+    const post = feed(who)?.posts.find((each) => each.body === body);
+    if (!post) throw new Error(`${who.name} does not see "${body}"`);
+    return post;
+  };
+  const bodies = (who: Person) => feed(who)?.posts.map(({ body }) => body);
+  return {
+    asha,
+    bela,
+    id,
+    feed,
+    postOf,
+    bodies,
+    publish: (body: string) => store(asha).publish(id, body, null),
+  };
+}
+
+/** The backend answers the next requests at once; the device gets the answers on `release`. */
+function holdsAnswers({ phone }: Person, count: number) {
+  const [released, answered] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  let [asked, got] = [0, 0];
+  phone.network = async (send) => {
+    if (++asked === count) phone.network = online;
+    const answer = await send();
+    if (++got === count) answered.resolve();
+    await released.promise;
+    return answer;
+  };
+  return { answered: answered.promise, release: released.resolve };
+}
+
+test('pages follow each other, and what was deleted meanwhile is gone from all of them', async () => {
+  const { asha, bela, id, feed, postOf, bodies, publish } = await weather();
+  const rows = Array.from({ length: 65 }, (_, number) => ({ channel_id: id, body: `${number}` }));
+  await asha.phone.app.supabase.from('channel_posts').insert(rows).throwOnError();
+  await store(bela).open(id);
+  await store(bela).loadOlder(id);
+  expect(bodies(bela)).toHaveLength(60);
+
+  await expect(store(bela).deletePost(postOf(bela, '64'))).rejects.toThrow('may not delete');
+  for (const body of ['64', '10']) await store(asha).deletePost(postOf(bela, body));
+  await publish('new');
+  await store(bela).open(id);
+  await store(bela).loadOlder(id);
+  const kept = rows.map(({ body }) => body).filter((body) => !['64', '10'].includes(body));
+  expect(bodies(bela)).toEqual(['new', ...kept.reverse()]);
+  expect(feed(bela)?.hasMore).toBe(false);
+});
+
+test('a late answer neither brings a deleted post back nor takes a new one away', async () => {
+  const { asha, id, postOf, bodies, publish } = await weather();
+  await publish('Rain');
+  const { answered, release } = holdsAnswers(asha, 2);
+  const opening = store(asha).open(id);
+  await answered;
+  await store(asha).deletePost(postOf(asha, 'Rain'));
+  await publish('Sun');
+  release();
+  await opening;
+  expect(bodies(asha)).toEqual(['Sun']);
+});
+
+test('following, muting and reacting show at once and go back when refused, also after two quick taps', async () => {
+  const { bela, id, feed, postOf, publish } = await weather();
+  await publish('Rain');
+  await store(bela).open(id);
+  const { follow, unfollow, setMuted, react } = store(bela);
+  const post = postOf(bela, 'Rain');
+
+  async function goesBack(...taps: (() => Promise<void>)[]) {
+    const before = feed(bela);
+    bela.phone.network = refuses(403);
+    const outcomes = Promise.allSettled(taps.map((tap) => tap()));
+    expect(feed(bela)).not.toEqual(before);
+    expect((await outcomes).map(({ status }) => status)).not.toContain('fulfilled');
+    expect(feed(bela)).toEqual(before);
+    bela.phone.network = online;
+  }
+  await goesBack(() => follow(id));
+  await follow(id);
+  await goesBack(() => setMuted(id, true));
+  await setMuted(id, true);
+  await goesBack(() => unfollow(id));
+  await goesBack(
+    () => react(post, '👍'),
+    () => react(post, '❤️'),
+  );
+  await Promise.all(['👍', '👍', '🙏'].map((emoji) => react(post, emoji)));
+
+  const shown = feed(bela);
+  expect(shown).toMatchObject({
+    channel: { followerCount: 2, muted: true },
+    posts: [{ myReaction: '🙏', reactionCounts: { '🙏': 1 } }],
+  });
+  await store(bela).open(id);
+  expect(feed(bela)).toEqual(shown);
+});
+
+test('an open channel follows what happens, until it is made private', async () => {
+  const { asha, bela, id, feed, postOf, bodies, publish } = await weather();
+  bela.phone.app.watchChannel(id);
+  await expect.poll(() => bodies(bela)).toEqual([]);
+  await publish('Rain');
+  await expect.poll(() => bodies(bela)).toEqual(['Rain']);
+  await store(asha).react(postOf(asha, 'Rain'), '😢');
+  await expect
+    .poll(() => postOf(bela, 'Rain'))
+    .toMatchObject({ reactionCounts: { '😢': 1 }, myReaction: null });
+
+  await store(asha).update(id, { visibility: 'private' });
+  await expect.poll(() => feed(bela)).toMatchObject({ channel: null, posts: [] });
+});
+
+test('signing out empties the stores, and an answer that comes later stays out', async () => {
+  const { asha, id } = await weather('private');
+  const { useChannelsStore, useGroupStore, useCommunitiesStore, communityRepository } =
+    asha.phone.app;
+  await useGroupStore.getState().load(await asha.startsGroup('Hikers'));
+  await useCommunitiesStore.getState().open(await communityRepository.create('Valley', null));
+
+  const { answered, release } = holdsAnswers(asha, 3);
+  const loading = Promise.all([store(asha).open(id), store(asha).loadMine()]);
+  await answered;
+  await asha.account.logout();
+  release();
+  await loading;
+  for (const each of [useChannelsStore, useGroupStore, useCommunitiesStore])
+    expect(each.getState()).toEqual(each.getInitialState());
+});
+
+test('a picked image has one of four types and at most 10 MB', async () => {
+  const { phone } = await person('asha');
+  const pick = (size: number) => {
+    const { uri } = phone.app.cacheFolder.file('picked');
+    phone.values.set('picked file', JSON.stringify({ uri, size, mimeType: 'image/heic' }));
+    return phone.app.pickPostImage();
+  };
+  expect(await pick(10_485_760)).toMatchObject({ mimeType: 'image/jpeg' });
+  await expect(pick(10_485_761)).rejects.toThrow('too large');
+});

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { Device } from '../../test/device.ts';
+import { person } from '../../test/person.ts';
+
+test('a switch goes back when the backend refuses, and a dismissed admin loses the links', async () => {
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  const id = await asha.startsGroup('Hikers', bela);
+  const { groupRepository } = asha.phone.app;
+  await groupRepository.setRole(id, bela.id, 'admin');
+  await groupRepository.createInvite(id, {
+    expiresInSeconds: null,
+    maxUses: null,
+    requiresApproval: false,
+  });
+  const { load, setPermission } = bela.phone.app.useGroupStore.getState();
+  const shown = () => bela.phone.app.useGroupStore.getState().groups[id];
+  await load(id);
+  expect(shown()?.invites).toHaveLength(1);
+
+  await groupRepository.setRole(id, bela.id, 'member');
+  const switching = setPermission(id, 'onlyAdminsSend', true);
+  expect(shown()?.details?.settings.onlyAdminsSend).toBe(true);
+  await expect(switching).rejects.toThrow('Only admins');
+  expect(shown()?.details?.settings.onlyAdminsSend).toBe(false);
+  await load(id);
+  expect(shown()?.invites).toEqual([]);
+});
+
+test('a picture is the middle of the photo, and the copy of the photo does not stay', async () => {
+  const { app, values } = new Device();
+  expect(await app.pickAvatarDataUri()).toBeNull();
+  const copy = app.cacheFolder.file('picked.jpg');
+  await copy.write('400 x 300');
+  values.set('picked file', JSON.stringify({ uri: copy.uri, width: 400, height: 300 }));
+
+  const picture = await app.pickAvatarDataUri();
+  expect(JSON.parse(atob(picture?.split(',/9j/')[1] ?? ''))).toEqual({
+    side: 256,
+    quality: 0.7,
+    part: { originX: 50, originY: 0, width: 300, height: 300 },
+  });
+  expect(copy.exists).toBe(false);
+  values.set('refused source', 'library');
+  await expect(app.pickAvatarDataUri()).rejects.toThrow('Allow photo library access');
+});
