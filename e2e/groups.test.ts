@@ -7,6 +7,7 @@ test('a group is made, gets a picture, lets somebody in by link, and changes han
   await bela.opensChat('Hikers');
 
   await asha.presses('Hikers, open profile');
+  await asha.sees('Change photo');
   await picksPhoto(asha, () => asha.page.getByLabel('Change photo').first().click());
   await asha.sees('Remove photo');
   await bela.sees('asha changed the group photo');
@@ -65,6 +66,7 @@ test('a public channel is found and a private one takes its link; posts and reac
   await bela.fillsIn('Search public channels', asha.username);
   await bela.presses(`Weather ${asha.username}`);
   await bela.presses('Follow');
+  await asha.sees('2 followers');
   await bela.presses('Add a reaction');
   await bela.presses('😢');
   await asha.presses('😢 1');

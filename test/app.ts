@@ -27,7 +27,6 @@ export { postPollResultOnce } from '@/extensions/attachments/postPollResult';
 export { botRepository } from '@/extensions/bots/botRepository';
 export { MiniAppSession } from '@/extensions/miniApps/miniAppSession';
 export { paymentService } from '@/extensions/payments/paymentService';
-export { postPollResultOnce } from '@/extensions/postPollResult';
 export { channelRepository } from '@/groups/channels/channelRepository';
 export { useChannelsStore } from '@/groups/channels/channelsStore';
 export { pickPostImage } from '@/groups/channels/pickPostImage';

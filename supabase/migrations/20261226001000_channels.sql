@@ -45,10 +45,17 @@ alter table public.channel_followers enable row level security;
 
 create function public.count_follower() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare
+  channel uuid := coalesce(new.channel_id, old.channel_id);
+  total integer;
 begin
   update public.channels
   set follower_count = follower_count + case tg_op when 'INSERT' then 1 else -1 end
-  where id = coalesce(new.channel_id, old.channel_id);
+  where id = channel returning follower_count into total;
+  -- From a thousand on, screens show hundreds at best.
+  if total < 1000 or total % 100 = 0 then
+    perform public.announce_in_channel(channel, 'channel.followers', jsonb_build_object('count', total));
+  end if;
   return null;
 end $$;
 create trigger count_follower after insert or delete on public.channel_followers

@@ -174,7 +174,7 @@ test('unfollowing a private channel ends access, but not for its admins; an old 
   const id = await post(admin, channel, { body: 'Secret' });
   expect(await posts(follower, channel)).toEqual([]);
   expect(await owner.call('my_channels')).toMatchObject([{ my_role: 'owner', follower_count: 0 }]);
-  await expect.poll(() => heard).toEqual([['post.new', { id }]]);
+  await expect.poll(() => heard.at(-1)).toEqual(['post.new', { id }]);
 
   const newToken = await on(admin, 'rotate_channel_invite', channel);
   expect(await follower.call('preview_channel_invite', { p_token: token })).toEqual([]);

@@ -1,7 +1,7 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useCallback, useState } from 'react';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
@@ -150,7 +150,7 @@ function ChannelIntro({ channel }: { channel: ChannelSummary }) {
   const follow = useChannelsStore((state) => state.follow);
   const { id, name, description, avatarData, followerCount, muted, isFollowing } = channel;
   return (
-    <>
+    <View>
       <Hero
         avatar={<EntityAvatar name={name} dataUri={avatarData} size={88} icon="megaphone" />}
         name={name}
@@ -167,7 +167,7 @@ function ChannelIntro({ channel }: { channel: ChannelSummary }) {
         />
       )}
       <Banner icon="info" tone="warning" text={t('channels.notice')} />
-    </>
+    </View>
   );
 }
 

@@ -175,6 +175,9 @@ export const showReactions = (
   reactionCounts: ReactionCounts,
 ): void => writerOf(channelId)(withPost(postId, () => ({ reactionCounts })));
 
+export const showFollowers = (id: string, followerCount: number): void =>
+  writerOf(id)(({ channel }) => ({ channel: channel && { ...channel, followerCount } }));
+
 export const dropPost = (channelId: string, postId: string): void =>
   writerOf(channelId)(({ deletedPostIds }) => ({ deletedPostIds: [...deletedPostIds, postId] }));
 

@@ -2,7 +2,14 @@ import { LiveTopic } from '@/core/liveTopic';
 import type { Fields } from '@/messages/format/untrusted';
 import { coalesced } from '@/messages/list/coalesced';
 import { parseReactionCounts } from './channelModel';
-import { dropChannel, dropPost, readPost, showReactions, useChannelsStore } from './channelsStore';
+import {
+  dropChannel,
+  dropPost,
+  readPost,
+  showFollowers,
+  showReactions,
+  useChannelsStore,
+} from './channelsStore';
 
 /**
  * Keeps an open channel up to date. Only the server speaks on its topic; it names posts, which are
@@ -17,6 +24,7 @@ export function watchChannel(channelId: string): () => void {
     'post.deleted': ({ id }) => dropPost(channelId, String(id)),
     'post.reactions': ({ id, reaction_counts: counts }) =>
       showReactions(channelId, String(id), parseReactionCounts(counts)),
+    'channel.followers': ({ count }) => showFollowers(channelId, Number(count)),
     'channel.updated': reload,
     'channel.deleted': () => dropChannel(channelId),
   };

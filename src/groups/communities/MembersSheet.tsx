@@ -25,7 +25,7 @@ interface MembersSheetProps {
   onClose: () => void;
 }
 
-const ROW_HEIGHT = 78;
+const ROW_HEIGHT = 64;
 
 /** For admins. */
 export function MembersSheet({ community, run, onClose }: MembersSheetProps) {

@@ -1,6 +1,7 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useCallback, useState } from 'react';
+import { View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
@@ -93,7 +94,7 @@ function GroupInfo({ group }: { group: GroupDetails }) {
   );
 
   const aboveMembers = (
-    <>
+    <View>
       <GroupIntro group={group} mayEdit={canEditInfo(role, settings)} isBusy={isBusy} run={run}>
         {!!settings.deletedAt && (
           <Banner icon="trash" tone="warning" text={tx('This group has been deleted.')} />
@@ -127,7 +128,7 @@ function GroupInfo({ group }: { group: GroupDetails }) {
           onPress={() => router.push({ pathname: '/group/add/[id]', params: { id } })}
         />
       )}
-    </>
+    </View>
   );
 
   return (

@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { View } from 'react-native';
 import type { GroupRole } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { confirmAction } from '@/ui/dialogs';
@@ -42,13 +43,13 @@ export function WaysOut({ group: { id, community }, role, run }: WaysOutProps) {
     });
 
   return (
-    <>
+    <View>
       <SectionHeader />
       <Row icon="logout" label={t('thread.leave')} danger onPress={askToLeave} />
       {canDeleteGroup(role) && (
         <Row icon="trash" label={t('groups.deleteTitle')} danger onPress={askToDelete} />
       )}
-    </>
+    </View>
   );
 }
 
