@@ -31,7 +31,7 @@ export const MessageInput: typeof phone.MessageInput = ({
   return (
     <View style={styles.box}>
       <Text aria-hidden style={[style, styles.measure]}>
-        {`${props.value}\u200b`}
+        {`${props.value || props.placeholder || ''}\u200b`}
       </Text>
       <TextInput
         ref={inputRef}

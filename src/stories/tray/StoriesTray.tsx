@@ -82,6 +82,7 @@ function OwnEntry({ userId, hasStories }: { userId: string; hasStories: boolean 
   return (
     <Entry
       caption={label}
+      lines={2}
       aria-label={label}
       onPress={() => (hasStories ? playStoriesOf(userId) : composeStory())}
       onLongPress={composeStory}
@@ -125,17 +126,18 @@ function AuthorEntry({ group, index }: { group: StoryGroup; index: number }) {
 
 interface EntryProps extends ComponentProps<typeof Pressy> {
   caption: string;
+  lines?: number;
   isFaint?: boolean;
   delay?: number;
 }
 
-function Entry({ caption, isFaint, delay, children, ...press }: EntryProps) {
+function Entry({ caption, lines = 1, isFaint, delay, children, ...press }: EntryProps) {
   const styles = useStyles();
   return (
     <Pop delay={delay}>
       <Pressy {...press} scaleTo={0.94} style={styles.entry}>
         {children}
-        <Text numberOfLines={1} style={[styles.caption, isFaint && styles.faint]}>
+        <Text numberOfLines={lines} style={[styles.caption, isFaint && styles.faint]}>
           {caption}
         </Text>
       </Pressy>
@@ -177,6 +179,6 @@ const useStyles = makeStyles((c, type, f) => ({
     borderRadius: 12,
     outlineOffset: -2,
   },
-  caption: { ...type.caption, maxWidth: 72, color: c.text },
+  caption: { ...type.caption, maxWidth: 72, textAlign: 'center', color: c.text },
   faint: { color: c.faint },
 }));

@@ -1,6 +1,7 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect, useReducer, useSyncExternalStore } from 'react';
 import { isInForeground, onForegroundChange } from '@/platform/system/appState';
+import { useCover } from '@/platform/system/cover';
 import { goBackOr } from '@/ui/goBackOr';
 import { useStoriesStore } from '../storiesStore';
 import { useStoryTray } from '../tray/useStoryTray';
@@ -25,9 +26,11 @@ export function usePlayback(startUserId: string) {
       if (!live.has(storyId)) dispatch({ type: 'REMOVE', storyId });
   }, [stories, groups]);
 
-  // A call can come over it.
+  // A call can come over it, and so can the lock.
   const isFocused = useIsFocused();
-  const isInFront = useSyncExternalStore(onForegroundChange, isInForeground) && isFocused;
+  const isCovered = useCover(({ cover }) => !!cover);
+  const isInApp = useSyncExternalStore(onForegroundChange, isInForeground);
+  const isInFront = isInApp && isFocused && !isCovered;
   useEffect(
     () => dispatch({ type: isInFront ? 'RESUME' : 'PAUSE', reason: 'background' }),
     [isInFront],
