@@ -191,7 +191,7 @@ test('who was left out without a line stays out after a restart, and on a new de
   await storiesOf(tablet).setPrivacy(leavesOut(bela));
   expect(await posts(asha, 'To nobody')).toBe(0);
   expect(await loads(chandra)).toEqual([]);
-}, 60_000);
+});
 
 test('quick changes are saved one after another, so the last one holds', async () => {
   const { asha, bela, chandra } = await friends();

@@ -182,6 +182,8 @@ export class StoryRepository {
       .from('story_privacy')
       .select('audience, except_user_ids, only_user_ids, muted_user_ids')
       .maybeSingle()
+      // The person waits for it, and is better told at once that there is no line.
+      .retry(false)
       .throwOnError();
     return normalizePrivacy(data);
   }

@@ -135,6 +135,7 @@ begin
   join public.conversations chat on direct_pair = array[least(me, person), greatest(me, person)]
   join public.conversation_members author on author.conversation_id = chat.id and author.user_id = me
   where author.has_taken_part
+    and not exists (select from public.bots where user_id = person)
     and not exists (select from public.blocks where user_id = me and blocked_user_id = person)
     and not exists (select from public.blocks where user_id = person and blocked_user_id = me);
 end $$;

@@ -87,11 +87,16 @@ test('outside the audience there is no row, slot, view or file; a recipient has 
 
 test('who may not get a story is left out, of the devices and of the post', async () => {
   const { asha, bela, chandra: blocking, dev: blocked } = await friends();
-  const [stranger, intruder] = await senders(backend, 'stranger', 'intruder');
+  const [stranger, intruder, bot] = await senders(backend, 'stranger', 'intruder', 'bot');
+  await asha.startsChat(bot);
+  await sql("insert into public.bots (user_id, owner_id, name) values ($1, $2, 'Bot')", [
+    bot.id,
+    bela.id,
+  ]);
   await intruder.startsChat(asha);
   await blocking.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
   await asha.client.from('blocks').insert({ blocked_user_id: blocked.id }).throwOnError();
-  const asked = [bela, blocking, blocked, stranger, intruder, asha];
+  const asked = [bela, blocking, blocked, stranger, intruder, bot, asha];
 
   const devices: { user_id: string }[] = await asha.call('get_story_audience_devices', {
     p_user_ids: asked.map(({ id }) => id),

@@ -153,7 +153,7 @@ export class CryptoManager {
     return plaintext;
   }
 
-  /** For what is read without a session: stories, and sync between a person's own devices. */
+  /** For what is read without a session: sync between a person's own devices. */
   encryptStaticEnvelope(
     userId: string,
     plaintext: string,

@@ -17,7 +17,7 @@ const SLOT_LEN = KEY_LEN + 32;
 
 /**
  * The envelope without sessions: the content key is sealed from identity key to identity key.
- * Stories and sync between a person's own devices are written in it.
+ * Sync between a person's own devices is written in it.
  */
 export function encryptEnvelope(
   sodium: Sodium,
