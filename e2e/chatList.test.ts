@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Person, people } from '../test/person.ts';
+import { makeChats } from '../test/sharedDatabase.ts';
 import { desktop, idOf, type Visitor, visitor } from './visitor.ts';
 
 test('the list of chats shows what is new, and keeps the order that the person gives it', async () => {
@@ -28,6 +29,27 @@ test('the list of chats shows what is new, and keeps the order that the person g
   await asha.sees('Hello?');
   await asha.presses('Back');
   await expect.poll(listOf(asha)).toEqual(['dev']);
+});
+
+test('lists of 200 draw only a screenful, also while they lie under another screen', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const [bela] = await people('bela');
+  const id = await idOf(asha, bela);
+  await makeChats(id, 200);
+  await writes(bela, asha, 'Hello');
+  await asha.sees('Hello');
+  await asha.presses('Contacts');
+  await asha.sees('Somebody');
+  await asha.presses('Chats, 1 unread');
+  await asha.opensChat('bela');
+  await makeChats(id, 1);
+  await writes(bela, asha, 'Still there?');
+  await asha.writes('Yes');
+  await bela.seesInList(String(bela.chats.conversations[0]?.id), { unreadCount: 1 });
+  expect(await asha.page.getByText(/^Somebody/).count()).toBeLessThan(80);
+  await asha.presses('Back');
+  await asha.sees('Somebody');
 });
 
 test('beside an open chat nothing counts as read that nobody sees; a search leads to a message', async () => {

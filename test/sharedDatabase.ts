@@ -22,3 +22,23 @@ export const setAllowance = (userId: string, kind: string, left = 1e12) =>
       [userId, kind, left],
     ),
   );
+
+/** Empty direct chats with as many new people, all called "Somebody". Nobody is told. */
+export const makeChats = (userId: string, count: number) =>
+  onServer(async (query) => {
+    const others = await query<{ id: string }>(
+      `insert into auth.users (raw_user_meta_data)
+       select jsonb_build_object('display_name', 'Somebody ' || n) from generate_series(1, $1) n
+       returning id`,
+      [count],
+    );
+    await query(
+      `with chats as (
+         insert into public.conversations (conversation_type, direct_pair)
+         select 'direct', array[least($1, id), greatest($1, id)] from unnest($2::uuid[]) id
+         returning id, direct_pair
+       )
+       select public.add_members(id, direct_pair) from chats`,
+      [userId, others.map(({ id }) => id)],
+    );
+  });
