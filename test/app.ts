@@ -44,6 +44,7 @@ export { markVoicePlayed, sendMediaMessage, voiceRecordingToMedia } from '@/medi
 export { gifService } from '@/media/pickers/gifs/gifService';
 export { stickerService } from '@/media/pickers/stickers/stickerService';
 export { useStickerStore } from '@/media/pickers/stickers/stickerStore';
+export { serverTypeFor } from '@/messages/format/payload';
 export { useChatsStore } from '@/messages/list/chatsStore';
 export { conversationRepository } from '@/messages/list/conversationRepository';
 export * as messageActions from '@/messages/messageActions';

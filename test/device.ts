@@ -21,6 +21,10 @@ const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = cr
 const RECONNECT_MS = 5000;
 const LINE_LOST = /fetch failed|socket closed|transport failure|failed to send a request/i;
 
+/** The benchmark has phones, too. */
+const whenDone = (step: () => void) =>
+  process.env.VITEST ? onTestFinished(step) : process.once('exit', step);
+
 /** A phone: what it keeps outlives the app, which can end at any step and start again. */
 export class Device {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'halu-device-'));
@@ -33,7 +37,7 @@ export class Device {
 
   constructor() {
     this.start();
-    onTestFinished(() => {
+    whenDone(() => {
       this.kill();
       rmSync(this.folder, { recursive: true, force: true });
     });

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type MessagePayload, serverTypeFor } from '@/messages/format/payload';
+import type { MessagePayload } from '@/messages/format/payload';
 import type { App } from './device.ts';
 import { onServer } from './sharedDatabase.ts';
 
@@ -49,7 +49,7 @@ export async function seal(app: App, messages: Written[]) {
       sender_device_id: deviceId,
       sender_user_id: userId,
       ciphertext: await app.cryptoManager.encryptMessage(userId, text, context, devices),
-      message_type: serverTypeFor(payload),
+      message_type: app.serverTypeFor(payload),
     });
   }
   return rows;

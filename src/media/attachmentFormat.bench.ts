@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { getSodium, type Sodium } from '@/platform/crypto/sodium';
 import {
   cacheFolder,
@@ -15,6 +17,7 @@ export async function bench(): Promise<BenchRow[]> {
   const sodium = await getSodium();
   const [plain, encrypted] = [cacheFolder.file('plain'), cacheFolder.file('encrypted')];
   await plain.write(new Uint8Array(PIECES * CHUNKS_PER_PIECE * DEFAULT_CHUNK_SIZE).fill(7));
+  const memory = await memoryFor(sodium, plain, encrypted);
   return [
     await compare(
       'encrypt and decrypt a file of 50 MB',
@@ -33,7 +36,37 @@ export async function bench(): Promise<BenchRow[]> {
         );
       },
     ),
+    { what: 'megabytes of memory that it holds at most', count: memory / 1e6, aim: 5 },
   ];
+}
+
+/** The most that is in use beyond what was before, looked at with each piece that is written. */
+async function memoryFor(sodium: Sodium, plain: LocalFile, encrypted: LocalFile): Promise<number> {
+  setFlagsFromString('--expose-gc');
+  const collectGarbage: () => void = runInNewContext('gc');
+  const inUse = () => {
+    // Twice: buffers are given back only after their owners.
+    collectGarbage();
+    collectGarbage();
+    const { heapUsed, external } = process.memoryUsage();
+    return heapUsed + external;
+  };
+  const before = inUse();
+  let most = 0;
+  const watched = (writer: PieceWriter): PieceWriter => ({
+    write(bytes) {
+      most = Math.max(most, inUse() - before);
+      return writer.write(bytes);
+    },
+    close: () => writer.close(),
+  });
+  const keys = await convert(plain, encrypted, (reader, writer) =>
+    encryptStream(sodium, reader, watched(writer)),
+  );
+  await convert(encrypted, plain, (reader, writer) =>
+    decryptStream(sodium, reader, watched(writer), keys),
+  );
+  return most;
 }
 
 async function convert<T>(

@@ -84,21 +84,48 @@ async function withoutStorage(asha: TestDevice, others: TestDevice[]): Promise<B
 }
 
 async function withStorage(asha: TestDevice, others: TestDevice[]): Promise<BenchRow[]> {
-  const rows = await asha.database.all<{ ns: string; k: string; v: string }>(
-    `SELECT ns, k, v FROM ${RATCHET_TABLE} WHERE ns = 'session'`,
+  const sodium = await getSodium();
+  const { envelope } = await asha.sends(TEXT, ...others);
+  const bare = bareCalls(sodium, envelope);
+  const [key, nonce] = [sodium.randombytes_buf(32), sodium.randombytes_buf(24)];
+  const seal = (text: string) =>
+    sodium.to_base64(sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(text, '', null, nonce, key));
+  const open = (text: string) =>
+    fromUtf8(
+      sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(
+        null,
+        sodium.from_base64(text),
+        '',
+        nonce,
+        key,
+      ),
+    );
+  const write = (rows: string[][]) =>
+    asha.database.transaction((connection) =>
+      connection.runMany(`REPLACE INTO ${RATCHET_TABLE} VALUES (?, ?, ?, NULL, NULL, 0)`, rows),
+    );
+  const records = await asha.store.getAll(
+    'session',
+    others.map(({ deviceId }) => deviceId),
   );
+  await write([...records].map(([id, record]) => ['bare', id, seal(JSON.stringify(record))]));
+
+  /** Each session is read, opened, stepped and sealed once, and all are written in one commit. */
+  const floor = async () => {
+    const rows = await asha.database.all<{ k: string; v: string }>(
+      `SELECT k, v FROM ${RATCHET_TABLE} WHERE ns = 'bare'`,
+    );
+    bare.encrypt(DEVICES);
+    await write([
+      ...rows.map(({ k, v }) => ['bare', k, seal(JSON.stringify(JSON.parse(open(v))))]),
+      ['text', crypto.randomUUID(), seal(TEXT)],
+    ]);
+  };
   return [
     await compare(
       `encrypt a message for ${DEVICES} devices and save the sessions, 10 times`,
       1.5,
-      () =>
-        repeat(10, async () => {
-          for (const { ns, k, v } of rows)
-            await asha.database.run(
-              `REPLACE INTO ${RATCHET_TABLE} VALUES (?, ?, ?, NULL, NULL, 0)`,
-              [ns, k, v],
-            );
-        }),
+      () => repeat(10, floor),
       () => repeat(10, () => asha.sends(TEXT, ...others)),
     ),
   ];

@@ -104,9 +104,20 @@ export class SessionManager {
     await this.#options.renewIfRestored();
 
     const targets = this.#targetsOf(recipients);
-    const bundles = await this.#claimBundles(targets);
-    return this.#locks.runAll(targets.map(deviceIdOf), () =>
-      this.#encryptFor(targets, bundles, context, plaintext),
+    const ids = targets.map(deviceIdOf);
+    let missing: string[] = [];
+    const envelope = await this.#locks.runAll(ids, async () => {
+      const records = await this.#records(targets);
+      missing = ids.filter((id) => !canEncrypt(records.get(id)));
+      if (missing.length > 0) return null;
+      return this.#encryptFor(targets, records, new Map(), context, plaintext);
+    });
+    if (envelope !== null) return envelope;
+
+    // Without the locks, and so the sessions are read again: a message may open one meanwhile.
+    const bundles = await this.#claimBundles(missing);
+    return this.#locks.runAll(ids, async () =>
+      this.#encryptFor(targets, await this.#records(targets), bundles, context, plaintext),
     );
   }
 
@@ -201,10 +212,8 @@ export class SessionManager {
     return [...targets.values()];
   }
 
-  /** Published keys, by device id, of those targets to which no session can send. */
-  async #claimBundles(targets: RecipientDevice[]): Promise<Map<string, PreKeyBundle>> {
-    const records = await this.#records(targets);
-    const missing = targets.map(deviceIdOf).filter((id) => !canEncrypt(records.get(id)));
+  /** Published keys, by device id. */
+  async #claimBundles(missing: string[]): Promise<Map<string, PreKeyBundle>> {
     const claims = slices(missing, BUNDLES_AT_ONCE).map((ids) =>
       this.#options.server.claimBundles(ids),
     );
@@ -214,13 +223,12 @@ export class SessionManager {
   /** All sessions are stored in one write: for each on its own, a phone would wait for its disk. */
   async #encryptFor(
     targets: RecipientDevice[],
+    records: Map<string, SessionRecord>,
     bundles: Map<string, PreKeyBundle>,
     context: MessageContext,
     plaintext: string,
   ): Promise<string> {
     const { sodium, store } = this.#options;
-    // Read again: while the bundles came, a message may have opened a session.
-    const records = await this.#records(targets);
     const data = associatedDataV3(context);
     const { n, c, contentKey } = encryptBody(sodium, plaintext, data);
     const k: Record<string, string> = {};

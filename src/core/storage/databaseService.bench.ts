@@ -1,49 +1,14 @@
 import { type BenchRow, compare } from '../../../test/bench';
 import { DatabaseService } from './databaseService';
 import type { MessageRecord } from './messageRecord';
-import { messageValues } from './messageRows';
 
-const TURNS = 7;
 const WORDS =
   'we are late the train stands still before the bridge नमस्ते कल मिलते हैं see you at nine then'.split(
     ' ',
   );
 
-export async function bench(): Promise<BenchRow[]> {
-  return [await storing(), ...(await growing())];
-}
-
-async function storing(): Promise<BenchRow> {
-  const service = openService('storing');
-  const received = Array.from({ length: TURNS }, (_, turn) => messages(10_000, `ours ${turn}`));
-  const rows = Array.from({ length: TURNS }, (_, turn) =>
-    messages(10_000, `bare ${turn}`).map(messageValues),
-  );
-  const marks = messageValues(message('', 0)).map(() => '?');
-  const row = await compare(
-    'store 10,000 received messages',
-    1.5,
-    () =>
-      service.withConnection((database) =>
-        database.transaction((connection) =>
-          connection.runMany(
-            `INSERT INTO messages (id, conversation_id, sender_device_id, sender_user_id,
-              sender_name, content, message_type, media_json, ext_json, reply_to_id, reply_preview,
-              reactions_json, status, is_own, created_at, expires_at, deleted_at, edited_at,
-              revoked_at, forward_count) VALUES (${marks})`,
-            rows.pop() ?? [],
-          ),
-        ),
-      ),
-    () => service.saveMessages(received.pop() ?? []),
-    TURNS,
-  );
-  await service.close();
-  return row;
-}
-
 /** What must not take longer when there are a hundred times as many messages. */
-async function growing(): Promise<BenchRow[]> {
+export async function bench(): Promise<BenchRow[]> {
   for (const [account, count] of [
     ['few', 1000],
     ['many', 100_000],

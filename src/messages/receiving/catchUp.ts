@@ -32,7 +32,7 @@ interface Listeners {
 /** When this device last had everything, by the backend's clock. */
 const CAUGHT_UP_AT = 'caught_up_at';
 /** A page is stored in parts, so that the first messages show while the others are decrypted. */
-const PART_SIZE = 200;
+export const PART_SIZE = 200;
 /** Then a row counts as unreadable: all chats wait behind it. */
 const MAX_TRIES = 3;
 
