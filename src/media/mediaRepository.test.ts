@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { losesAnswers, type Network, offline, online, slow } from '../../test/network';
 import { type Person, person } from '../../test/person';
+import { expectWarnings } from '../../test/warnings';
 import type { PickedMedia } from './mediaRepository';
 
 const LARGEST = 52_415_200;
@@ -80,18 +81,18 @@ test.each<[string, Network]>([
 
 test('what the server refuses is said plainly', async () => {
   const { asha, bela, chat } = await twoPeople();
-  for (const [status, body] of [
-    [413, ''],
-    [400, '{"statusCode":"413","error":"Payload too large"}'],
+  expectWarnings(/upload failed: 403/);
+  const tooLarge = { name: 'MediaTooLargeError', message: 'Halu can send files up to 50 MB.' };
+  for (const [status, body, refusal] of [
+    [413, '', tooLarge],
+    [400, '{"statusCode":"413","error":"Payload too large"}', tooLarge],
+    [403, '', { message: 'Upload failed (403). Please try again.' }],
   ] as const) {
     asha.phone.setNetwork(async (send) => {
       const answer = await send();
       return answer.url.includes('/upload/sign/') ? new Response(body, { status }) : answer;
     });
-    await expect(sends(asha, bytes(10), chat)).rejects.toMatchObject({
-      name: 'MediaTooLargeError',
-      message: 'Halu can send files up to 50 MB.',
-    });
+    await expect(sends(asha, bytes(10), chat)).rejects.toMatchObject(refusal);
   }
   asha.phone.setNetwork(online);
   const media = await sends(asha, bytes(10), chat);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { getSodium } from '@/platform/crypto/sodium';
 import {
   DuplicateMessageError,
@@ -45,6 +45,12 @@ test('a message is decrypted once, however often it arrives', async () => {
   time.now += 1;
   await expect(bela.reads(sent)).rejects.toThrow(new DuplicateMessageError());
   await expect(asha.reads(sent)).rejects.toThrow(new OwnMessageUnavailableError());
+});
+
+test('no envelope is given out unless its session is stored', async () => {
+  const [asha, bela] = [await testDevice('a'), await testDevice('b')];
+  vi.spyOn(asha.store, 'write').mockRejectedValue(new Error('disk is full'));
+  await expect(asha.sends('hello', bela)).rejects.toThrow('disk is full');
 });
 
 test('devices that cannot be trusted or reached are left out', async () => {

@@ -1,9 +1,8 @@
 import { cpSync, renameSync, rmSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { Database } from '../../../dev-backend/database';
-import { askService } from '../../../test/askService';
 import type { Device } from '../../../test/device';
 import { type Person, person } from '../../../test/person';
+import { onServer } from '../../../test/sharedDatabase';
 import { expectWarnings } from '../../../test/warnings';
 
 const sessionOf = ({ app }: Device) => app.requireSession();
@@ -182,11 +181,9 @@ test.each([
   const known = async () => (await asha.phone.app.keyDirectory.getKeys([deviceId])).get(deviceId);
   const before = await known();
 
-  const database = new Database((await askService('backend')).databaseUrl);
-  await database.asOwner((query) =>
+  await onServer((query) =>
     query(`update public.devices set ${column} = $2 where id = $1`, [deviceId, other(eve)]),
   );
-  await database.close();
   const chat = await chatBetween(asha, column === 'user_id' ? eve : bela);
   for (let times = 0; times < 2; times++) {
     await expect(send(asha.phone, chat, 'secret')).rejects.toThrow(
@@ -201,6 +198,24 @@ test.each([
     connection.execute('ALTER TABLE device_keys RENAME TO damaged'),
   );
   await expect(send(asha.phone, chat, 'secret')).rejects.toThrow('no such table');
+});
+
+test('a signing key for which the identity does not vouch is neither shown nor pinned', async () => {
+  expectWarnings(/invalid identity binding/, /rejected prekey bundle/);
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  await isReachable(bela.phone);
+  const { deviceId } = sessionOf(bela.phone);
+  const forged = 'A'.repeat(43);
+  await onServer((query) =>
+    query('update public.device_keys set signing_public_key = $2 where device_id = $1', [
+      deviceId,
+      forged,
+    ]),
+  );
+  const { keyDirectory } = asha.phone.app;
+  expect(await keyDirectory.getUserKeys(bela.id)).not.toContain(forged);
+  await expect(send(asha.phone, await chatBetween(asha, bela), 'secret')).rejects.toThrow();
+  expect(await keyDirectory.trusted(deviceId)).toMatchObject({ signingKey: null });
 });
 
 test('both sides work out the same safety number', async () => {

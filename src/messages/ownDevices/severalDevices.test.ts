@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { offline, online } from '../../../test/network';
 import { people } from '../../../test/person';
+import { onServer } from '../../../test/sharedDatabase';
 
 test('what was read on one device is read on the other, also without read receipts', async () => {
   const [asha, bela] = await people('asha', 'bela');
@@ -42,6 +43,31 @@ test('pins, archive and stars are the same on all devices', async () => {
   await expect.poll(isStarred).toBe(true);
   await asha.messages.star([message], false);
   await expect.poll(() => tablet.messages.chats[chat]?.messages[0]?.starred).toBeUndefined();
+});
+
+test('what the server passes off as the word of an own device changes nothing', async () => {
+  const [asha, eve] = await people('asha', 'eve');
+  const chat = await eve.startsChat(asha);
+  const { id } = await eve.sends(chat, 'hello');
+  await asha.seesInList(chat, { unreadCount: 1 });
+  const { cryptoManager, keyDirectory } = eve.phone.app;
+  const [messageId, senderDeviceId] = [crypto.randomUUID(), String(eve.account.deviceId)];
+  const event = { t: 'stars', items: [{ id, c: chat, s: true, at: new Date().toISOString() }] };
+  const ciphertext = await cryptoManager.encryptStaticEnvelope(
+    eve.id,
+    JSON.stringify(event),
+    { conversationId: `self:${asha.id}`, messageId, senderDeviceId },
+    await keyDirectory.getConversationRecipients(chat),
+  );
+  await onServer((query) =>
+    query(
+      `insert into public.self_sync_events (id, user_id, sender_device_id, ciphertext)
+       values ($1, $2, $3, $4)`,
+      [messageId, asha.id, senderDeviceId, ciphertext],
+    ),
+  );
+  await asha.chats.load();
+  expect(await asha.phone.app.messagingStore.getStarredMessages()).toEqual([]);
 });
 
 test('who writes in an archived chat brings it back, unless it is to stay there', async () => {
