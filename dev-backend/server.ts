@@ -97,6 +97,8 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     // The rest of a refused body: some callers read the answer only once they have sent it all.
     request.resume();
   });
+  // With the usual 5 s, a caller that was busy for so long sends its next request into a closed line.
+  server.keepAliveTimeout = 120_000;
   server.on('upgrade', (request, socket, head) => {
     socket.on('error', () => {}); // A line that breaks while it is opened.
     if (allowOrigin(request) && request.url?.startsWith('/realtime/v1/websocket'))

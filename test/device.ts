@@ -74,9 +74,9 @@ export class Device {
     for (const tell of foreground.listeners) tell(isOn);
   }
 
-  /** Saves a test the time that the app would wait by itself. */
+  /** Ends the pauses of this length that the app is making. */
   waits(ms: number) {
-    this.#run.fireTimersDueWithin(ms);
+    this.#run.fireTimersOf(ms);
   }
 
   setNetwork(network: Network) {

@@ -15,7 +15,7 @@ export class Run {
 
   readonly #device: Device;
   readonly #end = new AbortController();
-  readonly #timers = new Map<NodeJS.Timeout, { due: number; fire: () => void }>();
+  readonly #timers = new Map<NodeJS.Timeout, { ms: number; due: number; fire: () => void }>();
   readonly #sockets = new Set<WebSocket>();
 
   constructor(device: Device) {
@@ -56,6 +56,11 @@ export class Run {
     for (const { due, fire } of [...this.#timers.values()]) if (due <= Date.now() + ms) fire();
   }
 
+  /** Only these: the others would give up requests that are under way. */
+  fireTimersOf(length: number) {
+    for (const { ms, fire } of [...this.#timers.values()]) if (ms === length) fire();
+  }
+
   /** What the bundled app finds in the place of the globals of the same names. */
   globals(): Record<(typeof OWN)[number], unknown> {
     const run = this;
@@ -77,7 +82,7 @@ export class Run {
         };
         const timer = start(fire, ms);
         if (run.over.aborted) clearTimeout(timer);
-        else timers.set(timer, { due: Date.now() + ms, fire });
+        else timers.set(timer, { ms, due: Date.now() + ms, fire });
         return timer;
       };
 
