@@ -3,7 +3,7 @@ import { Database, type Query } from '../dev-backend/database.ts';
 import { askService } from '../test/askService.ts';
 import { type BenchRow, middle } from '../test/bench.ts';
 
-const TURNS = 9;
+const TURNS = 11;
 const PASSWORD = 'Correct-Horse-7';
 
 /** From the press on a group's name until its members are drawn. Each group is opened only once. */
@@ -70,13 +70,15 @@ async function startGroups(query: Query) {
 async function timeOpening(page: Page, name: string): Promise<number> {
   await shown(page, 'Search chats and messages').fill(name);
   await page.getByRole('button', { name: new RegExp(`^${name},`) }).click();
-  await page.getByText('You created the group').waitFor();
+  await page.getByRole('feed', { name }).getByText('You created the group').waitFor();
   await page.waitForTimeout(500);
   const ms = await shown(page, `${name}, open profile`).evaluate(async (header: HTMLElement) => {
+    const isDrawn = () => document.body.textContent.includes('@group_owner');
+    if (isDrawn()) throw new Error('The members are there before the press.');
     const start = performance.now();
     header.click();
     const frame = () => new Promise(requestAnimationFrame);
-    while (!document.body.textContent.includes('@group_owner')) await frame();
+    while (!isDrawn()) await frame();
     await frame();
     return performance.now() - start;
   });

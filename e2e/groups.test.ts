@@ -109,6 +109,8 @@ test('a public channel is found and a private one takes its link; posts and reac
   await chitra.sees('Dinner at eight');
   await choosesOption(chitra, 'Unfollow');
   await chitra.sees('No channels yet');
+  await chitra.opensHalu('/channels/cut-sho');
+  await chitra.sees('This channel isn’t available.');
 });
 
 test('a community takes in a group with its members, who join another one from it', async () => {

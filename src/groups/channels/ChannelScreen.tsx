@@ -2,6 +2,7 @@ import { LegendList } from '@legendapp/list/react-native';
 import { useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { UUID_RE } from '@/contacts/qr/qrTexts';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
@@ -43,16 +44,18 @@ export function ChannelScreen() {
   const { channel, posts, isDeleted } = useFeed(id);
   const [error, setError] = useState<string>();
   const isReadable = !!channel;
+  // A link may have been cut short on its way.
+  const isMalformed = !UUID_RE.test(id);
 
   useFocusEffect(
     useCallback(() => {
-      if (isDemo) return;
+      if (isDemo || isMalformed) return;
       setError(undefined);
       useChannelsStore
         .getState()
         .open(id)
         .catch((failure) => setError(friendlyError(failure)));
-    }, [id, isDemo]),
+    }, [id, isDemo, isMalformed]),
   );
   useFocusEffect(useCallback(() => (isReadable ? watchChannel(id) : undefined), [id, isReadable]));
 
@@ -60,7 +63,7 @@ export function ChannelScreen() {
   const reason =
     (isDemo && t('channels.demo')) ||
     (isDeleted && t('channels.deleted')) ||
-    (channel === null && t('channels.missing')) ||
+    ((channel === null || isMalformed) && t('channels.missing')) ||
     error;
   return (
     <PlaceholderScreen title={t('channels.channel')} reason={reason} onBack={leaveChannelScreen} />

@@ -53,6 +53,7 @@ interface ChannelsState {
 
 const NOT_OPENED: Feed = { posts: [], hasMore: false, isDeleted: false, deletedPostIds: [] };
 const OUT_OF_REACH = { channel: null, posts: [], hasMore: false };
+const DELETED = { ...OUT_OF_REACH, isDeleted: true };
 /** Who has scrolled further back than this loses their place when the line comes back. */
 const MOST_POSTS_READ_ANEW = 10 * POSTS_PAGE;
 
@@ -140,8 +141,9 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
   },
 
   async deletePost({ id, channelId }) {
+    const write = writerOf(channelId);
     await channelRepository.deletePost(id);
-    dropPost(channelId, id);
+    write(withoutPost(id));
   },
 
   async update(id, change) {
@@ -150,8 +152,9 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
   },
 
   async remove(id) {
+    const write = writerOf(id);
     await channelRepository.remove(id);
-    dropChannel(id);
+    write(() => DELETED);
   },
 }));
 
@@ -179,10 +182,9 @@ export const showFollowers = (id: string, followerCount: number): void =>
   writerOf(id)(({ channel }) => ({ channel: channel && { ...channel, followerCount } }));
 
 export const dropPost = (channelId: string, postId: string): void =>
-  writerOf(channelId)(({ deletedPostIds }) => ({ deletedPostIds: [...deletedPostIds, postId] }));
+  writerOf(channelId)(withoutPost(postId));
 
-export const dropChannel = (id: string): void =>
-  writerOf(id, id)(() => ({ ...OUT_OF_REACH, isDeleted: true }));
+export const dropChannel = (id: string): void => writerOf(id, id)(() => DELETED);
 
 const beginWriting = storeWriter(useChannelsStore);
 const feedOf = (id: string): Feed => useChannelsStore.getState().feeds[id] ?? NOT_OPENED;
@@ -247,3 +249,7 @@ const withPost =
   ({ posts }: Feed) => ({
     posts: posts.map((post) => (post.id === id ? { ...post, ...change(post) } : post)),
   });
+
+const withoutPost =
+  (id: string) =>
+  ({ deletedPostIds }: Feed) => ({ deletedPostIds: [...deletedPostIds, id] });
