@@ -1,17 +1,13 @@
 import { type ReactNode, use } from 'react';
-import { KeyboardAvoidingView, StyleSheet, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Motion } from '@/theme/tokens';
-import { Modal } from './Modal';
-import { cubicOut } from './motion/curves';
-import { modalAnimation } from './motion/engine';
-import { fadeIn, riseIn, zoomIn } from './motion/entering';
-import { animation, lasting, MotionPressable, MotionView } from './motion/Motion';
+import { fadeIn, riseIn, slideUp, zoomIn } from './motion/entering';
+import { lasting, MotionView } from './motion/Motion';
 import { ScrollArea } from './ScrollArea';
+import { SheetLayer } from './SheetLayer';
 import { useLayout } from './useLayout';
-import { useSideInsets } from './useSideInsets';
 
 interface SheetProps {
   /** The sheet never hides itself: its owner does, in `onClose` or after a choice. */
@@ -37,68 +33,47 @@ export interface Anchor {
 
 /** Comes up from below on a phone; on a wide window it is a dialog or a popover. */
 export function Sheet({ visible, onClose, title, children, scroll = false, anchor }: SheetProps) {
-  const t = useT();
   const styles = useStyles();
   const { isWide, height } = useLayout();
-  const { top: insetAbove = 0, bottom: insetBelow = 0 } = use(SafeAreaInsetsContext) ?? {};
-  const sides = useSideInsets();
+  const { bottom: insetBelow = 0 } = use(SafeAreaInsetsContext) ?? {};
 
   const popover = isWide ? anchor : undefined;
   const isDialog = isWide && !anchor;
 
   return (
-    <Modal
+    <SheetLayer
       visible={visible}
-      onRequestClose={onClose}
-      aria-label={title}
-      transparent
-      animationType={popover ? 'none' : modalAnimation}
-      statusBarTranslucent={!popover}
-      navigationBarTranslucent={!popover}
+      onClose={onClose}
+      label={title}
+      form={popover ? 'popover' : isWide ? 'dialog' : 'bottom'}
     >
-      <KeyboardAvoidingView
-        behavior="padding"
+      <MotionView
+        aria-modal
         style={[
-          styles.frame,
-          !isWide && [sides, { paddingTop: insetAbove }],
-          isDialog && styles.dialogFrame,
+          styles.panel,
+          !isWide && [styles.bottom, { paddingBottom: Math.max(34, insetBelow + 12) }, slideUp],
+          isDialog && [styles.dialog, zoomIn, lasting(Motion.normal)],
+          popover && [styles.popover, popover, popoverStyle(popover, height)],
         ]}
       >
-        <MotionView
-          aria-modal
-          style={[
-            styles.panel,
-            !isWide && [styles.bottom, { paddingBottom: Math.max(34, insetBelow + 12) }, slideUp],
-            isDialog && [styles.dialog, zoomIn, lasting(Motion.normal)],
-            popover && [styles.popover, popover, popoverStyle(popover, height)],
-          ]}
-        >
-          {!isWide && <View style={styles.handle} />}
-          {title && (
-            <Text role="heading" style={[styles.title, popover && styles.popoverTitle]}>
-              {title}
-            </Text>
-          )}
-          {scroll || popover ? (
-            <ScrollArea
-              style={!popover && { maxHeight: height * (isWide ? 0.7 : 0.72) }}
-              contentContainerStyle={{ gap: popover ? 10 : 14 }}
-            >
-              {children}
-            </ScrollArea>
-          ) : (
-            children
-          )}
-        </MotionView>
-      </KeyboardAvoidingView>
-      {/* After the panel, so that the keyboard reaches the panel first. */}
-      <MotionPressable
-        role="button"
-        aria-label={t('common.close')}
-        onPress={onClose}
-        style={[styles.outside, !popover && [styles.dimmed, fadeIn]]}
-      />
-    </Modal>
+        {!isWide && <View style={styles.handle} />}
+        {title && (
+          <Text role="heading" style={[styles.title, popover && styles.popoverTitle]}>
+            {title}
+          </Text>
+        )}
+        {scroll || popover ? (
+          <ScrollArea
+            style={!popover && { maxHeight: height * (isWide ? 0.7 : 0.72) }}
+            contentContainerStyle={{ gap: popover ? 10 : 14 }}
+          >
+            {children}
+          </ScrollArea>
+        ) : (
+          children
+        )}
+      </MotionView>
+    </SheetLayer>
   );
 }
 
@@ -108,14 +83,7 @@ const popoverStyle = ({ top = 0, bottom }: Anchor, windowHeight: number) => [
   lasting(160),
 ];
 
-const slideUp = animation(
-  { from: { transform: 'translateY(100%)' }, to: { transform: 'translateY(0%)' } },
-  { duration: Motion.normal, curve: cubicOut },
-);
-
 const useStyles = makeStyles((c, type) => ({
-  frame: { flex: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },
-  dialogFrame: { justifyContent: 'center', alignItems: 'center', padding: 24 },
   // It shrinks, with the list in it, where the keyboard leaves little room.
   panel: { flexShrink: 1, borderWidth: 1, borderColor: c.line, backgroundColor: c.panel, gap: 14 },
   bottom: { padding: 22, borderTopLeftRadius: 28, borderTopRightRadius: 28 },
@@ -138,6 +106,4 @@ const useStyles = makeStyles((c, type) => ({
   },
   title: type.h3,
   popoverTitle: { fontSize: 16, paddingHorizontal: 6 },
-  outside: { ...StyleSheet.absoluteFill, zIndex: -1 },
-  dimmed: { backgroundColor: c.overlay },
 }));

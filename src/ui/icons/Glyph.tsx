@@ -15,9 +15,14 @@ interface GlyphProps {
 export function Glyph({ name, size = 20, ...look }: GlyphProps) {
   const icon = glyphToIcon(name) ?? name;
   if (isIconName(icon)) return <Icon name={icon} size={size} {...look} />;
+  return <FontGlyph name={name} size={size} {...look} />;
+}
+
+/** Always from the icon font. */
+export function FontGlyph({ name, size = 20, color, style }: GlyphProps) {
   return (
     <Suspense fallback={<View style={{ width: size, height: size }} />}>
-      <FontIcon name={name} size={size} color={look.color} style={look.style} />
+      <FontIcon name={name} size={size} color={color} style={style} />
     </Suspense>
   );
 }

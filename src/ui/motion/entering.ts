@@ -1,3 +1,4 @@
+import { Motion } from '@/theme/tokens';
 import { cubicOut } from './curves';
 import { animation } from './Motion';
 
@@ -22,4 +23,9 @@ export const zoomIn = animation(
     to: { opacity: 1, transform: 'scale(1)' },
   },
   { duration: 200, curve: cubicOut },
+);
+
+export const slideUp = animation(
+  { from: { transform: 'translateY(100%)' }, to: { transform: 'translateY(0%)' } },
+  { duration: Motion.normal, curve: cubicOut },
 );

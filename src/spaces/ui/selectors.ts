@@ -1,0 +1,187 @@
+import { useEffect, useReducer } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { useT } from '@/i18n/translate';
+import { useNow } from '@/ui/useNow';
+import {
+  myVoiceState,
+  NO_DATA,
+  type SpaceData,
+  type SpacesState,
+} from '../backend/store/spacesState';
+import { useSpacesStore } from '../backend/store/spacesStore';
+import { isThread, type SpaceChannel } from '../model/channel';
+import { type ChannelTreeSection, channelTree } from '../model/channelTree';
+import {
+  computeBasePermissions,
+  computeChannelPermissions,
+  displayRole,
+  type PermContext,
+  roleColorHex,
+} from '../model/permissionRules';
+import { NONE, type PermissionBits } from '../model/permissions';
+import type { Space, SpaceMember, SpaceRole, SpaceUser } from '../model/space';
+import { type UnreadSummary, unreadSummary } from '../model/unread';
+import type { VoiceState } from '../model/voice';
+
+// How screens read the store. Each draws its caller again only when its own answer changes.
+
+/** A screen may still be waiting for it: the answer is then the empty one. */
+type Id = string | null | undefined;
+
+export const dataOf = ({ data }: SpacesState, spaceId: Id): SpaceData =>
+  data[spaceId ?? ''] ?? NO_DATA;
+
+export const useSpace = (spaceId: Id): Space | undefined =>
+  useSpacesStore(({ spaces }) => spaces[spaceId ?? '']);
+
+/** Changes with every message in the space: not for the rows of a list. */
+export const useSpaceData = (spaceId: Id): SpaceData =>
+  useSpacesStore((state) => dataOf(state, spaceId));
+
+export const useMyId = (): string => useSpacesStore(({ me }) => me?.id ?? '');
+
+export const useUser = (userId: Id): SpaceUser | undefined =>
+  useSpacesStore(({ users }) => users[userId ?? '']);
+
+export const useMyMember = (spaceId: Id): SpaceMember | undefined =>
+  useSpacesStore((state) => myMember(state, spaceId));
+
+const myMember = (state: SpacesState, spaceId: Id) =>
+  memberOf(dataOf(state, spaceId), state.me?.id);
+
+const indexes = new WeakMap<SpaceMember[], Map<string, SpaceMember>>();
+
+/** Every row on the screen asks at every change of the store, and there can be thousands. */
+export function memberOf(
+  { members }: Pick<SpaceData, 'members'>,
+  userId: Id,
+): SpaceMember | undefined {
+  const index = indexes.get(members) ?? new Map(members.map((member) => [member.userId, member]));
+  indexes.set(members, index);
+  return index.get(userId ?? '');
+}
+
+export const usePermContext = (spaceId: Id): PermContext | null =>
+  useSpacesStore(useShallow((state) => contextOf(state, spaceId)));
+
+function contextOf(state: SpacesState, spaceId: Id): PermContext | null {
+  const space = state.spaces[spaceId ?? ''];
+  const { roles, channels } = dataOf(state, spaceId);
+  return space ? { space, roles, channels } : null;
+}
+
+export const useBasePerms = (spaceId: Id): PermissionBits =>
+  useSpacesStore((state) => {
+    const context = contextOf(state, spaceId);
+    return context ? computeBasePermissions(myMember(state, spaceId), context) : NONE;
+  });
+
+export function useChannelPerms(spaceId: Id, channelId: Id): PermissionBits {
+  // No event tells that a timeout has run out.
+  useRedrawAt(useMyMember(spaceId)?.timedOutUntil);
+  return useSpacesStore((state) => {
+    const context = contextOf(state, spaceId);
+    const channel = channelOf(state, spaceId, channelId);
+    return context ? computeChannelPermissions(myMember(state, spaceId), channel, context) : NONE;
+  });
+}
+
+/** A timer that is set for longer goes off at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+function useRedrawAt(time: string | null | undefined): void {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const wait = Date.parse(time ?? '') - Date.now();
+    if (!(wait > 0 && wait < LONGEST_TIMER_MS)) return;
+    const timer = setTimeout(redraw, wait + 10);
+    return () => clearTimeout(timer);
+  }, [time]);
+}
+
+export const useChannel = (spaceId: Id, channelId: Id): SpaceChannel | undefined =>
+  useSpacesStore((state) => channelOf(state, spaceId, channelId));
+
+export const channelOf = (
+  state: SpacesState,
+  spaceId: Id,
+  channelId: Id,
+): SpaceChannel | undefined =>
+  channelId ? dataOf(state, spaceId).channels.find(({ id }) => id === channelId) : undefined;
+
+export function useChannelTree(spaceId: Id): ChannelTreeSection[] {
+  const context = usePermContext(spaceId);
+  const member = useMyMember(spaceId);
+  return context ? channelTree(member, context) : [];
+}
+
+/** Latest activity first. */
+export const useThreads = (spaceId: Id, channelId: Id): SpaceChannel[] =>
+  useSpacesStore(
+    useShallow((state) =>
+      dataOf(state, spaceId)
+        .channels.filter(({ type, parentId }) => parentId === channelId && isThread(type))
+        .sort((a, b) => compare(b.lastActivityAt, a.lastActivityAt)),
+    ),
+  );
+
+/** In the order in which they came. */
+export const useVoiceMembers = (spaceId: Id, channelId: Id): VoiceState[] =>
+  useSpacesStore(
+    useShallow((state) =>
+      dataOf(state, spaceId)
+        .voiceStates.filter((voice) => voice.channelId === channelId)
+        .sort((a, b) => compare(a.joinedAt, b.joinedAt)),
+    ),
+  );
+
+const compare = (a: string, b: string) => (a < b ? -1 : Number(a > b));
+
+export type MyVoice = VoiceState & { channel?: SpaceChannel; space?: Space };
+
+export const useMyVoice = (): MyVoice | null =>
+  useSpacesStore(
+    useShallow((state) => {
+      const voice = myVoiceState(state);
+      if (!voice) return null;
+      const channel = channelOf(state, voice.spaceId, voice.channelId);
+      return { ...voice, channel, space: state.spaces[voice.spaceId] };
+    }),
+  );
+
+export interface MemberDisplay {
+  name: string;
+  color?: string;
+  /** The one that gives the colour. */
+  role?: SpaceRole;
+}
+
+/** `unknown` names somebody of whom nothing is known: `useUnknownName` has the word. */
+export function memberDisplay(
+  userId: Id,
+  data: Pick<SpaceData, 'members' | 'roles'>,
+  users: Record<string, SpaceUser>,
+  unknown: string,
+): MemberDisplay {
+  const member = memberOf(data, userId);
+  const role = displayRole(member, data.roles);
+  const name = member?.nickname || users[userId ?? '']?.displayName || unknown;
+  return { name, color: roleColorHex(role?.color), role };
+}
+
+export const useUnknownName = (): string => useT()('spaces.ui.unknown');
+
+export function useMemberDisplay(spaceId: Id, userId: Id): MemberDisplay {
+  const unknown = useUnknownName();
+  return useSpacesStore(
+    useShallow((state) => memberDisplay(userId, dataOf(state, spaceId), state.users, unknown)),
+  );
+}
+
+export function useUnread(spaceId: Id): UnreadSummary {
+  const channels = useSpacesStore((state) => dataOf(state, spaceId).channels);
+  const readStates = useSpacesStore((state) => state.readStates);
+  const notif = useSpacesStore((state) => state.notif);
+  const settings = notif.filter((setting) => setting.spaceId === spaceId);
+  return unreadSummary(channels, readStates, settings, useNow());
+}
