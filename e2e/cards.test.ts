@@ -113,14 +113,13 @@ test('a poll ends by itself, and its result is posted', async () => {
   await asha.sees('Two options are the same.');
   await asha.fillsIn('Option 2', 'No');
   await asha.presses('1 hour');
-  // The end is worked out from the clock at the press: this one is in three seconds.
+  // When its end is written down, the hour becomes three seconds.
   await asha.page.evaluate(`{
-    const { now } = Date;
-    const setBack = () => {
-      Date.now = () => now() - 3_597_000;
-      setTimeout(() => { Date.now = now; });
+    const { toISOString } = Date.prototype;
+    Date.prototype.toISOString = function () {
+      const isInAnHour = Math.abs(this - Date.now() - 3_600_000) < 60_000;
+      return toISOString.call(isInAnHour ? new Date(this - 3_597_000) : this);
     };
-    addEventListener('click', setBack, { capture: true, once: true });
   }`);
   await asha.presses('Send');
   await asha.sees('Poll ended');

@@ -134,13 +134,15 @@ test('a bot is seen when it is listed or met, and only its owner changes it or r
   await change(owner, { commands: [start] }).throwOnError();
 });
 
-test('a message to a bot without a device is refused in a sentence', async () => {
+test('a message to a bot without a device, or a deleted one, is refused in a sentence', async () => {
   const [owner] = await senders(backend, 'owner');
   const bot = await makesBot(owner.client);
   const chat = await owner.startsChat(bot);
   await expect(owner.writes(chat)).rejects.toThrow('This bot isn’t running yet.');
   await runs(bot);
   await owner.writes(chat);
+  await ask(owner.client, { action: 'delete', botUserId: bot.id });
+  await expect(owner.writes(chat)).rejects.toThrow('This account no longer exists.');
 });
 
 test('a webhook gets ids only, at a public address only, and holds up nobody', async () => {

@@ -137,24 +137,30 @@ end $$;
 create trigger delete_bot_account after delete on public.bots
   for each row execute function public.delete_bot_account();
 
--- A message is encrypted for the devices that exist: without one, it could never be read.
-create function public.require_running_bot() returns trigger
+-- A message is encrypted for the devices that exist. In the chat with a bot that has none yet, or that
+-- was deleted, it would show as sent and could never be read.
+create function public.require_reader() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare
+  other uuid := (
+    select (array_remove(direct_pair, new.sender_user_id))[1] from public.conversations
+    where id = new.conversation_id
+  );
 begin
-  if exists (
-    select from public.conversations conversation
-    join public.bots on bots.user_id = any (conversation.direct_pair)
-    where conversation.id = new.conversation_id and not exists (
-      select from public.devices where user_id = bots.user_id and revoked_at is null
-    )
-  ) then
+  if other is null then return new; end if;
+  if not exists (select from public.profiles where id = other) then
+    raise 'This account no longer exists.';
+  end if;
+  if exists (select from public.bots where user_id = other)
+    and not exists (select from public.devices where user_id = other and revoked_at is null)
+  then
     raise 'This bot isn’t running yet. Try again later.';
   end if;
   return new;
 end $$;
-create trigger require_running_bot before insert on public.messages
-  for each row when (new.message_type in ('text', 'media'))
-  execute function public.require_running_bot();
+-- By its name it comes after receive_message, which turns strangers away.
+create trigger require_reader before insert on public.messages
+  for each row when (new.message_type in ('text', 'media')) execute function public.require_reader();
 
 -- A bot's webhook is its push: it says that there is something to read, once the message is stored.
 create function public.message_webhooks(p_message_id uuid)

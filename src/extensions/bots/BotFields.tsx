@@ -27,6 +27,7 @@ export function BotFields({ form, onChange }: BotFieldsProps) {
         icon="sliders"
         placeholder={EXAMPLE_COMMANDS}
         multiline
+        numberOfLines={4}
         autoCapitalize="none"
         value={form.commands}
         onChangeText={(commands) => onChange({ commands })}

@@ -3,7 +3,9 @@ import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { notify } from '@/ui/dialogs';
+import { ScrollArea } from '@/ui/ScrollArea';
 import { Sheet } from '@/ui/Sheet';
+import { useLayout } from '@/ui/useLayout';
 import { useOneAtATime } from '../useOneAtATime';
 
 /** Of the four composers. Each exists only while it is open, and so begins afresh. */
@@ -22,10 +24,11 @@ interface ComposerSheetProps extends Pick<CardComposerProps, 'onSent' | 'onClose
   children: ReactNode;
 }
 
-/** After a failure it stays open, with all that was typed. */
+/** Its button is always in sight. After a failure it stays open, with all that was typed. */
 export function ComposerSheet(props: ComposerSheetProps) {
   const { title, sendLabel, send, onSent, onClose, children } = props;
   const t = useT();
+  const { height } = useLayout();
   const { isBusy, run } = useOneAtATime((text) => notify(t('attach.sendFailed'), text));
 
   async function sendAndClose() {
@@ -35,8 +38,10 @@ export function ComposerSheet(props: ComposerSheetProps) {
   }
 
   return (
-    <Sheet visible scroll title={title} onClose={onClose}>
-      {children}
+    <Sheet visible title={title} onClose={onClose}>
+      <ScrollArea style={{ maxHeight: height * 0.64 }} contentContainerStyle={{ gap: 14 }}>
+        {children}
+      </ScrollArea>
       <Button
         icon="send"
         label={sendLabel ?? t('thread.send')}
