@@ -1,8 +1,11 @@
 import { text } from 'node:stream/consumers';
 import jsQR from 'jsqr';
 import { expect, test } from 'vitest';
+import { startPaymentGateway } from '../test/paymentGateway.ts';
 import { person } from '../test/person.ts';
 import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
+
+const gateway = await startPaymentGateway();
 
 test('three people vote, answer, share and pay in a group', { timeout: 120_000 }, async () => {
   const located = {
@@ -126,6 +129,30 @@ test('a poll ends by itself, and its result is posted', async () => {
   await expect
     .poll(() => bela.chats.conversations[0]?.lastMessage?.content)
     .toContain('Poll result: Tea?');
+});
+
+test('who may make payment links asks by one, and sees it verified once it is paid', async () => {
+  const [asha, bela] = await Promise.all([visitor('asha'), person('bela')]);
+  await asha.signsUp();
+  const maker = await idOf(asha, bela);
+  await asha.page.route('**/payment-link', async (route) => {
+    const asked = route.request();
+    const wish = { method: 'POST', headers: asked.headers(), body: asked.postData() };
+    const answer = await gateway.answer(new Request(asked.url(), wish), maker);
+    await route.fulfill({ status: answer.status, json: await answer.json() });
+  });
+  await asha.findsAndOpens(bela);
+  await asha.presses('Emoji, stickers and more');
+  await asha.presses('Pay');
+  await asha.fillsIn('Amount in rupees', '99');
+  await asha.presses('Use a payment link');
+  await asha.presses('Send request');
+  await asha.presses('Check payment');
+  await asha.sees('Current status: created');
+  await asha.presses('Got it');
+  for (const link of gateway.links) link.status = 'paid';
+  await asha.presses('Check payment');
+  await asha.sees('Paid · verified');
 });
 
 async function composes(who: Visitor, kind: string, fields: Record<string, string>) {
