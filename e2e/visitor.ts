@@ -108,7 +108,12 @@ export class Visitor {
   /** Looks somebody up among all people and opens the chat with them. */
   async findsAndOpens(other: { name: string; username: string }) {
     await this.presses('New chat');
-    await this.fillsIn('Search by name or @username', other.username);
+    // Newcomers are found once their browser has published its keys.
+    await vi.waitFor(async () => {
+      for (const text of ['', other.username])
+        await this.fillsIn('Search by name or @username', text);
+      await this.page.getByLabel(`Message ${other.name}`).first().waitFor({ timeout: 3000 });
+    }, 3 * PATIENCE_MS);
     await this.presses(`Message ${other.name}`);
     await this.sees(`${other.name}, open profile`);
   }
