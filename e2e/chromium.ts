@@ -19,16 +19,18 @@ const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-s
 
 /** A camera that shows a clock, and a microphone that beeps twice a second. Nobody asks for leave. */
 const FAKE_DEVICES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
+/** With the last, people can call each other on a machine without a network. */
+const FLAGS = [...FAKE_DEVICES, '--allow-loopback-in-peer-connection'];
 
 /** One browser for all tests: people in it are as separate as on devices of their own. */
 export async function startChromium(): Promise<BrowserServer> {
   const installed = process.env.CHROME_PATH || findInPath();
-  if (installed) return chromium.launchServer({ executablePath: installed, args: FAKE_DEVICES });
+  if (installed) return chromium.launchServer({ executablePath: installed, args: FLAGS });
 
   const home = await unpackChromium();
   return chromium.launchServer({
     executablePath: path.join(home, 'chromium'),
-    args: FAKE_DEVICES,
+    args: FLAGS,
     env: {
       ...process.env,
       LD_LIBRARY_PATH: path.join(home, 'al2023/lib'),

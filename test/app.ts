@@ -1,4 +1,8 @@
 /** What tests use of the app on a device. */
+export { callService } from '@/calls/callService';
+export { useCallStore } from '@/calls/callStore';
+export { CallEngine } from '@/calls/connection/callEngine';
+export * as mediaControls from '@/calls/mediaControls';
 export { openDraft } from '@/chat/composer/draft';
 export { exportChat } from '@/chat/openChat/exportChat';
 export { discoveryRepository } from '@/contacts/discovery/discoveryRepository';

@@ -59,6 +59,11 @@ export class Person {
     return this.phone.app.useMessagesStore.getState();
   }
 
+  /** The call on the screen. */
+  get call() {
+    return this.phone.app.useCallStore.getState().call;
+  }
+
   get id(): string {
     if (!this.account.user) throw new Error(`${this.name} is not signed in.`);
     return this.account.user.id;
@@ -95,11 +100,11 @@ export class Person {
   }
 
   /** Gives the id of the direct chat with somebody. */
-  startsChat(other: Person): Promise<string> {
+  startsChat(other: { id: string }): Promise<string> {
     return this.phone.app.conversationRepository.createDirectConversation(other.id);
   }
 
-  startsGroup(name: string, ...others: Person[]): Promise<string> {
+  startsGroup(name: string, ...others: { id: string }[]): Promise<string> {
     const ids = others.map(({ id }) => id);
     return this.phone.app.conversationRepository.createGroupConversation(name, ids);
   }
@@ -127,6 +132,13 @@ export class Person {
   async seesInList(chat: string, row: object) {
     const shown = () => this.chats.conversations.find(({ id }) => id === chat);
     await expect.poll(shown, { message: `${this.name} sees` }).toMatchObject(row);
+  }
+
+  /** Waits until the call on the screen looks like this. */
+  async seesCall(call: object) {
+    await expect
+      .poll(() => this.call, { message: `${this.name} sees`, interval: 20 })
+      .toMatchObject(call);
   }
 
   /** Waits until the own messages in the open chat have these ticks. */

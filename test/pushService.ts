@@ -17,12 +17,15 @@ export async function startPushService() {
   /** Each of the next batches waits for one of these, and is refused with the status it gives. */
   const troubles: Promise<number>[] = [];
 
-  async function answer(path: string, body: Push[] & { ids: string[] }): Promise<[number, object]> {
+  async function answer(
+    path: string,
+    body: Push[] & { ids: string[]; deviceToken: string },
+  ): Promise<[number, object]> {
     if (path === '/delivered') return [200, delivered];
     if (path.endsWith('/push/getReceipts'))
       return [200, { data: Object.fromEntries(body.ids.map((id) => [id, receipts.get(id)])) }];
     if (path.endsWith('/push/getExpoPushToken'))
-      return [200, { data: { expoPushToken: pushToken() } }];
+      return [200, { data: { expoPushToken: `ExponentPushToken[${body.deviceToken}]` } }];
     if (!path.endsWith('/push/send')) return [200, {}];
 
     const trouble = await troubles.shift();

@@ -6,6 +6,8 @@ import { buildAndroid } from '../scripts/buildAndroid.ts';
 import { buildWeb } from '../scripts/buildWeb.ts';
 import { bundleApp, REPOSITORY } from './bundle.ts';
 import { MIGRATED, startMigratedPostgres } from './migratedPostgres.ts';
+import { startPushService } from './pushService.ts';
+import { TURN_SETTINGS } from './turnServer.ts';
 
 export type Services = ReturnType<typeof createServices>['services'];
 
@@ -42,9 +44,16 @@ export function createServices() {
 
   const backend = once(async () => {
     const databaseUrl = await database();
-    const { address, close } = await startBackend({ databaseUrl, folder, webFolder });
-    endings.push(close);
-    return { address, databaseUrl };
+    const push = await startPushService();
+    const functionSettings = { PUSH_SERVICE_URL: push.address, ...TURN_SETTINGS };
+    const { address, close } = await startBackend({
+      databaseUrl,
+      folder,
+      webFolder,
+      functionSettings,
+    });
+    endings.push(push.close, close);
+    return { address, databaseUrl, pushService: push.address };
   });
 
   const services = {

@@ -29,7 +29,7 @@ export function ContactsScreen() {
   const conversations = useChatsStore((state) => state.conversations);
   const [query, setQuery] = useState('');
   const search = usePeopleSearch(query, isDemo);
-  const { startChat, startingWith } = useStartChat();
+  const { startChat, startCall, startingWith } = useStartChat();
 
   const known = isDemo ? DEMO_CONTACTS : knownPeople(conversations);
   const hasSections = !search.isSearch && !isWide;
@@ -42,6 +42,7 @@ export function ContactsScreen() {
       enters: isEntering,
       busy: item.id === startingWith,
       onMessage: () => startChat(item),
+      onCall: () => startCall(item, 'voice'),
     };
     if (isWide) return <PersonCard {...person} />;
     const before = people[index - 1];

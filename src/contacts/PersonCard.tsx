@@ -1,15 +1,16 @@
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
+import { IconButton } from '@/ui/IconButton';
 import { Rise } from '@/ui/motion/Rise';
 import { Pressy } from '@/ui/Pressy';
 import { openProfile } from './openPerson';
 import type { PersonProps } from './PersonRow';
 
 /** One person on a wide window. */
-export function PersonCard({ user, index, enters, busy, onMessage }: PersonProps) {
+export function PersonCard({ user, index, enters, busy, onMessage, onCall }: PersonProps) {
   const t = useT();
   const styles = useStyles();
   const { displayName, username } = user;
@@ -29,15 +30,24 @@ export function PersonCard({ user, index, enters, busy, onMessage }: PersonProps
           @{username}
         </Text>
       </Pressy>
-      <Button
-        label={t('contacts.message')}
-        icon="chat"
-        size="md"
-        variant="ghost"
-        loading={busy}
-        onPress={onMessage}
-        style={styles.button}
-      />
+      <View style={styles.buttons}>
+        <Button
+          label={t('contacts.message')}
+          icon="chat"
+          size="md"
+          variant="ghost"
+          loading={busy}
+          onPress={onMessage}
+          style={styles.button}
+        />
+        <IconButton
+          icon="phone"
+          variant="outline"
+          label={t('contacts.callPerson', { name: displayName })}
+          onPress={onCall}
+          disabled={busy}
+        />
+      </View>
     </Rise>
   );
 }
@@ -55,5 +65,6 @@ const useStyles = makeStyles((c, type) => ({
   identity: { alignItems: 'center', gap: 4, borderRadius: 16 },
   name: { ...type.name, maxWidth: '100%', marginTop: 10 },
   handle: { ...type.bodyMuted, maxWidth: '100%' },
-  button: { marginTop: 18 },
+  buttons: { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: 18 },
+  button: { flex: 1 },
 }));

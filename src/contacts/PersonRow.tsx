@@ -3,6 +3,7 @@ import type { UserSummary } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
+import { IconButton } from '@/ui/IconButton';
 import { Rise } from '@/ui/motion/Rise';
 import { Pressy } from '@/ui/Pressy';
 
@@ -14,16 +15,17 @@ export interface PersonProps {
   /** The chat with this person is being created. */
   busy: boolean;
   onMessage: () => void;
+  onCall: () => void;
 }
 
 /** One person on a narrow screen. */
-export function PersonRow({ user, index, enters, busy, onMessage }: PersonProps) {
+export function PersonRow({ user, index, enters, busy, onMessage, onCall }: PersonProps) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
   const { displayName, username, about } = user;
   return (
-    <Rise index={Math.min(index, 10)} enters={enters}>
+    <Rise index={Math.min(index, 10)} enters={enters} style={styles.person}>
       <Pressy
         aria-label={t('contacts.messagePerson', { name: displayName })}
         onPress={onMessage}
@@ -41,19 +43,30 @@ export function PersonRow({ user, index, enters, busy, onMessage }: PersonProps)
             {about ? `@${username}  ·  ${about}` : `@${username}`}
           </Text>
         </View>
-        {busy && <ActivityIndicator color={c.accent} />}
       </Pressy>
+      {busy ? (
+        <ActivityIndicator color={c.accent} style={styles.spinner} />
+      ) : (
+        <IconButton
+          icon="phone"
+          color={c.accentText}
+          label={t('contacts.callPerson', { name: displayName })}
+          onPress={onCall}
+        />
+      )}
     </Rise>
   );
 }
 
 const useStyles = makeStyles((c, type) => ({
+  person: { flexDirection: 'row', alignItems: 'center', gap: 4, paddingLeft: 8, paddingRight: 16 },
+  spinner: { width: 44 },
   row: {
+    flex: 1,
     minHeight: 68,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 13,
-    marginHorizontal: 8,
     paddingHorizontal: 12,
     paddingVertical: 8,
     borderRadius: 18,

@@ -1,5 +1,7 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
+import { placeCall } from '@/calls/placeCall';
+import type { CallType } from '@/calls/rules/callRecord';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import type { UserSummary } from '@/core/storage/conversationRecord';
@@ -8,16 +10,16 @@ import { useChatsStore } from '@/messages/list/chatsStore';
 import { conversationRepository } from '@/messages/list/conversationRepository';
 import { notify } from '@/ui/dialogs';
 
-/** Opens the chat with somebody, which may have to be created. */
+/** Opens the chat with somebody, or calls them in it. It may have to be created. */
 export function useStartChat() {
   /** Whose chat is being created. */
   const [startingWith, setStartingWith] = useState<string | null>(null);
 
-  async function startChat({ id }: Pick<UserSummary, 'id'>) {
+  async function inChatWith(id: string, act: (conversationId: string) => void) {
     setStartingWith(id);
     try {
       const conversationId = findChat(id) ?? (await createChat(id));
-      if (conversationId) router.push({ pathname: '/chat/[id]', params: { id: conversationId } });
+      if (conversationId) act(conversationId);
     } catch (error) {
       notify(t('contacts.startFailed'), friendlyError(error));
     } finally {
@@ -25,7 +27,15 @@ export function useStartChat() {
     }
   }
 
-  return { startChat, startingWith };
+  const startChat = (person: Pick<UserSummary, 'id'>) =>
+    inChatWith(person.id, (id) => router.push({ pathname: '/chat/[id]', params: { id } }));
+
+  const startCall = ({ id: peerId, displayName: peerName }: UserSummary, callType: CallType) =>
+    inChatWith(peerId, (conversationId) =>
+      placeCall({ conversationId, peerId, peerName, callType }),
+    );
+
+  return { startChat, startCall, startingWith };
 }
 
 const findChat = (userId: string): string | undefined =>

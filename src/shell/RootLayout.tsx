@@ -2,7 +2,7 @@ import { lazy, Suspense, useEffect, useState } from 'react';
 import { useColorScheme } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { tabIsKnown, useTabStore } from '@/core/tabStore';
-import { resolveLanguage, scriptFor } from '@/i18n/languages';
+import { scriptFor } from '@/i18n/languages';
 import { loadScriptFonts } from '@/i18n/scriptFonts';
 import { applyLanguage } from '@/i18n/translate';
 import { cleanUpAccountFiles } from '@/media/accountFiles';
@@ -10,16 +10,17 @@ import { CameraHost } from '@/media/camera/CameraHost';
 import { prepareFiles } from '@/platform/storage/files';
 import { loadFonts } from '@/platform/system/fonts';
 import { setPageLanguage } from '@/platform/system/page';
-import { useAppearance } from '@/theme/appearanceStore';
 import { dark, light } from '@/theme/palettes';
 import { ThemeProvider, useTheme } from '@/theme/ThemeProvider';
 import { WebDialogHost } from '@/ui/WebDialogHost';
 import { ChatShortcuts } from './ChatShortcuts';
+import { chosenLanguage } from './chosenLanguage';
 import { ElsewhereScreen } from './ElsewhereScreen';
 import { GestureRoot } from './GestureRoot';
 import { loadScreens } from './loadScreens';
 import { AppLockGate } from './lock/AppLockGate';
 import { startAppLock } from './lock/appLock';
+import { ArrivalsHost } from './notifications/ArrivalsHost';
 import { ThemedStack } from './ThemedStack';
 import { TAB_NAMES } from './tabs';
 import { useAccountServices } from './useAccountServices';
@@ -45,6 +46,7 @@ export function RootLayout() {
           <AppLockGate>
             {/* Each lies over the ones before it. */}
             <Screens />
+            <ArrivalsHost />
             <Suspense>
               <UpdateBanner />
             </Suspense>
@@ -78,7 +80,9 @@ const firstScreen = Promise.allSettled([
   loadFonts('latin'),
   prepareFiles(),
   startAppLock(),
-  speakChosenLanguage(),
+  chosenLanguage().then((language) =>
+    Promise.all([applyLanguage(language), loadScriptFonts(scriptFor(language))]),
+  ),
   loadScreens(['index', '(auth)/_layout', '(auth)/login']),
   tabIsKnown,
 ]);
@@ -88,9 +92,3 @@ const NEXT_SCREENS = [
   '(tabs)/_layout',
   ...TAB_NAMES.map((name) => `(tabs)/${name}`),
 ];
-
-async function speakChosenLanguage() {
-  await useAppearance.persist.rehydrate();
-  const language = resolveLanguage(useAppearance.getState().language);
-  await Promise.all([applyLanguage(language), loadScriptFonts(scriptFor(language))]);
-}

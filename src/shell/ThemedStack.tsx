@@ -53,8 +53,10 @@ export function ThemedStack() {
             name="chat/[id]"
             options={{ animation: isWide ? 'none' : 'slide_from_right' }}
           />
+          {/* There is one call at a time, and one screen for it. */}
           <Stack.Screen
             name="call/[id]"
+            dangerouslySingular={() => 'call'}
             options={{
               animation: 'fade_from_bottom',
               contentStyle: { backgroundColor: c.stage },

@@ -1,3 +1,4 @@
+import { callService } from '@/calls/callService';
 import { useMuteStore } from '@/chat/muteStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
@@ -8,6 +9,7 @@ import { closeAllConversationChannels } from '@/messages/openChat/openChatStore'
 import { presenceService } from '@/messages/presence/presenceService';
 import { stopAllPresenceWatches } from '@/messages/presence/usePresence';
 import { onForegroundChange } from '@/platform/system/appState';
+import { startNotifications } from './notifications/startNotifications';
 
 /**
  * What runs while somebody is signed in with a real account. It ends when they sign out, as long as
@@ -16,6 +18,8 @@ import { onForegroundChange } from '@/platform/system/appState';
 export function startAccountServices(userId: string, deviceId: string): () => void {
   let hasEnded = false;
   const endInbox = startInbox();
+  const endNotifications = startNotifications(deviceId);
+  callService.start();
   userChannel.start(userId);
   // Presence begins with what was chosen on other devices.
   void loadPrivacySettings().finally(() => {
@@ -32,6 +36,8 @@ export function startAccountServices(userId: string, deviceId: string): () => vo
   function end() {
     if (hasEnded) return;
     hasEnded = true;
+    void callService.stop();
+    endNotifications();
     endForeground();
     presenceService.stop();
     endInbox();

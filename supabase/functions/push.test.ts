@@ -48,9 +48,32 @@ test('a message is pushed without content to those who want it, with a name only
 
   const data = { type: 'message', conversationId: chat };
   const push = { body: 'New message', priority: 'high', data };
-  await expect.poll(belas as never).toEqual([{ ...push, title: 'Halu', channelId: 'messages' }]);
+  await expect.poll(() => belas?.()).toEqual([{ ...push, title: 'Halu', channelId: 'messages' }]);
   expect(chitras?.()).toEqual([{ ...push, title: 'asha', channelId: `chat_${chat}` }]);
   expect([own, ...silent].flatMap((phone) => phone?.())).toEqual([]);
+});
+
+test('a post is pushed under the name of its channel, to followers who have not muted it', async () => {
+  const people = await senders(backend, 'asha', 'bela', 'muted', 'stranger');
+  const [asha, bela, muted] = people;
+  const phones = await Promise.all(people.map((one) => phoneOf(one)));
+  const channelId = await asha.call('create_channel', {
+    p_name: 'Weather',
+    p_handle: 'weather',
+    p_description: null,
+    p_visibility: 'public',
+  });
+  for (const one of [bela, muted]) await one.call('follow_channel', { p_channel_id: channelId });
+  await muted.call('set_channel_muted', { p_channel_id: channelId, p_muted: true });
+
+  await asha.client
+    .from('channel_posts')
+    .insert({ channel_id: channelId, body: 'Rain' })
+    .throwOnError();
+  const push = { title: 'Weather', body: 'New post', channelId: 'messages', priority: 'high' };
+  await expect
+    .poll(() => phones.map((phone) => phone()))
+    .toEqual([[], [{ ...push, data: { type: 'channel_post', channelId } }], [], []]);
 });
 
 test('nobody gives a sound to the device or in the chat of somebody else', async () => {

@@ -72,6 +72,29 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.message_pushes to service_role;
 
+-- A post does not know its author, so the function is told whom to leave out.
+create function public.push_post() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.invoke_function(
+    'send-push', jsonb_build_object('type', 'post', 'post_id', new.id, 'author_id', auth.uid())
+  );
+  return null;
+end $$;
+create trigger push_post after insert on public.channel_posts
+  for each row execute function public.push_post();
+
+create function public.post_pushes(p_post_id uuid, p_author_id uuid) returns json
+language sql stable security definer set search_path = '' as $$
+  select json_build_object('channel_id', channel.id, 'name', channel.name, 'tokens', array(
+    select token from public.channel_followers follower join public.push_devices using (user_id)
+    where follower.channel_id = channel.id and not muted and user_id is distinct from p_author_id
+  ))
+  from public.channel_posts post join public.channels channel on channel.id = post.channel_id
+  where post.id = p_post_id
+$$;
+grant execute on function public.post_pushes to service_role;
+
 create function public.push_call() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

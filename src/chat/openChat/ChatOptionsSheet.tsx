@@ -13,7 +13,9 @@ import { orTell } from '@/ui/orTell';
 import { Sheet } from '@/ui/Sheet';
 import { SheetRow } from '@/ui/SheetRow';
 import { askToClear } from '../askToClear';
+import { customSoundsSupported } from '../chatSounds';
 import { GroupMembers, MuteChoice, ScreenProtectionSwitch, TimerChoice } from './ChatSettings';
+import { ChatSoundRows } from './ChatSoundRows';
 
 interface ChatOptionsSheetProps {
   visible: boolean;
@@ -59,6 +61,9 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
       )}
       {isGroup && <GroupMembers members={conversation.members} />}
       <View>
+        {customSoundsSupported && !isDemo && (
+          <ChatSoundRows conversationId={id} name={conversationTitle(conversation)} />
+        )}
         <SheetRow icon="search" label={t('thread.searchChat')} onPress={closing(onSearch)} />
         <SheetRow
           icon="star"

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { Text, View } from 'react-native';
+import { CallButtons } from '@/calls/CallButtons';
 import { openProfile } from '@/contacts/openPerson';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
@@ -79,6 +80,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
         </View>
       </Pressy>
       {isWide && <Pill icon="lock" label={t('common.encrypted')} style={styles.pill} />}
+      {conversation && <CallButtons conversation={conversation} />}
       <IconButton icon="more" label={t('thread.options')} onPress={onOpenOptions} />
     </View>
   );

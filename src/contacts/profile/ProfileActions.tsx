@@ -12,9 +12,11 @@ export function ProfileActions({ person }: { person: UserSummary }) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
-  const { startChat, startingWith } = useStartChat();
+  const { startChat, startCall, startingWith } = useStartChat();
   const actions: [IconName, string, () => void][] = [
     ['chat', t('profile.message'), () => startChat(person)],
+    ['phone', t('profile.voice'), () => startCall(person, 'voice')],
+    ['video', t('profile.video'), () => startCall(person, 'video')],
   ];
 
   return (

@@ -1,3 +1,5 @@
+import { UUID_RE } from '@/core/uuid';
+
 /** The secret and the showing device's ephemeral public key: 32 bytes each, unpadded base64url. */
 interface Keys {
   secret: string;
@@ -11,7 +13,6 @@ export type QrPayload =
 
 export const USERNAME_RE = /^[a-z0-9_]{3,30}$/;
 export const FINGERPRINT_RE = /^\d{30}$/;
-export const UUID_RE = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 export const KEY32_B64_RE = /^[A-Za-z0-9_-]{43}$/;
 
 const LINK_PREFIX = 'halu-link:';

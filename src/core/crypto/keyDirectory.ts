@@ -47,6 +47,14 @@ export class KeyDirectory {
     return findKeys(await databaseService.db(), deviceIds);
   }
 
+  /** Null for a device that is logged out. Always asks the backend: nothing else tells of that. */
+  async getActiveKey(deviceId: string): Promise<DeviceKey | null> {
+    const database = await databaseService.db();
+    const listed = await fetchKeys([deviceId]);
+    const key = (await learn(database, listed, warnOfKeyChange)).get(deviceId);
+    return key && !key.revokedAt && !listed[0]?.revokedAt ? key : null;
+  }
+
   async trusted(deviceId: string): Promise<TrustedDevice | null> {
     const database = await databaseService.db();
     const key = (await findKeys(database, [deviceId])).get(deviceId);
@@ -109,10 +117,7 @@ async function findKeys(database: Database, deviceIds: string[]): Promise<Map<st
   const unknown = [...new Set(deviceIds)].filter((id) => !known.has(id));
   if (unknown.length === 0) return known;
 
-  const { data } = await supabase.rpc('get_device_keys', { p_device_ids: unknown }).throwOnError();
-  const learned = await learn(database, (data ?? []).map(toDeviceKey), (deviceId) =>
-    console.warn('[KeyDirectory] refusing key change for device', deviceId),
-  );
+  const learned = await learn(database, await fetchKeys(unknown), warnOfKeyChange);
   return new Map([...known, ...learned]);
 }
 
@@ -123,6 +128,16 @@ async function checkRecipients(database: Database, keys: DeviceKey[]): Promise<D
   });
   return keys.filter(({ deviceId }) => !known.get(deviceId)?.revokedAt);
 }
+
+async function fetchKeys(deviceIds: string[]): Promise<DeviceKey[]> {
+  const { data } = await supabase
+    .rpc('get_device_keys', { p_device_ids: deviceIds })
+    .throwOnError();
+  return (data ?? []).map(toDeviceKey);
+}
+
+const warnOfKeyChange = (deviceId: string) =>
+  console.warn('[KeyDirectory] refusing key change for device', deviceId);
 
 /** The safety number of a direct chat covers two people, so nobody else may read along. */
 async function withoutThirdPeople(

@@ -44,13 +44,22 @@ export interface VoiceRecorderState {
 
 export type VoiceRecorder = StoreApi<VoiceRecorderState>;
 
+/** For each recorder that is not idle, what throws its recording away. */
+const discards = new Set<() => unknown>();
+
+/** A call takes microphone and speaker: what plays is paused, what is recorded thrown away. */
+export function silenceVoiceNotes(): void {
+  useVoicePlayback.getState().pause();
+  for (const discard of discards) discard();
+}
+
 export function createVoiceRecorder(): VoiceRecorder {
   let recording: SoundRecording | undefined;
   let measured: number[] = [];
   /** The finger can be quicker than the recorder. */
   let wish: 'lock' | 'discard' | undefined;
 
-  return createStore<VoiceRecorderState>()((set, get) => {
+  const recorder = createStore<VoiceRecorderState>()((set, get) => {
     function measure(decibels: number) {
       const level = meteringToLevel(decibels);
       measured.push(level);
@@ -123,4 +132,8 @@ export function createVoiceRecorder(): VoiceRecorder {
       cancel: () => stop(false),
     };
   });
+  recorder.subscribe(({ status, cancel }) =>
+    status === 'idle' ? discards.delete(cancel) : discards.add(cancel),
+  );
+  return recorder;
 }

@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="calls" />;
+export { CallsScreen as default } from '@/calls/history/CallsScreen';

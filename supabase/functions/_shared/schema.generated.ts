@@ -2168,6 +2168,10 @@ export type Database = {
         Args: { p_conversation_id: string; p_pinned: boolean };
         Returns: string;
       };
+      post_pushes: {
+        Args: { p_author_id: string; p_post_id: string };
+        Returns: Json;
+      };
       post_story: {
         Args: {
           p_ciphertext: string;

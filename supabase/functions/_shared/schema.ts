@@ -78,6 +78,7 @@ interface Answers {
   my_bots: RowsOf<'my_bots', 'description' | 'mini_app_url' | 'webhook_url'>;
   my_channels: ChannelSummary[];
   my_communities: CommunitySummary[];
+  post_pushes: { channel_id: string; name: string; tokens: string[] } | null;
   preview_channel_invite: (
     | { status: 'rate_limited' }
     | (Omit<RowsOf<'preview_channel_invite', 'description' | 'avatar_data'>[number], 'status'> & {

@@ -5,6 +5,7 @@ type Server = ReturnType<typeof asServer>;
 
 export type News =
   | { type: 'message'; message_id: string }
+  | { type: 'post'; post_id: string; author_id: string | null }
   | { type: 'call'; call_id: string }
   | { type: 'call_over'; call_id: string; user_id?: string };
 
@@ -16,6 +17,8 @@ export function pushesFor(news: News, server: Server): Promise<Push[]> {
   switch (news.type) {
     case 'message':
       return forMessage(news.message_id, server);
+    case 'post':
+      return forPost(news.post_id, news.author_id, server);
     case 'call':
       return forCall(news.call_id, server);
     case 'call_over':
@@ -31,6 +34,21 @@ async function forMessage(id: string, server: Server): Promise<Push[]> {
     body: 'New message',
     channelId: has_own_channel ? `chat_${conversation_id}` : 'messages',
     data: { type: 'message', conversationId: conversation_id },
+  }));
+}
+
+async function forPost(id: string, authorId: string | null, server: Server): Promise<Push[]> {
+  const { data: channel } = await server
+    .rpc('post_pushes', { p_post_id: id, p_author_id: authorId })
+    .throwOnError();
+  if (!channel) return [];
+  const data = { type: 'channel_post', channelId: channel.channel_id };
+  return channel.tokens.map((to) => ({
+    to,
+    title: channel.name,
+    body: 'New post',
+    channelId: 'messages',
+    data,
   }));
 }
 

@@ -1,0 +1,76 @@
+import { expect } from 'vitest';
+import { phone, type Visitor, visitor } from './visitor.ts';
+
+declare global {
+  var connections: RTCPeerConnection[];
+  var sockets: Set<WebSocket>;
+  /** The port of the relay through which alone calls may go. */
+  var relayPort: number | undefined;
+}
+
+/** Somebody with an account, a camera and a microphone, whose connections can be looked into. */
+export async function caller(name: string, screen = phone): Promise<Visitor> {
+  const person = await visitor(name, { ...screen, permissions: ['camera', 'microphone'] });
+  await person.page.evaluate(watchConnections);
+  await person.signsUp();
+  return person;
+}
+
+function watchConnections() {
+  globalThis.sockets = new Set();
+  const { send } = WebSocket.prototype;
+  WebSocket.prototype.send = function (data) {
+    sockets.add(this);
+    send.call(this, data);
+  };
+
+  globalThis.connections = [];
+  globalThis.RTCPeerConnection = class extends RTCPeerConnection {
+    constructor({ iceServers = [], ...config }: RTCConfiguration = {}) {
+      const { relayPort } = globalThis;
+      const relays = iceServers.map((one) => ({ ...one, urls: `turn:127.0.0.1:${relayPort}` }));
+      super(relayPort ? { iceServers: relays, iceTransportPolicy: 'relay' } : config);
+      connections.push(this);
+    }
+  };
+}
+
+/** What has arrived so far over each open connection. */
+export const received = (person: Visitor) =>
+  person.page.evaluate(() => {
+    const open = connections.filter(({ signalingState }) => signalingState !== 'closed');
+    return Promise.all(
+      open.map(async (connection) => {
+        const reports = await connection.getStats();
+        const find = (type: string, kind?: string) =>
+          [...reports.values()].find((report) => report.type === type && report.kind === kind);
+        const pair = reports.get(find('transport')?.selectedCandidatePairId);
+        return {
+          sound: Number(find('inbound-rtp', 'audio')?.totalAudioEnergy ?? 0),
+          frames: Number(find('inbound-rtp', 'video')?.framesDecoded ?? 0),
+          shape: Number(
+            find('inbound-rtp', 'video')?.frameWidth / find('inbound-rtp', 'video')?.frameHeight,
+          ).toFixed(2),
+          path: String(reports.get(pair?.localCandidateId)?.candidateType),
+        };
+      }),
+    );
+  });
+
+/** Waits until more of each of these has come from each of so many others. */
+export async function gets(person: Visitor, kinds: ('sound' | 'frames')[], others = 1) {
+  const before = await received(person);
+  const grown = async () =>
+    (await received(person)).filter((now, place) =>
+      kinds.every((kind) => now[kind] > (before[place]?.[kind] ?? 0)),
+    ).length;
+  await expect
+    .poll(grown, { message: `${person.name} gets ${kinds}`, timeout: others * 15_000 })
+    .toBe(others);
+}
+
+/** A control of a call, which may have faded away. */
+export async function uses(person: Visitor, label: string) {
+  await person.sees(label);
+  await person.page.getByRole('button', { name: label, exact: true }).dispatchEvent('click');
+}

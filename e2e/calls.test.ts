@@ -1,0 +1,204 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import { Device } from '../test/device.ts';
+import { Person, people } from '../test/person.ts';
+import { startTurnServer } from '../test/turnServer.ts';
+import { caller, gets, received, uses } from './caller.ts';
+import { desktop, idOf, PASSWORD, type Visitor } from './visitor.ts';
+
+test('two people hear and see each other, switch cameras on at once, and share a screen', async () => {
+  const both = await twoInAChat();
+  const [asha, bela] = both;
+  const said = await listenOnSocket(asha);
+  await asha.presses('Voice call');
+  await asha.sees('Ringing…');
+  await bela.sees('Incoming voice call');
+  await bela.presses('Accept');
+  await Promise.all(both.map((one) => gets(one, ['sound'])));
+
+  await Promise.all(both.map((one) => uses(one, 'Turn camera on')));
+  await Promise.all(both.map((one) => gets(one, ['sound', 'frames'])));
+  await expect.poll(() => picturesPlaying(asha)).toBe(2);
+  await uses(bela, 'Share screen');
+  await expect.poll(() => received(asha)).toMatchObject([{ shape: '1.78' }]);
+  await uses(bela, 'Stop sharing');
+  await expect.poll(() => received(asha)).toMatchObject([{ shape: '1.33' }]);
+
+  await uses(asha, 'Minimise call');
+  await asha.writes('Still here');
+  await asha.presses('Voice call');
+  await uses(asha, 'End call');
+  await bela.sees('Call ended');
+  await bela.sees('Still here');
+  expect(said.join()).toContain('signal');
+  expect(said.join()).not.toMatch(/v=0|ice-ufrag|candidate/);
+
+  await bela.presses('Calls');
+  await bela.sees('asha, Incoming voice call');
+  await bela.presses('Video');
+  await asha.sees('Incoming video call');
+  await asha.presses('Accept');
+  await Promise.all(both.map((one) => gets(one, ['sound', 'frames'])));
+  await uses(bela, 'End call');
+  await bela.sees('asha, Outgoing video call');
+  for (const one of both) expect(await received(one)).toEqual([]);
+});
+
+test('calls that do not come about say why, and stand in the history', async () => {
+  const [asha, [bela, chitra]] = await Promise.all([caller('asha'), people('bela', 'chitra')]);
+  const ashaId = await idOf(asha, bela);
+  const rings = async (from: Person, peerId: string) => {
+    const conversationId = await from.startsChat({ id: peerId });
+    await from.phone.app.callService.startCall({
+      conversationId,
+      peerId,
+      peerName: '',
+      callType: 'voice',
+    });
+  };
+  const ends = async (text: string) => {
+    await asha.sees(text);
+    await asha.page.getByLabel('Minimise call').waitFor({ state: 'detached' });
+  };
+  const { callService } = bela.phone.app;
+
+  await rings(bela, ashaId);
+  await asha.presses('Decline');
+  await bela.seesCall({ endReason: 'declined' });
+  await ends('Declined');
+
+  await rings(bela, ashaId);
+  await asha.sees('Incoming voice call');
+  callService.endCall();
+  await ends('Missed call');
+
+  const tablet = new Person('asha', new Device());
+  await tablet.account.login(`${asha.username}@halu.test`, PASSWORD);
+  tablet.startsApp();
+  await rings(bela, ashaId);
+  await asha.sees('Incoming voice call');
+  await tablet.seesCall({ status: 'ringing' });
+  void tablet.phone.app.callService.acceptCall();
+  await ends('Answered on another device');
+  await bela.seesCall({ status: 'connected' });
+  callService.endCall();
+
+  await asha.presses('Calls');
+  await rings(chitra, bela.id);
+  await bela.seesCall({ status: 'ringing' });
+  await asha.presses('bela, Missed voice call');
+  await ends('Busy');
+  callService.rejectCall();
+
+  await asha.presses('bela, Missed voice call');
+  await asha.sees('Ringing…');
+  bela.phone.waits(45_000);
+  await ends('No answer');
+
+  const rows = asha.page.getByRole('button', { name: /^bela, .* call$/ });
+  const kinds = () => rows.evaluateAll((all) => all.map((row) => row.ariaLabel?.split(' ')[1]));
+  await expect.poll(kinds).toEqual(['Outgoing', 'Outgoing', 'Incoming', 'Missed', 'Incoming']);
+});
+
+test('a call through the relay alone comes back after its path and the socket were cut', {
+  timeout: 120_000,
+}, async () => {
+  const relay = await startTurnServer();
+  onTestFinished(relay.close);
+  const both = await twoInAChat();
+  const [asha, bela] = both;
+  for (const { page } of both)
+    await page.evaluate((relayPort) => void Object.assign(globalThis, { relayPort }), relay.port);
+  await asha.presses('Voice call');
+  await bela.presses('Accept');
+  await Promise.all(both.map((one) => gets(one, ['sound'])));
+  expect(await received(asha)).toMatchObject([{ path: 'relay' }]);
+
+  relay.cutPaths();
+  await sleep(2000);
+  // So that it is gone when the devices first try for a new path.
+  await Promise.all(both.map((one) => losesSocket(one, 10_000)));
+  for (const one of both) await one.sees('Reconnecting…');
+  await asha.page.getByText('Reconnecting…').waitFor({ state: 'detached', timeout: 30_000 });
+  await Promise.all(both.map((one) => gets(one, ['sound'])));
+});
+
+const CROWD = process.env.SOAK ? 8 : 3;
+
+test(`${CROWD} people join at once, and each has all others`, {
+  timeout: CROWD * 40_000,
+}, async () => {
+  const [host] = await people('host');
+  const everybody: Visitor[] = [];
+  const ids: { id: string }[] = [];
+  for (let place = 1; place <= CROWD; place++) {
+    const one = await caller(`guest${place}`);
+    ids.push({ id: await idOf(one, host) });
+    everybody.push(one);
+  }
+  const group = await host.startsGroup('Hikers', ...ids);
+  await host.opens(group);
+  await host.sends(group, 'Call?');
+  const [first, ...others] = everybody as [Visitor, ...Visitor[]];
+  // Eight browsers with pictures are more than one machine can carry.
+  const hasPictures = CROWD <= 3;
+  await first.opensChat('Hikers');
+  await first.presses('Start group call');
+  await first.presses(hasPictures ? 'Video' : 'Voice');
+  for (const one of others) await one.sees('guest1 is calling the group…');
+  await Promise.all(others.map((one) => uses(one, 'Join')));
+  for (const one of everybody)
+    await gets(one, hasPictures ? ['sound', 'frames'] : ['sound'], CROWD - 1);
+  if (CROWD === 8) {
+    const callId =
+      (await host.phone.app.supabase.from('call_sessions').select('id').single()).data?.id ?? '';
+    await host.phone.app.callService.joinGroupCall({
+      callId,
+      conversationId: group,
+      groupName: '',
+      callType: 'voice',
+    });
+    await host.seesCall({ error: expect.stringContaining('This call is full') });
+  }
+
+  for (const one of others) await uses(one, 'Leave call');
+  await first.sees('Waiting for others to join…');
+  expect(await received(first)).toEqual([]);
+});
+
+async function twoInAChat() {
+  const both = await Promise.all([caller('asha'), caller('bela', desktop)]);
+  const [asha, bela] = both;
+  await asha.findsAndOpens(bela);
+  await asha.writes('Hello');
+  await bela.sees('Hello');
+  return both;
+}
+
+const picturesPlaying = ({ page }: Visitor) =>
+  page.$$eval(
+    'video',
+    (all) => all.filter((one) => one.getVideoPlaybackQuality().totalVideoFrames > 0).length,
+  );
+
+/** All that goes over the socket from now on, either way. */
+async function listenOnSocket({ page }: Visitor): Promise<string[]> {
+  const said: string[] = [];
+  const session = await page.context().newCDPSession(page);
+  for (const event of ['Network.webSocketFrameSent', 'Network.webSocketFrameReceived'] as const)
+    session.on(event, ({ response: { opcode, payloadData } }) =>
+      said.push(opcode === 1 ? payloadData : atob(payloadData)),
+    );
+  await session.send('Network.enable');
+  return said;
+}
+
+async function losesSocket({ page, errors }: Visitor, ms: number) {
+  await page.context().setOffline(true);
+  await page.evaluate(() => {
+    for (const socket of sockets) socket.close();
+  });
+  await sleep(ms);
+  await page.context().setOffline(false);
+  errors.splice(0, Infinity, ...errors.filter((text) => !/ERR_INTERNET_DISCONNECTED/.test(text)));
+}

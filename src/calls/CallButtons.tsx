@@ -1,0 +1,40 @@
+import { useAuthStore } from '@/core/auth/authStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import { useT } from '@/i18n/translate';
+import { conversationTitle } from '@/messages/list/conversationRules';
+import { IconButton } from '@/ui/IconButton';
+import { GroupCallButton } from './GroupCallButton';
+import { placeCall } from './placeCall';
+import type { CallType } from './rules/callRecord';
+
+/** For the header of a conversation. */
+export function CallButtons({ conversation }: { conversation: ConversationRecord }) {
+  const t = useT();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const { id: conversationId, conversationType, otherUser, members } = conversation;
+
+  if (conversationType === 'group')
+    return (
+      !isDemo && (
+        <GroupCallButton
+          key={conversationId}
+          conversationId={conversationId}
+          groupName={conversationTitle(conversation)}
+          memberCount={members.length}
+        />
+      )
+    );
+  if (!otherUser) return null;
+
+  const call = (callType: CallType) =>
+    placeCall(
+      { conversationId, peerId: otherUser.id, peerName: otherUser.displayName, callType },
+      'thread.callFailed',
+    );
+  return (
+    <>
+      <IconButton icon="video" label={t('thread.videoCall')} onPress={() => call('video')} />
+      <IconButton icon="phone" label={t('thread.voiceCall')} onPress={() => call('voice')} />
+    </>
+  );
+}

@@ -1,0 +1,21 @@
+import { isUuid } from '@/core/uuid';
+import { dismissNotifications } from '@/platform/system/notifications';
+
+export const CALLS_CHANNEL = 'calls';
+export const INCOMING_CALL_CATEGORY = 'incoming_call';
+export const CALL_ACTION_ANSWER = 'answer';
+export const CALL_ACTION_DECLINE = 'decline';
+
+export function callIdFromPushData(data: unknown): string | null {
+  const { type, callId, call_id }: Record<string, unknown> = Object(data);
+  const id = callId ?? call_id;
+  return type === 'call' && isUuid(id) ? id : null;
+}
+
+/** Anything but the two buttons is a tap on the notification itself. */
+export const callNotificationAction = (actionId: string) =>
+  actionId === CALL_ACTION_ANSWER || actionId === CALL_ACTION_DECLINE ? actionId : 'open';
+
+export const dismissCallNotifications = (callId: string): Promise<void> =>
+  // One that stays does nothing when it is tapped.
+  dismissNotifications((data) => callIdFromPushData(data) === callId).catch(() => {});

@@ -1,0 +1,244 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test, vi } from 'vitest';
+import { losesAnswers, offline, online } from '../../test/network.ts';
+import { type Person, people } from '../../test/person.ts';
+import { allowWarnings, expectWarnings } from '../../test/warnings.ts';
+
+const service = (who: Person) => who.phone.app.callService;
+
+async function rings(caller: Person, callee: Person) {
+  const conversationId = await caller.startsChat(callee);
+  return service(caller).startCall({
+    conversationId,
+    peerId: callee.id,
+    peerName: callee.name,
+    callType: 'voice',
+  });
+}
+
+async function talk(caller: Person, callee: Person) {
+  const id = await rings(caller, callee);
+  await callee.seesCall({ id, status: 'ringing', peerName: caller.name });
+  await service(callee).acceptCall();
+  for (const one of [caller, callee]) await one.seesCall({ status: 'connected' });
+  return id;
+}
+
+const hasLogged = (who: Person, ...directions: string[]) =>
+  expect
+    .poll(async () =>
+      (await who.phone.app.databaseService.getCallLogs()).map((one) => one.direction),
+    )
+    .toEqual(directions);
+
+/** Somebody with a bare client on the topic of a call. */
+async function onTopic({ phone }: Person, callId: string) {
+  const heard: object[] = [];
+  const joined = Promise.withResolvers<unknown>();
+  const topic = new phone.app.LiveTopic(`call:${callId}`, {
+    listen: (channel) =>
+      channel.on('broadcast', { event: 'signal' }, ({ payload }) => heard.push(payload)),
+    onJoin: joined.resolve,
+  });
+  await joined.promise;
+  return { heard, topic };
+}
+
+async function groupOf(...everybody: [Person, ...Person[]]) {
+  const [asha, ...others] = everybody;
+  const conversationId = await asha.startsGroup('Hikers', ...others);
+  return { conversationId, groupName: 'Hikers', callType: 'voice' } as const;
+}
+
+const connected = (...names: string[]) => ({
+  status: 'connected',
+  participants: names.map((name) => ({ name, connection: 'connected' })),
+});
+
+test('who was away when the call began is rung on coming back, and later finds what was missed', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  bela.phone.kill();
+  await rings(asha, bela);
+  service(asha).endCall();
+  await rings(asha, bela);
+  await bela.restarts();
+  bela.startsApp();
+  await bela.seesCall({ status: 'ringing', peerName: 'asha' });
+  await asha.seesCall({ remoteRinging: true });
+  await hasLogged(bela, 'missed');
+});
+
+test('an offer that the caller has not heard is sent again', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await rings(asha, bela);
+  await asha.seesCall({ remoteRinging: true });
+  asha.phone.setNetwork(offline);
+  await service(bela).acceptCall();
+  await bela.seesCall({ participants: [{ connection: 'connecting' }] });
+  asha.phone.setNetwork(online);
+  for (const one of [asha, bela]) await one.seesCall({ status: 'connected' });
+});
+
+test('who has got the call keeps it, although the answer was lost', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await rings(asha, bela);
+  await asha.seesCall({ remoteRinging: true });
+  bela.phone.setNetwork(async (send) => {
+    const answer = await send();
+    return answer.url.includes('answer_call') ? losesAnswers(async () => answer) : answer;
+  });
+  await service(bela).acceptCall();
+  for (const one of [asha, bela]) await one.seesCall({ status: 'connected' });
+});
+
+test('signing out ends the call first: the other one knows, and it is in the history', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await talk(asha, bela);
+  await asha.account.logout();
+  expect(asha.call).toBeNull();
+  await bela.seesCall({ endReason: 'remote_hangup' });
+  await asha.account.login(asha.email, asha.password);
+  await hasLogged(asha, 'outgoing');
+});
+
+test('"Answer" on the notification of one call does not accept another', async () => {
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const old = await rings(chitra, bela);
+  await bela.seesCall({ id: old });
+  service(chitra).endCall();
+  await bela.seesCall({ status: 'missed' });
+  const id = await rings(asha, bela);
+  await bela.seesCall({ id });
+
+  await service(bela).handleNotificationResponse('answer', { type: 'call', callId: old });
+  await asha.seesCall({ remoteRinging: true });
+  expect(bela.call?.status).toBe('ringing');
+});
+
+test('what a member forges or repeats on the topic does nothing, and no signal can be read there', async () => {
+  const warn = vi.spyOn(console, 'warn');
+  const [asha, bela, mallory] = await people('asha', 'bela', 'mallory');
+  const group = await groupOf(asha, bela, mallory);
+  await service(mallory).stop();
+  const callId = await service(asha).startGroupCall(group);
+  const { heard, topic } = await onTopic(mallory, callId);
+  await asha.seesCall(connected());
+  await service(bela).joinGroupCall({ ...group, callId });
+  await asha.seesCall(connected('bela'));
+  await bela.seesCall(connected('asha'));
+  for (const signal of heard) expect(Object.keys(signal).sort().join()).toBe('c,call,from,n,to,v');
+
+  const deviceOf = ({ account }: Person) => account.deviceId;
+  const call_id = callId;
+  topic.broadcast('call.status', { call_id, status: 'ended' });
+  for (const [action, who] of [
+    ['left', asha],
+    ['left', bela],
+    ['joined', mallory],
+  ] as const)
+    topic.broadcast('call.participant', {
+      call_id,
+      action,
+      user_id: who.id,
+      device_id: deviceOf(who),
+    });
+  const recorded = [...heard];
+  for (const signal of recorded) topic.broadcast('signal', signal);
+  topic.broadcast('signal', { ...recorded[0], from: deviceOf(mallory) });
+  topic.broadcast('signal', { ...recorded[0], from: randomUUID() });
+  expectWarnings(/rejected signal: Signal failed authentication/, /unknown or revoked/);
+
+  // Sealed as it should be, by a member who has not joined.
+  const me = mallory.phone.app.requireSession();
+  const nothing = () => {};
+  topic.leave();
+  const engine = new mallory.phone.app.CallEngine(callId, me, {
+    onJoin: () => engine.send(deviceOf(asha) ?? '', 'offer', { type: 'offer', sdp: 'v=0' }),
+    admitPeer: async () => true,
+    ...{
+      onHint: nothing,
+      onBye: nothing,
+      onRinging: nothing,
+      onChange: nothing,
+      onPeerState: nothing,
+    },
+  });
+  expectWarnings(/refused signalling from device/);
+  await expect.poll(() => warn).toHaveBeenCalledWith(expect.stringMatching(/refused/), me.deviceId);
+
+  asha.phone.app.mediaControls.toggleMute();
+  await bela.seesCall({
+    status: 'connected',
+    participants: [{ audioMuted: true, connection: 'connected' }],
+  });
+  expect(asha.call).toMatchObject(connected('bela'));
+});
+
+test('the key of a device that was known and has been logged out is refused', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const { keyDirectory } = asha.phone.app;
+  const deviceId = bela.account.deviceId ?? '';
+  expect(await keyDirectory.getActiveKey(deviceId)).toMatchObject({ userId: bela.id });
+  bela.phone.kill();
+  const tablet = await bela.addsDevice();
+  await tablet.app.supabase
+    .from('devices')
+    .update({ revoked_at: new Date().toISOString() })
+    .eq('id', deviceId)
+    .throwOnError();
+  expect(await keyDirectory.getActiveKey(deviceId)).toBeNull();
+});
+
+test('who has lost their app and joins again is connected anew; who is removed is dropped', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const group = await groupOf(asha, bela);
+  const callId = await service(asha).startGroupCall(group);
+  await asha.seesCall(connected());
+  for (const _ of [1, 2]) {
+    await bela.restarts();
+    bela.startsApp();
+    await service(bela).joinGroupCall({ ...group, callId });
+    await bela.seesCall(connected('asha'));
+    await asha.seesCall(connected('bela'));
+  }
+
+  allowWarnings(/Unauthorized/);
+  const removal = { p_conversation_id: group.conversationId, p_user_id: bela.id };
+  await asha.phone.app.supabase.rpc('remove_group_member', removal).throwOnError();
+  await asha.seesCall(connected());
+  await bela.seesCall({ endReason: 'connection_lost' });
+});
+
+test('a join that succeeds after the call was given up is followed by leaving', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await service(bela).stop();
+  const group = await groupOf(asha, bela);
+  const callId = await service(asha).startGroupCall(group);
+  await asha.seesCall(connected());
+  bela.phone.setNetwork(async (send) => {
+    const answer = await send();
+    if (answer.url.includes('join_group_call')) {
+      await asha.seesCall({ participants: [{ name: 'bela' }] });
+      service(bela).endCall();
+    }
+    return answer;
+  });
+  await service(bela).joinGroupCall({ ...group, callId });
+  await bela.seesCall({ status: 'ended' });
+  await asha.seesCall(connected());
+});
+
+test('the ninth is told that the call is full', async () => {
+  const [asha, ...others] = await people('asha', ...Array<string>(8).fill('other'));
+  for (const one of others) await service(one).stop();
+  const group = await groupOf(asha, ...others);
+  const callId = await service(asha).startGroupCall(group);
+  await asha.seesCall(connected());
+  const [ninth, ...seven] = others as [Person, ...Person[]];
+  await Promise.all(seven.map((one) => service(one).joinGroupCall({ ...group, callId })));
+  for (const one of [asha, ...seven])
+    await one.seesCall({ participants: Array(7).fill({ connection: 'connected' }) });
+
+  await service(ninth).joinGroupCall({ ...group, callId });
+  await ninth.seesCall({ error: 'This call is full. Group calls are limited to 8 people.' });
+});

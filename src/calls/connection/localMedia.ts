@@ -1,0 +1,134 @@
+import { tx } from '@/i18n/phrases';
+import { t } from '@/i18n/translate';
+import { type Facing, mediaAdapter } from '@/platform/calls/mediaAdapter';
+
+export interface LocalMediaState {
+  micMuted: boolean;
+  cameraOn: boolean;
+  screenSharing: boolean;
+  facing: Facing;
+}
+
+interface Listeners {
+  /** Makes every connection send this picture. */
+  onSendTrack(track: MediaStreamTrack | null): unknown;
+  onChange(): void;
+}
+
+/** Microphone, camera and screen of this device, for one call. */
+export class LocalMedia {
+  /** The microphone and the picture that is sent: the screen if it is shared, else the camera. */
+  readonly stream: MediaStream;
+  listeners: Listeners | null = null;
+  #camera: MediaStreamTrack | null;
+  #screen: MediaStreamTrack | null = null;
+  #facing: Facing = 'user';
+  #isMuted = false;
+  #isBusy = false;
+  #isStopped = false;
+
+  /** Fails with words for the person. */
+  static async start(withCamera: boolean): Promise<LocalMedia> {
+    try {
+      return new LocalMedia(await mediaAdapter.getUserMedia(withCamera));
+    } catch (cause) {
+      const isRefused = (cause as Error).name === 'NotAllowedError';
+      const advice = tx('Allow microphone access in Settings to make calls.');
+      throw new Error(isRefused ? advice : t('call.mediaError'), { cause });
+    }
+  }
+
+  private constructor(stream: MediaStream) {
+    this.stream = stream;
+    this.#camera = stream.getVideoTracks()[0] ?? null;
+  }
+
+  get state(): LocalMediaState {
+    return {
+      micMuted: this.#isMuted,
+      cameraOn: this.#camera !== null,
+      screenSharing: this.#screen !== null,
+      facing: this.#facing,
+    };
+  }
+
+  setMicMuted(isMuted: boolean): void {
+    this.#isMuted = isMuted;
+    for (const track of this.stream.getAudioTracks()) track.enabled = !isMuted;
+    this.listeners?.onChange();
+  }
+
+  setCameraOn(isOn: boolean): Promise<void> {
+    return this.#alone(async () => {
+      if (isOn === this.state.cameraOn) return;
+      await this.#takeCamera(isOn ? await mediaAdapter.getCamera(this.#facing) : null);
+    });
+  }
+
+  flipCamera(): Promise<void> {
+    return this.#alone(async () => {
+      if (!this.#camera) return;
+      const { facing, replacement } = await mediaAdapter.switchCamera(this.#camera, this.#facing);
+      this.#facing = facing;
+      if (replacement) await this.#takeCamera(replacement);
+      else this.listeners?.onChange();
+    });
+  }
+
+  startScreenShare(): Promise<void> {
+    return this.#alone(async () => {
+      const screen = this.#screen ? null : await mediaAdapter.getScreen();
+      if (!screen) return;
+      if (this.#isStopped) return mediaAdapter.stopTrack(screen);
+      // The system has its own button for that.
+      screen.onended = () => void this.stopScreenShare();
+      this.#screen = screen;
+      await this.#sendPicture(null);
+    });
+  }
+
+  async stopScreenShare(): Promise<void> {
+    const screen = this.#screen;
+    this.#screen = null;
+    if (screen) await this.#sendPicture(screen);
+  }
+
+  stop(): void {
+    this.#isStopped = true;
+    this.listeners = null;
+    const tracks = new Set([...this.stream.getTracks(), this.#camera, this.#screen]);
+    this.#camera = this.#screen = null;
+    mediaAdapter.releaseStream(this.stream);
+    for (const track of tracks) if (track) mediaAdapter.stopTrack(track);
+  }
+
+  /** What is asked for meanwhile is dropped: two quick taps turn the camera on once. */
+  async #alone(work: () => Promise<void>): Promise<void> {
+    if (this.#isBusy || this.#isStopped) return;
+    this.#isBusy = true;
+    try {
+      await work();
+    } finally {
+      this.#isBusy = false;
+    }
+  }
+
+  async #takeCamera(camera: MediaStreamTrack | null): Promise<void> {
+    if (this.#isStopped) return void (camera && mediaAdapter.stopTrack(camera));
+    const replaced = this.#camera;
+    this.#camera = camera;
+    await this.#sendPicture(replaced);
+  }
+
+  async #sendPicture(replaced: MediaStreamTrack | null): Promise<void> {
+    const [sent = null] = this.stream.getVideoTracks();
+    const picture = this.#screen ?? this.#camera;
+    if (picture !== sent) {
+      if (sent) this.stream.removeTrack(sent);
+      if (picture) this.stream.addTrack(picture);
+      await this.listeners?.onSendTrack(picture);
+    }
+    if (replaced) mediaAdapter.stopTrack(replaced);
+    this.listeners?.onChange();
+  }
+}

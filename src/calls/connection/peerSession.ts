@@ -1,0 +1,235 @@
+import { mediaAdapter } from '@/platform/calls/mediaAdapter';
+import type { SignalType } from '../signals/sealedSignal';
+import { type Candidate, type Description, MAX_CANDIDATES } from '../signals/signalData';
+import { type AudioLevels, audioLevelsFromStats } from './audioLevels';
+import type { PeerConfig } from './iceConfig';
+import { takingTurns } from './turns';
+
+export type PeerState = 'connecting' | 'connected' | 'interrupted' | 'failed';
+
+interface PeerSessionOptions {
+  /** Of two devices that offer at the same moment, the polite one gives way. */
+  polite: boolean;
+  config: PeerConfig;
+  /** With the tracks that are to be sent. */
+  localStream: MediaStream;
+  /** Whatever is sent can be lost. */
+  send(type: SignalType, data: object): void;
+  onRemoteStream(): void;
+  onConnectionChange(state: PeerState): void;
+}
+
+const MAX_ICE_RESTARTS = 3;
+const DISCONNECT_GRACE_MS = 3000;
+const RESTART_CHECK_MS = 8000;
+const CANDIDATE_BATCH_MS = 120;
+const REPEAT_MS = 2500;
+
+type Timer = ReturnType<typeof setTimeout> | undefined;
+
+/** The connection to one other device, from its first offer through every change of path or track. */
+export class PeerSession {
+  state: PeerState = 'connecting';
+  remoteStream: MediaStream | null = null;
+  readonly #options: PeerSessionOptions;
+  readonly #connection: RTCPeerConnection;
+  readonly #inTurn = takingTurns(({ message }) => {
+    if (!this.#isClosed) console.info('[Calls] signal handling failed:', message);
+  });
+  #videoSender: RTCRtpSender | undefined;
+  #isClosed = false;
+
+  /** The own offer, until it is answered. */
+  #offer: (Description & { isRestart: boolean }) | null = null;
+  /** What is to be offered after it. */
+  #wish: 'tracks' | 'restart' | null = null;
+  /** Both sides say things twice: these tell a repeat from news. */
+  #answered: { offer: string; answer: Description } | null = null;
+  #lastAnswer = '';
+
+  #candidates: Candidate[] = [];
+  #unsentCandidates: Candidate[] = [];
+  #earlyCandidates: Candidate[] = [];
+
+  #restarts = 0;
+  #batchTimer: Timer;
+  #restartTimer: Timer;
+  readonly #repeatTimer = setInterval(() => this.repeat(), REPEAT_MS);
+
+  constructor(options: PeerSessionOptions) {
+    this.#options = options;
+    const connection = mediaAdapter.createPeer(options.config);
+    this.#connection = connection;
+    connection.onicecandidate = ({ candidate }) => this.#onLocalCandidate(candidate);
+    connection.oniceconnectionstatechange = () => this.#onIceState(connection.iceConnectionState);
+    // When a path is lost for good, only this one says so.
+    connection.onconnectionstatechange = () => {
+      if (connection.connectionState === 'failed') this.#onIceState('failed');
+    };
+    connection.ontrack = ({ streams }) => {
+      this.remoteStream = streams[0] ?? this.remoteStream;
+      options.onRemoteStream();
+    };
+    for (const track of options.localStream.getTracks()) {
+      const sender = connection.addTrack(track, options.localStream);
+      if (track.kind === 'video') this.#videoSender = sender;
+    }
+  }
+
+  negotiate(isRestart = false): Promise<void> {
+    return this.#inTurn(() => this.#makeOffer(isRestart));
+  }
+
+  handleOffer(offer: Description): Promise<void> {
+    return this.#inTurn(async () => {
+      if (offer.sdp === this.#answered?.offer) return this.#sendAgain(this.#answered.answer);
+      if (this.#offer) {
+        if (!this.#options.polite) return;
+        this.#wish ??= 'tracks';
+        this.#offer = null;
+        await this.#connection.setLocalDescription({ type: 'rollback' });
+      }
+      await this.#setRemoteDescription(offer);
+      const { sdp = '' } = await this.#connection.createAnswer();
+      const answer: Description = { type: 'answer', sdp };
+      await this.#connection.setLocalDescription(answer);
+      this.#answered = { offer: offer.sdp, answer };
+      this.#send('answer', answer);
+      await this.#offerWish();
+    });
+  }
+
+  handleAnswer(answer: Description): Promise<void> {
+    return this.#inTurn(async () => {
+      if (!this.#offer || answer.sdp === this.#lastAnswer) return;
+      await this.#setRemoteDescription(answer);
+      this.#lastAnswer = answer.sdp;
+      this.#offer = null;
+      await this.#offerWish();
+    });
+  }
+
+  addRemoteCandidates(candidates: Candidate[]): Promise<void> {
+    return this.#inTurn(() => this.#addCandidates(candidates));
+  }
+
+  /** Only the impolite side restarts, so that two restarts never cross. */
+  onRestartRequested(): void {
+    if (!this.#options.polite) void this.negotiate(true);
+  }
+
+  /** Null sends no picture. Only the first one has to be negotiated. */
+  setVideoTrack(track: MediaStreamTrack | null): Promise<void> {
+    return this.#inTurn(async () => {
+      if (this.#videoSender) return this.#videoSender.replaceTrack(track);
+      if (!track) return;
+      this.#videoSender = this.#connection.addTrack(track, this.#options.localStream);
+      await this.#makeOffer(false);
+    });
+  }
+
+  /** Says again what the other side seems not to have heard. */
+  repeat(): void {
+    if (this.#offer) this.#sendAgain({ type: 'offer', sdp: this.#offer.sdp });
+    else if (this.state === 'connecting' || this.state === 'interrupted') this.#sendAgain();
+  }
+
+  async audioLevels(): Promise<AudioLevels> {
+    try {
+      return audioLevelsFromStats(await this.#connection.getStats());
+    } catch {
+      return { inbound: 0, outbound: 0 }; // It has just been closed.
+    }
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    clearTimeout(this.#batchTimer);
+    clearTimeout(this.#restartTimer);
+    clearInterval(this.#repeatTimer);
+    this.#connection.close();
+  }
+
+  async #makeOffer(isRestart: boolean): Promise<void> {
+    if (this.#offer) {
+      if (!isRestart) this.#wish ??= 'tracks';
+      else if (!this.#offer.isRestart) this.#wish = 'restart';
+      return;
+    }
+    const { sdp = '' } = await this.#connection.createOffer({ iceRestart: isRestart });
+    await this.#connection.setLocalDescription({ type: 'offer', sdp });
+    this.#offer = { type: 'offer', sdp, isRestart };
+    this.#send('offer', { type: 'offer', sdp });
+  }
+
+  async #offerWish(): Promise<void> {
+    const wish = this.#wish;
+    this.#wish = null;
+    if (wish) await this.#makeOffer(wish === 'restart');
+  }
+
+  async #setRemoteDescription(description: Description): Promise<void> {
+    await this.#connection.setRemoteDescription(description);
+    await this.#addCandidates(this.#earlyCandidates.splice(0));
+  }
+
+  async #addCandidates(candidates: Candidate[]): Promise<void> {
+    if (!this.#connection.remoteDescription) {
+      this.#earlyCandidates = [...this.#earlyCandidates, ...candidates].slice(-MAX_CANDIDATES);
+      return;
+    }
+    // One that is refused belongs to an offer that was dropped, or to an earlier path.
+    await Promise.allSettled(candidates.map((one) => this.#connection.addIceCandidate(one)));
+  }
+
+  #onLocalCandidate(found: RTCIceCandidate | null): void {
+    if (!found?.candidate || this.#isClosed) return;
+    const { candidate, sdpMid = null, sdpMLineIndex = null } = found;
+    const one = { candidate, sdpMid, sdpMLineIndex };
+    this.#candidates = [...this.#candidates, one].slice(-MAX_CANDIDATES);
+    if (this.#unsentCandidates.push(one) > 1) return;
+    this.#batchTimer = setTimeout(
+      () => this.#send('candidates', { candidates: this.#unsentCandidates.splice(0) }),
+      CANDIDATE_BATCH_MS,
+    );
+  }
+
+  #sendAgain(description?: Description): void {
+    if (description) this.#send(description.type, description);
+    if (this.#candidates.length > 0) this.#send('candidates', { candidates: this.#candidates });
+  }
+
+  #send(type: SignalType, data: object): void {
+    if (!this.#isClosed) this.#options.send(type, data);
+  }
+
+  #onIceState(state: RTCIceConnectionState): void {
+    if (this.#isClosed) return;
+    if (state === 'connected' || state === 'completed') {
+      clearTimeout(this.#restartTimer);
+      this.#restarts = 0;
+      this.#report('connected');
+    } else if (state === 'disconnected' || state === 'failed') {
+      if (this.#restarts === 0) this.#restartAfter(state === 'failed' ? 0 : DISCONNECT_GRACE_MS);
+      if (this.state === 'connected') this.#report('interrupted');
+    }
+  }
+
+  /** Unless the connection is back by then. */
+  #restartAfter(delayMs: number): void {
+    clearTimeout(this.#restartTimer);
+    this.#restartTimer = setTimeout(() => {
+      if (this.#restarts === MAX_ICE_RESTARTS) return this.#report('failed');
+      this.#restarts++;
+      if (this.#options.polite) this.#send('restart', {});
+      else void this.negotiate(true);
+      this.#restartAfter(RESTART_CHECK_MS);
+    }, delayMs);
+  }
+
+  #report(state: PeerState): void {
+    if (state === this.state) return;
+    this.state = state;
+    this.#options.onConnectionChange(state);
+  }
+}

@@ -1,0 +1,38 @@
+import { create } from 'zustand';
+import { currentSession, isSignedIn } from '@/core/auth/session';
+import { onSignedOut } from '@/core/auth/signOutSteps';
+import type { CallLogEntry } from '@/core/storage/callLogEntry';
+import { databaseService } from '@/core/storage/databaseService';
+import { callRepository } from '../callRepository';
+
+const SHOWN = 50;
+const COMPARED = 200;
+
+/** The newest calls, as this device keeps them; null until they have been read. */
+export const useCallHistory = create<{ entries: CallLogEntry[] | null }>()(() => ({
+  entries: null,
+}));
+
+export async function loadCallHistory(): Promise<void> {
+  const session = currentSession();
+  if (!session) return;
+  const entries = await databaseService.getCallLogs(SHOWN);
+  if (isSignedIn(session.userId)) useCallHistory.setState({ entries });
+}
+
+export async function logCall(entry: CallLogEntry): Promise<void> {
+  await databaseService.addCallLog(entry);
+  await loadCallHistory();
+}
+
+/** Adds the calls that this device has not seen: it was off, or they were made on another one. */
+export async function syncCallHistory(userId: string, isSeen: (callId: string) => boolean) {
+  const finished = await callRepository.listFinished(userId);
+  if (finished.length === 0 || !isSignedIn(userId)) return;
+  const logged = new Set((await databaseService.getCallLogs(COMPARED)).map(({ id }) => id));
+  const missing = finished.filter(({ id }) => !logged.has(id) && !isSeen(id));
+  for (const entry of missing) if (isSignedIn(userId)) await databaseService.addCallLog(entry);
+  if (missing.length > 0) await loadCallHistory();
+}
+
+onSignedOut(() => useCallHistory.setState({ entries: null }));

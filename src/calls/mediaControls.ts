@@ -1,0 +1,33 @@
+import { type Phrase, tx } from '@/i18n/phrases';
+import { callService } from './callService';
+import type { LocalMedia } from './connection/localMedia';
+
+/** The buttons of a running call. What fails becomes a notice, and the call goes on. */
+
+export function toggleMute(): void {
+  const local = callService.current?.local;
+  local?.setMicMuted(!local.state.micMuted);
+}
+
+export const toggleCamera = () =>
+  orNotice('Camera unavailable', (local) => local.setCameraOn(!local.state.cameraOn));
+
+export const flipCamera = () => orNotice("Couldn't switch camera", (local) => local.flipCamera());
+
+export const toggleScreenShare = () =>
+  orNotice("Couldn't share the screen", (local) =>
+    local.state.screenSharing ? local.stopScreenShare() : local.startScreenShare(),
+  );
+
+export function toggleSpeaker(): void {
+  const call = callService.current;
+  if (!call?.local) return;
+  call.sound.toggle();
+  call.emit();
+}
+
+async function orNotice(failure: Phrase, work: (local: LocalMedia) => Promise<void>) {
+  const call = callService.current;
+  // The system's own words for it are English, and meant for developers.
+  if (call?.local) await work(call.local).catch(() => call.showNotice(tx(failure)));
+}

@@ -1,0 +1,122 @@
+import { friendlyError } from '@/core/backend';
+import { tx } from '@/i18n/phrases';
+import { callAudio } from '@/platform/calls/callAudio';
+import { type CallRosterEntry, type CallRow, callRepository } from '../callRepository';
+import { LocalMedia } from '../connection/localMedia';
+import { RING_MS } from '../rules/callRecord';
+import type { ServerStatus } from '../rules/directTransition';
+import {
+  GROUP_CALL_MAX_PARTICIPANTS,
+  type GroupEvent,
+  groupTransition,
+} from '../rules/groupTransition';
+import type { CallPeerDevice } from '../signals/signalCodec';
+import { OngoingCall } from './ongoingCall';
+
+const CALL_IS_FULL = '53400';
+
+/**
+ * A call in a group, where every device is connected to every other. The server's table alone says
+ * who is let in, dialled or dropped: on the topic any member of the group can say anything.
+ */
+export class GroupCall extends OngoingCall {
+  /** For a call that the server has just made. */
+  start(local: LocalMedia): void {
+    this.askForPush();
+    void this.enter(local);
+  }
+
+  ring(): void {
+    this.#open();
+    this.startRinging();
+    this.after(RING_MS, () => this.#raise({ type: 'RING_TIMEOUT' }));
+  }
+
+  async accept(): Promise<void> {
+    if (this.record.status !== 'ringing') return;
+    callAudio.stopRingtone();
+    this.#raise({ type: 'JOIN' });
+    const withCamera = this.record.callType === 'video';
+    const local = await LocalMedia.start(withCamera).catch((error) => this.#fail(error));
+    if (local) await this.enter(local);
+  }
+
+  async enter(local: LocalMedia): Promise<void> {
+    if (!this.keep(local)) return;
+    if (!this.engine) this.#open();
+    this.emit();
+    await this.engine?.startMedia(local.stream, GROUP_CALL_MAX_PARTICIPANTS - 1);
+    if (this.isOver) return;
+    try {
+      await callRepository.join(this.record.id, this.me.deviceId);
+    } catch (error) {
+      return this.#fail(error);
+    }
+    // Given up meanwhile: the others would wait for this device for a minute.
+    if (this.isOver) return void (await this.#leave().catch(() => {}));
+
+    this.onJoined();
+    this.sound.talk();
+    await this.refresh();
+    this.#raise({ type: 'JOINED' });
+  }
+
+  decline(): void {
+    this.#raise({ type: 'DECLINE' });
+  }
+
+  hangUp(): void {
+    this.#raise({ type: 'LEAVE' });
+  }
+
+  onServerStatus(status: ServerStatus): void {
+    if (status === 'ended') this.#raise({ type: 'CALL_ENDED' });
+  }
+
+  protected onDropped(): void {
+    this.#raise({ type: 'REMOVED' });
+  }
+
+  protected override onRoster({ roster }: CallRow, before: CallRosterEntry[]): void {
+    const mesh = this.engine?.mesh;
+    // A device that has left and come back has a new connection.
+    for (const { deviceId, joinedAt } of before)
+      if (!roster.some((now) => now.deviceId === deviceId && now.joinedAt === joinedAt))
+        mesh?.remove(deviceId);
+
+    // Of two devices the later one dials, so their first offers never cross.
+    const place = roster.findIndex(({ deviceId }) => deviceId === this.me.deviceId);
+    if (this.isJoined && place > 0)
+      for (const { deviceId, userId } of roster.slice(0, place)) mesh?.connect(deviceId, userId);
+  }
+
+  #open(): void {
+    const isListed = ({ deviceId, userId }: CallPeerDevice) =>
+      this.roster.some((one) => one.deviceId === deviceId && one.userId === userId);
+    this.openEngine({
+      admitPeer: async (device) => {
+        if (!isListed(device)) await this.refresh();
+        return isListed(device);
+      },
+    });
+  }
+
+  #fail(error: unknown): void {
+    const max = GROUP_CALL_MAX_PARTICIPANTS;
+    const message =
+      (error as { code?: string }).code === CALL_IS_FULL
+        ? tx('This call is full. Group calls are limited to {{max}} people.', { max })
+        : friendlyError(error, "Couldn't join the call");
+    this.#raise({ type: 'JOIN_FAILED', message });
+  }
+
+  #leave(): Promise<unknown> {
+    return callRepository.leave(this.record.id, this.me.deviceId);
+  }
+
+  #raise(event: GroupEvent): void {
+    this.step(groupTransition(this.record, event), () =>
+      this.isJoined ? this.#leave() : undefined,
+    );
+  }
+}

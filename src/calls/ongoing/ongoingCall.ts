@@ -1,0 +1,246 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { t } from '@/i18n/translate';
+import { callAudio } from '@/platform/calls/callAudio';
+import { keepTimersRunning, showOngoingCall } from '@/platform/calls/inBackground';
+import { dismissCallNotifications } from '../callNotifications';
+import { type CallRosterEntry, type CallRow, callRepository } from '../callRepository';
+import type { ActiveCall } from '../callStore';
+import { CallEngine, type CallEngineCallbacks } from '../connection/callEngine';
+import { prefetchIceServers } from '../connection/iceConfig';
+import type { LocalMedia } from '../connection/localMedia';
+import { takingTurns } from '../connection/turns';
+import { logCall } from '../history/callHistory';
+import { type Levels, NO_SPEAKER, pickActiveSpeaker, speakingIn } from '../rules/activeSpeaker';
+import { type CallRecord, elapsedSeconds, isCallFinished, logEntryOf } from '../rules/callRecord';
+import type { ServerStatus } from '../rules/directTransition';
+import { CallSound } from './callSound';
+import { viewOf } from './callView';
+
+const HEARTBEAT_MS = 20_000;
+const LEVELS_MS = 500;
+const NOTICE_MS = 4000;
+const PUSH_FALLBACK_MS = 1500;
+
+/**
+ * One call on this device, from its first ring to its entry in the history: what direct and group
+ * calls have in common. After its end, nothing that was still under way changes it.
+ */
+export abstract class OngoingCall {
+  record: CallRecord;
+  local: LocalMedia | null = null;
+  readonly sound: CallSound;
+  /** Settles when the end has been reported and logged. */
+  ending: Promise<unknown> = Promise.resolve();
+
+  protected readonly me: SessionSnapshot;
+  protected engine: CallEngine | null = null;
+  /** The other devices, as the server's table has them. */
+  protected roster: CallRosterEntry[] = [];
+  /** The server counts this device in the call. */
+  protected isJoined = false;
+
+  readonly #onChange: () => void;
+  /** What is to be stopped at the end. */
+  readonly #stops: (() => void)[] = [];
+  readonly #letTimersRest = keepTimersRunning();
+  // What fails is made up for with the next heartbeat.
+  readonly #reading = takingTurns(() => {});
+  readonly #publishing = takingTurns(() => {});
+  #nextReading: Promise<void> | null = null;
+  #published = '';
+  #levels: Levels = {};
+  #speaker = NO_SPEAKER;
+  #notice: { text: string } | null = null;
+
+  constructor(record: CallRecord, me: SessionSnapshot, onChange: () => void) {
+    this.record = record;
+    this.me = me;
+    this.sound = new CallSound(record);
+    this.#onChange = onChange;
+  }
+
+  /** For a call that comes in. */
+  abstract ring(): void;
+  abstract accept(): Promise<void>;
+  abstract decline(): void;
+  abstract hangUp(): void;
+  /** Only with the server's own word: from the person's topic, or from the table. */
+  abstract onServerStatus(status: ServerStatus, answeredDeviceId: string | null): void;
+  /** The server no longer counts this device in the call. */
+  protected abstract onDropped(): void;
+  protected onRoster(_row: CallRow, _before: CallRosterEntry[]): void {}
+
+  get isOver(): boolean {
+    return isCallFinished(this.record.status);
+  }
+
+  view(): ActiveCall {
+    return viewOf({
+      record: this.record,
+      roster: this.roster,
+      peers: this.engine?.mesh?.list() ?? [],
+      local: this.local,
+      sound: this.sound,
+      speaking: speakingIn(this.#levels),
+      activeSpeakerId: this.#speaker.key,
+      notice: this.#notice?.text ?? null,
+    });
+  }
+
+  emit(): void {
+    if (!this.isOver) this.sound.play(this.engine?.mesh?.list() ?? []);
+    this.#onChange();
+  }
+
+  showNotice(text: string): void {
+    if (this.isOver) return;
+    const notice = { text };
+    this.#notice = notice;
+    this.emit();
+    this.after(NOTICE_MS, () => {
+      if (this.#notice === notice) this.#notice = null;
+      this.emit();
+    });
+  }
+
+  protected after(delayMs: number, work: () => void): void {
+    const timer = setTimeout(work, delayMs);
+    this.#stops.push(() => clearTimeout(timer));
+  }
+
+  protected every(periodMs: number, work: () => void): void {
+    const timer = setInterval(work, periodMs);
+    this.#stops.push(() => clearInterval(timer));
+  }
+
+  protected openEngine(own: Pick<CallEngineCallbacks, 'admitPeer'> & Partial<CallEngineCallbacks>) {
+    const [emit, refresh] = [() => this.emit(), () => void this.refresh()];
+    this.engine = new CallEngine(this.record.id, this.me, {
+      onHint: refresh,
+      onJoin: refresh,
+      onChange: emit,
+      onPeerState: emit,
+      onRinging() {},
+      onBye() {},
+      ...own,
+    });
+  }
+
+  protected startRinging(): void {
+    prefetchIceServers();
+    callAudio.startRingtone();
+  }
+
+  /** Takes the opened microphone over. Gives false, and closes it, when the call is over by now. */
+  protected keep(local: LocalMedia): boolean {
+    if (this.isOver) {
+      local.stop();
+      return false;
+    }
+    this.local = local;
+    const showInBackground = () =>
+      showOngoingCall({ title: t('call.ongoing'), text: t('call.return') });
+    local.listeners = {
+      onSendTrack: (track) => this.engine?.mesh?.setVideoTrack(track),
+      onChange: () => {
+        // Anew with each change: the camera may have been allowed only now.
+        showInBackground();
+        this.#publishMediaState();
+        this.emit();
+      },
+    };
+    this.#stops.push(showInBackground());
+    void dismissCallNotifications(this.record.id);
+    this.every(LEVELS_MS, () => void this.#pollLevels());
+    return true;
+  }
+
+  protected onJoined(): void {
+    this.isJoined = true;
+    this.#publishMediaState();
+    this.every(HEARTBEAT_MS, () => void this.#beat());
+  }
+
+  protected askForPush(): void {
+    // The call rings wherever Halu is open all the same.
+    this.after(PUSH_FALLBACK_MS, () => callRepository.sendPush(this.record.id).catch(() => {}));
+  }
+
+  /** Reads the call from the tables. However often this is asked for, one reading waits at most. */
+  protected refresh(): Promise<void> {
+    this.#nextReading ??= this.#reading(async () => {
+      this.#nextReading = null;
+      if (this.isOver) return;
+      const wasJoined = this.isJoined;
+      const row = await callRepository.fetchCallRow(this.record.id);
+      if (!row) return this.onDropped();
+      this.onServerStatus(row.status, row.answeredDeviceId);
+
+      const before = this.roster;
+      this.roster = row.roster.filter(({ deviceId }) => deviceId !== this.me.deviceId);
+      if (wasJoined && this.roster.length === row.roster.length) this.onDropped();
+      if (this.isOver) return;
+      this.onRoster(row, before);
+      this.emit();
+    });
+    return this.#nextReading;
+  }
+
+  /** @param report tells the server, when this step ends the call */
+  protected step(next: CallRecord, report: () => Promise<unknown> | undefined): void {
+    const before = this.record;
+    if (next === before) return;
+    this.record = next;
+    if (this.isOver) this.#finish(report());
+    else if (next.startedAt !== before.startedAt) this.every(1000, () => this.#tick());
+    this.emit();
+  }
+
+  #finish(reporting: Promise<unknown> | undefined): void {
+    for (const stop of this.#stops) stop();
+    // In a group only the table says who has left.
+    this.engine?.close(this.record.kind === 'direct');
+    this.local?.stop();
+    this.local = null;
+    this.sound.stop();
+    void dismissCallNotifications(this.record.id);
+    // Without the report, the server ends the call when the heartbeat stays away.
+    const logging = logCall(logEntryOf(this.record, Date.now()));
+    this.ending = Promise.allSettled([reporting, logging]).finally(this.#letTimersRest);
+  }
+
+  #tick(): void {
+    this.record = { ...this.record, duration: elapsedSeconds(this.record, Date.now()) };
+    this.emit();
+  }
+
+  async #beat(): Promise<void> {
+    const isCounted = await callRepository
+      .heartbeat(this.record.id, this.me.deviceId)
+      .catch(() => true);
+    // First the reason, if the tables have one.
+    await this.refresh();
+    if (isCounted) this.#publishMediaState();
+    else this.onDropped();
+  }
+
+  #publishMediaState(): void {
+    void this.#publishing(async () => {
+      const state = this.local?.state;
+      if (!state || !this.isJoined || JSON.stringify(state) === this.#published) return;
+      this.#published = '';
+      await callRepository.publishMediaState(this.record.id, this.me.deviceId, state);
+      this.#published = JSON.stringify(state);
+    });
+  }
+
+  async #pollLevels(): Promise<void> {
+    const levels = await this.engine?.mesh?.audioLevels();
+    if (!levels || this.isOver) return;
+    const looks = () => JSON.stringify([this.#speaker.key, speakingIn(this.#levels)]);
+    const before = looks();
+    this.#levels = this.local?.state.micMuted ? { ...levels, local: 0 } : levels;
+    this.#speaker = pickActiveSpeaker(this.#levels, this.#speaker, Date.now());
+    if (looks() !== before) this.emit();
+  }
+}

@@ -1,0 +1,38 @@
+import { router } from 'expo-router';
+import type { TextKey } from '@/i18n/translate';
+import { orTell } from '@/ui/orTell';
+import { type CallRequest, callService, type GroupCallRequest } from './callService';
+
+/** What the call buttons of all screens do. In the chat of a running call, they lead back to it. */
+
+export function openCallScreen(id: string): void {
+  router.push({ pathname: '/call/[id]', params: { id } });
+}
+
+export const placeCall = (request: CallRequest, failure: TextKey = 'calls.failed') =>
+  startOrReturn(request.conversationId, failure, () => callService.startCall(request));
+
+export const placeGroupCall = (request: GroupCallRequest, failure: TextKey = 'calls.failed') =>
+  startOrReturn(request.conversationId, failure, () => callService.startGroupCall(request));
+
+export const joinGroupCall = (request: GroupCallRequest & { callId: string }) =>
+  orTell(
+    'groupCall.joinFailed',
+    callService.joinGroupCall(request).then(() => openCallScreen(request.callId)),
+  );
+
+/** Gives whether there is one. */
+export function returnToCallIn(conversationId: string): boolean {
+  const record = callService.current?.record;
+  if (record?.conversationId !== conversationId) return false;
+  openCallScreen(record.id);
+  return true;
+}
+
+async function startOrReturn(
+  conversationId: string,
+  failure: TextKey,
+  start: () => Promise<string>,
+) {
+  if (!returnToCallIn(conversationId)) await orTell(failure, start().then(openCallScreen));
+}

@@ -1,0 +1,12 @@
+/** A call is dark in every theme, and so are the colours on it. */
+export const STAGE = {
+  ground: '#070908',
+  tile: '#191D1A',
+  glass: 'rgba(237,231,217,0.12)',
+  glassHovered: 'rgba(237,231,217,0.2)',
+  shade: 'rgba(7,9,8,0.62)',
+  amber: '#D6A657',
+  green: '#2E8555',
+  red: '#C8402F',
+  white: '#FFFFFF',
+};

@@ -1,0 +1,173 @@
+import { applicationId } from 'expo-application';
+import Constants from 'expo-constants';
+import { isDevice } from 'expo-device';
+import { startActivityAsync } from 'expo-intent-launcher';
+import * as Notifications from 'expo-notifications';
+import { defineTask } from 'expo-task-manager';
+import { Linking } from 'react-native';
+
+/** A kind of notification, for which the person chooses the sound in the system's settings. */
+export interface Channel {
+  id: string;
+  name: string;
+  description: string;
+  /** Loudest, and to be read on the locked screen. */
+  isForCalls?: boolean;
+}
+
+export interface NotificationButton {
+  id: string;
+  title: string;
+  isDestructive?: boolean;
+}
+
+export interface LocalNotification {
+  title: string;
+  body: string;
+  data: Record<string, unknown>;
+  channelId: string;
+  /** Names its buttons. */
+  categoryId: string;
+}
+
+/** On a notification, or on one of its buttons. */
+export interface Tap {
+  notificationId: string;
+  actionId: string;
+  data: unknown;
+}
+
+const PUSH_TASK = 'halu-push';
+const { AndroidImportance, AndroidNotificationVisibility } = Notifications;
+
+export const hasChannels: boolean = true;
+/** Not an emulator. */
+export const canReceivePush: boolean = isDevice;
+
+/** Of the build's project at Expo, through whose service the pushes come. */
+export function pushProjectId(): string | null {
+  const id: unknown = Constants.expoConfig?.extra?.eas?.projectId ?? Constants.easConfig?.projectId;
+  return typeof id === 'string' && id ? id : null;
+}
+
+/** With the default sound, until the person chooses another. */
+export async function setChannel({ id, name, description, isForCalls }: Channel): Promise<void> {
+  const manner = isForCalls
+    ? {
+        importance: AndroidImportance.MAX,
+        lockscreenVisibility: AndroidNotificationVisibility.PUBLIC,
+        vibrationPattern: [0, 800, 400, 800],
+      }
+    : {
+        importance: AndroidImportance.HIGH,
+        lockscreenVisibility: AndroidNotificationVisibility.PRIVATE,
+      };
+  await Notifications.setNotificationChannelAsync(id, { name, description, ...manner });
+}
+
+export const listChannels = async (): Promise<string[]> =>
+  (await Notifications.getNotificationChannelsAsync()).map(({ id }) => id);
+
+export const deleteChannel = (id: string): Promise<void> =>
+  Notifications.deleteNotificationChannelAsync(id);
+
+/** Settles when the person is back. */
+export async function openChannelSettings(channelId: string): Promise<void> {
+  const extra = {
+    'android.provider.extra.APP_PACKAGE': applicationId,
+    'android.provider.extra.CHANNEL_ID': channelId,
+  };
+  await startActivityAsync('android.settings.CHANNEL_NOTIFICATION_SETTINGS', { extra }).catch(() =>
+    Linking.openSettings(),
+  );
+}
+
+/** Each of the buttons brings the app to the front. */
+export async function setCategory(id: string, buttons: NotificationButton[]): Promise<void> {
+  await Notifications.setNotificationCategoryAsync(
+    id,
+    buttons.map(({ id, title, isDestructive }) => ({
+      identifier: id,
+      buttonTitle: title,
+      options: { opensAppToForeground: true, isDestructive },
+    })),
+  );
+}
+
+export const askToNotify = async (): Promise<boolean> =>
+  (await Notifications.getPermissionsAsync()).granted ||
+  (await Notifications.requestPermissionsAsync()).granted;
+
+/** From now on, pushes that are only data reach what `onDataPush` was given. */
+export async function getPushToken(projectId: string): Promise<string> {
+  await Notifications.registerTaskAsync(PUSH_TASK);
+  return (await Notifications.getExpoPushTokenAsync({ projectId })).data;
+}
+
+/** Gives the function that ends this. */
+export function onPushTokenChange(projectId: string, listener: (token: Promise<string>) => void) {
+  // With the system's token handed in: asking for that would tell this listener again, for ever.
+  const subscription = Notifications.addPushTokenListener((devicePushToken) =>
+    listener(
+      Notifications.getExpoPushTokenAsync({ projectId, devicePushToken }).then(({ data }) => data),
+    ),
+  );
+  return () => subscription.remove();
+}
+
+/** Has to be called while the bundle loads: a push may start it without any screen. */
+export function onDataPush(handle: (data: unknown) => Promise<void>): void {
+  defineTask<Notifications.NotificationTaskPayload>(PUSH_TASK, async ({ data: event }) => {
+    // The task is also told of presses on buttons.
+    if (!('actionIdentifier' in event)) await handle(JSON.parse(event.data.dataString ?? 'null'));
+  });
+}
+
+/** Decides about what arrives while the app is in front. */
+export function showInForeground(isShown: (data: unknown) => boolean): void {
+  Notifications.setNotificationHandler({
+    async handleNotification({ request }) {
+      const shown = isShown(request.content.data);
+      return {
+        shouldShowBanner: shown,
+        shouldShowList: shown,
+        shouldPlaySound: shown,
+        shouldSetBadge: false,
+      };
+    },
+  });
+}
+
+export async function showNotification(notification: LocalNotification): Promise<void> {
+  const { channelId, categoryId, ...content } = notification;
+  await Notifications.scheduleNotificationAsync({
+    content: { ...content, categoryIdentifier: categoryId },
+    trigger: { channelId },
+  });
+}
+
+/** Those that the system has drawn by itself have no data. */
+export async function dismissNotifications(isMeant: (data: unknown) => boolean): Promise<void> {
+  for (const { request } of await Notifications.getPresentedNotificationsAsync())
+    if (isMeant(request.content.data))
+      await Notifications.dismissNotificationAsync(request.identifier);
+}
+
+/** Also of the tap that has started the app. The same one can be told twice. */
+export function onTap(listener: (tap: Tap) => void): () => void {
+  const tell = ({
+    actionIdentifier,
+    notification: { request },
+  }: Notifications.NotificationResponse) => {
+    Notifications.clearLastNotificationResponse();
+    listener({
+      notificationId: request.identifier,
+      actionId: actionIdentifier,
+      data: request.content.data,
+    });
+  };
+  const last = Notifications.getLastNotificationResponse();
+  if (last) tell(last);
+  const subscription = Notifications.addNotificationResponseReceivedListener(tell);
+  return () => subscription.remove();
+}

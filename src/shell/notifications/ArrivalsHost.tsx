@@ -1,0 +1,20 @@
+import { useSegments } from 'expo-router';
+import { lazy, Suspense } from 'react';
+import { useAuthStore } from '@/core/auth/authStore';
+
+// The first screen does not wait for their code.
+const Arrivals = lazy(async () => ({ default: (await import('./Arrivals')).Arrivals }));
+
+/** These are about to put the chats in place of whatever is on top. */
+const WAY_IN = ['', 'splash', '(auth)', 'auth-callback'];
+
+export function ArrivalsHost() {
+  const hasAccount = useAuthStore(({ user, deviceId }) => user !== null && deviceId !== null);
+  const [screen = ''] = useSegments();
+  if (!hasAccount || WAY_IN.includes(screen)) return null;
+  return (
+    <Suspense>
+      <Arrivals />
+    </Suspense>
+  );
+}

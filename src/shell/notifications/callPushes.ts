@@ -1,0 +1,38 @@
+import {
+  CALLS_CHANNEL,
+  callIdFromPushData,
+  dismissCallNotifications,
+  INCOMING_CALL_CATEGORY,
+} from '@/calls/callNotifications';
+import { applyLanguage, t } from '@/i18n/translate';
+import { isInForeground } from '@/platform/system/appState';
+import { onDataPush, showNotification } from '@/platform/system/notifications';
+import { chosenLanguage } from '../chosenLanguage';
+
+/**
+ * A call is pushed as data and shown here, because only so it has its buttons. This runs without
+ * screens, account or database when the push has started the app.
+ */
+
+/** The push that ends a call can overtake the one that rings. */
+const over = new Set<unknown>();
+
+onDataPush(async (data) => {
+  const { type, callId: id, callType, callerName }: Record<string, unknown> = Object(data);
+  if (type === 'call_over') {
+    over.add(id);
+    return dismissCallNotifications(String(id));
+  }
+
+  const callId = callIdFromPushData(data);
+  if (!callId || isInForeground() || over.has(callId)) return;
+  await applyLanguage(await chosenLanguage());
+  await showNotification({
+    title: typeof callerName === 'string' ? callerName : 'Halu',
+    body: t(callType === 'video' ? 'call.incomingVideo' : 'call.incomingVoice'),
+    data: { type: 'call', callId },
+    channelId: CALLS_CHANNEL,
+    categoryId: INCOMING_CALL_CATEGORY,
+  });
+  if (over.has(callId)) await dismissCallNotifications(callId);
+});

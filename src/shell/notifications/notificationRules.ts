@@ -1,0 +1,26 @@
+import type { Href } from 'expo-router';
+import { isUuid } from '@/core/uuid';
+
+interface Foreground {
+  openConversationId: string | null;
+  isMuted(conversationId: string): boolean;
+}
+
+/** Whoever knows a phone's token can push anything to it: only an id is taken from the data. */
+export function routeForNotification(data: unknown): Href | null {
+  const { type, conversationId, callId, channelId }: Record<string, unknown> = Object(data);
+  if (type === 'message' && isUuid(conversationId))
+    return { pathname: '/chat/[id]', params: { id: conversationId } };
+  if (type === 'call' && isUuid(callId)) return { pathname: '/call/[id]', params: { id: callId } };
+  if (type === 'channel_post' && isUuid(channelId))
+    return { pathname: '/channels/[id]', params: { id: channelId } };
+  return null;
+}
+
+export function shouldPresentInForeground(data: unknown, foreground: Foreground): boolean {
+  const { type, conversationId }: Record<string, unknown> = Object(data);
+  if (type === 'message' && typeof conversationId === 'string')
+    return conversationId !== foreground.openConversationId && !foreground.isMuted(conversationId);
+  // A call has its screen.
+  return type !== 'call' && type !== 'call_over';
+}

@@ -1,0 +1,34 @@
+import { router } from 'expo-router';
+import { useEffect } from 'react';
+import { callIdFromPushData } from '@/calls/callNotifications';
+import { callService } from '@/calls/callService';
+import { openCallScreen } from '@/calls/placeCall';
+import { friendlyError } from '@/core/backend';
+import { t } from '@/i18n/translate';
+import { onTap, type Tap } from '@/platform/system/notifications';
+import { notify } from '@/ui/dialogs';
+import { routeForNotification } from './notificationRules';
+
+const handled = new Set<string>();
+
+/** Opens what a tapped notification is about, once; also when the tap has started the app. */
+export function useNotificationRouting(enabled: boolean): void {
+  useEffect(() => (enabled ? onTap(follow) : undefined), [enabled]);
+}
+
+async function follow({ notificationId, actionId, data }: Tap): Promise<void> {
+  if (handled.has(notificationId)) return;
+  handled.add(notificationId);
+
+  const callId = callIdFromPushData(data);
+  if (!callId) {
+    const route = routeForNotification(data);
+    return void (route && router.push(route));
+  }
+  try {
+    await callService.handleNotificationResponse(actionId, data);
+    if (callService.current?.record.id === callId) openCallScreen(callId);
+  } catch (error) {
+    notify(t('calls.failed'), friendlyError(error));
+  }
+}
