@@ -29,16 +29,21 @@ function streamOf(...tracks: MediaStreamTrack[]): MediaStream {
 }
 
 class Connection {
+  readonly #kinds: string[] = [];
   remoteDescription: RTCSessionDescriptionInit | null = null;
   iceConnectionState = 'new';
   onicecandidate = (_: object) => {};
   oniceconnectionstatechange = () => {};
 
-  addTrack = () => ({ async replaceTrack() {} });
-  createOffer = async () => ({ sdp: `v=0 ${randomUUID()}` });
+  createOffer = async () => ({ sdp: [randomUUID(), ...this.#kinds].join(' ') });
   createAnswer = this.createOffer;
   getStats = async () => new Map();
   close() {}
+
+  addTrack({ kind }: MediaStreamTrack) {
+    this.#kinds.push(kind);
+    return { async replaceTrack() {} };
+  }
 
   async setLocalDescription() {
     this.onicecandidate({ candidate: { candidate: 'candidate:1', sdpMid: '0' } });
