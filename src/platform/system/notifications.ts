@@ -94,9 +94,11 @@ export async function setCategory(id: string, buttons: NotificationButton[]): Pr
   );
 }
 
+export const mayNotify = async (): Promise<boolean> =>
+  (await Notifications.getPermissionsAsync()).granted;
+
 export const askToNotify = async (): Promise<boolean> =>
-  (await Notifications.getPermissionsAsync()).granted ||
-  (await Notifications.requestPermissionsAsync()).granted;
+  (await mayNotify()) || (await Notifications.requestPermissionsAsync()).granted;
 
 /** From now on, pushes that are only data reach what `onDataPush` was given. */
 export async function getPushToken(projectId: string): Promise<string> {

@@ -9,6 +9,7 @@ export const listChannels: typeof phone.listChannels = async () => [];
 export const deleteChannel: typeof phone.deleteChannel = async () => {};
 export const openChannelSettings: typeof phone.openChannelSettings = async () => {};
 export const setCategory: typeof phone.setCategory = async () => {};
+export const mayNotify: typeof phone.mayNotify = async () => false;
 export const askToNotify: typeof phone.askToNotify = async () => false;
 export const getPushToken: typeof phone.getPushToken = () => Promise.reject(new Error('No push'));
 export const onPushTokenChange: typeof phone.onPushTokenChange = () => () => {};

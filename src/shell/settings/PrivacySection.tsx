@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { customSoundsSupported, openMessageSoundSettings } from '@/chat/chatSounds';
 import { friendlyError } from '@/core/backend';
 import type { PrivacySettings } from '@/core/settings/privacyRules';
 import { updatePrivacySettings } from '@/core/settings/privacyService';
@@ -42,6 +43,14 @@ export function PrivacySection() {
         sublabel={t('settings.privacyMoreHint')}
         onPress={openPrivacy}
       />
+      {customSoundsSupported && (
+        <Row
+          icon="bell"
+          label={t('settings.messageSound')}
+          sublabel={t('settings.messageSoundHint')}
+          onPress={() => openMessageSoundSettings().catch(tellFailure)}
+        />
+      )}
       <Row
         icon="fingerprint"
         label={t('settings.appLock')}

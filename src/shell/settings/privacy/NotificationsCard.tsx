@@ -1,16 +1,69 @@
-import { useTx } from '@/i18n/phrases';
+import { useEffect, useState } from 'react';
+import { useAuthStore } from '@/core/auth/authStore';
+import { friendlyError } from '@/core/backend';
+import { useSettingsStore } from '@/core/settings/settingsStore';
+import { type Phrase, useTx } from '@/i18n/phrases';
+import { canReceivePush, mayNotify, pushProjectId } from '@/platform/system/notifications';
+import { notify } from '@/ui/dialogs';
 import { ToggleRow } from '@/ui/list/ToggleRow';
+import {
+  type PushRegistrationResult,
+  registerForPush,
+  unregisterPush,
+} from '../../notifications/pushRegistration';
 import { SettingsCard } from '../SettingsCard';
 import { usePrivacySetting } from './usePrivacySetting';
 
+const NOTES: Record<PushRegistrationResult, Phrase> = {
+  registered: 'Notifications never include message text.',
+  denied: 'Notifications are blocked for Halu in the system settings.',
+  'no-project-id':
+    'Push notifications are not configured for this build: it has no push project ID.',
+  unsupported: 'Push notifications need the iOS or Android app on a real device.',
+  error: 'Could not register for push notifications. Try again later.',
+};
+
 export function NotificationsCard() {
   const tx = useTx();
+  const deviceId = useAuthStore((state) => (state.isDemo ? null : state.deviceId));
+  const { notifications, set } = useSettingsStore();
   const previews = usePrivacySetting('notificationPreviews');
+  const [result, setResult] = useState<PushRegistrationResult>('registered');
+  const [isBusy, setBusy] = useState(false);
+
+  useEffect(() => void expectedResult().then(setResult), []);
+
+  async function turnOn(deviceId: string) {
+    const outcome = await registerForPush(deviceId);
+    setResult(outcome);
+    if (outcome === 'registered') set({ notifications: true });
+    else notify(tx('Notifications'), tx(NOTES[outcome]));
+  }
+
+  async function turnOff(deviceId: string) {
+    await unregisterPush(deviceId);
+    set({ notifications: false });
+  }
+
+  async function toggle(on: boolean) {
+    if (!deviceId) return set({ notifications: on });
+    setBusy(true);
+    await (on ? turnOn(deviceId) : turnOff(deviceId)).catch((error) =>
+      notify(tx('Could not change notifications'), friendlyError(error)),
+    );
+    setBusy(false);
+  }
+
   return (
-    <SettingsCard
-      title={tx('Notifications')}
-      footer={tx('Notifications never include message text.')}
-    >
+    <SettingsCard title={tx('Notifications')} footer={tx(NOTES[result])}>
+      <ToggleRow
+        icon="bell"
+        label={tx('Push notifications on this device')}
+        // Wanted is not enough where none can come.
+        value={notifications && (!deviceId || result === 'registered')}
+        busy={isBusy}
+        onChange={toggle}
+      />
       <ToggleRow
         icon="user"
         label={tx('Show sender name')}
@@ -19,4 +72,11 @@ export function NotificationsCard() {
       />
     </SettingsCard>
   );
+}
+
+/** As far as that is known without asking the person or the server. */
+async function expectedResult(): Promise<PushRegistrationResult> {
+  if (!canReceivePush) return 'unsupported';
+  if (!pushProjectId()) return 'no-project-id';
+  return (await mayNotify().catch(() => true)) ? 'registered' : 'denied';
 }
