@@ -24,6 +24,10 @@ test('a group is made, gets a picture, lets somebody in by link, and changes han
   await asha.sees(`@${chitra.username} · asked via an invite link`);
   await asha.presses('Approve');
   await chitra.opensChat('Hikers');
+  await asha.presses('Reset');
+  await asha.sees('Reset this link?');
+  await asha.page.getByLabel('Reset', { exact: true }).last().click();
+  await asha.sees('Reset · used 1 time');
 
   await asha.presses('Only admins can send messages');
   await bela.page.getByText('Only admins can send messages', { exact: true }).waitFor();
@@ -67,6 +71,8 @@ test('a public channel is found and a private one takes its link; posts and reac
   await bela.presses(`Weather ${asha.username}`);
   await bela.presses('Follow');
   await asha.sees('2 followers');
+  await choosesOption(bela, 'Mute');
+  await bela.sees('muted');
   await bela.presses('Add a reaction');
   await bela.presses('😢');
   await asha.presses('😢 1');
@@ -126,9 +132,7 @@ test('a community takes in a group with its members, who join another one from i
   await bela.fillsIn('Group name', 'Cooks');
   await bela.presses('Create');
   await bela.sees('Cooks, open profile');
-  await bela.presses('Channels');
-  await bela.presses('Communities');
-  await bela.presses('Valley');
+  await opensValley(bela);
   await bela.presses('Add an existing group');
   await bela.presses('Hikers');
   await bela.sees('Community · 2 members');
@@ -161,6 +165,22 @@ test('a community takes in a group with its members, who join another one from i
   await bela.presses('Hikers');
   await bela.fillsIn('Message', 'Welcome');
   await asha.sees('typing');
+
+  await asha.presses('Hikers, open profile');
+  await asha.presses('Part of a community');
+  await asha.presses('Community options');
+  await asha.presses('Leave community');
+  await asha.presses('Leave');
+  await asha.sees('Group info');
+  await opensValley(bela);
+  await bela.sees('Community · 1 member');
+  await bela.presses('Remove Cooks');
+  await bela.presses('Remove');
+  await bela.sees('1 group');
+  await bela.presses('Community options');
+  await bela.presses('Delete community');
+  await bela.presses('Delete');
+  await bela.sees('No communities yet');
 });
 
 test('an invite asks those who are not signed in to do that first', async () => {
@@ -201,6 +221,10 @@ async function findsPerson(who: Visitor, other: Visitor) {
     await found.waitFor({ timeout: 2000 });
   }, 20_000);
   await found.click();
+}
+
+async function opensValley(who: Visitor) {
+  for (const label of ['Channels', 'Communities', 'Valley']) await who.presses(label);
 }
 
 async function startsChannel(who: Visitor, name: string, ...switches: string[]) {
