@@ -129,7 +129,7 @@ export class MessageRepository {
     const draft = { id, conversationId, payload, expiresAt: () => target?.expiresAt ?? null };
     const row = await postMessage(session, draft);
     const results = await receive(session, database, new Map(), (receiving) =>
-      storeRows(receiving, conversationId, [{ row, payload }]),
+      storeRows(receiving, [{ row, payload }]),
     );
     messageReceiver.tell(conversationId, results);
     return targetId ? readMessage(database, targetId) : null;

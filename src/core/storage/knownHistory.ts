@@ -32,6 +32,19 @@ export async function readKnownTimes(
   return new Map(rows.map(({ id, until }) => [id, until]));
 }
 
+/** Of those among these conversations that were cleared, by id. */
+export async function readClearingTimes(
+  connection: Connection,
+  ids: string[],
+): Promise<Map<string, string>> {
+  const rows = await connection.all<{ id: string; at: string }>(
+    `SELECT conversation_id AS id, cleared_at AS at FROM known_history
+    WHERE conversation_id IN (SELECT value FROM json_each(?)) AND cleared_at IS NOT NULL`,
+    [JSON.stringify(ids)],
+  );
+  return new Map(rows.map(({ id, at }) => [id, at]));
+}
+
 /** @param times until when conversations have been read now, by id */
 export async function advanceKnownTimes(
   connection: Connection,

@@ -152,7 +152,7 @@ const storeStars = (connection: Connection, items: StarItem[]): Promise<void> =>
 
 async function applyRead(connection: Connection, { c, at }: ReadItem): Promise<boolean> {
   if (!(await isLatest(connection, `read:${c}`, at))) return false;
-  await markRead(connection, c);
+  await markRead(connection, [c]);
   return true;
 }
 

@@ -9,7 +9,7 @@ import { forgetPlaintexts } from '@/core/storage/sealedSessionStore';
 import { decryptFailureText } from '../format/decryptFailureText';
 import { coalesced } from '../list/coalesced';
 import { owe } from '../sending/owed';
-import { oweReceipt } from '../sending/receipts';
+import { oweReceipts } from '../sending/receipts';
 import { doubtTimer } from '../stored/chatTimer';
 import { readSyncState, saveSyncState } from '../stored/syncState';
 import { decryptRows } from './decryptRows';
@@ -135,42 +135,37 @@ export async function storeNewRows(
   receiving: Receiving,
   received: ReceivedRow[],
 ): Promise<Map<string, ApplyResult[]>> {
-  const byChat = new Map<string, ReceivedRow[]>();
-  const marks: Record<string, string> = {};
-  for (const each of received) {
-    const { conversation_id: id, created_at: at } = each.row;
-    if (!byChat.get(id)?.push(each)) byChat.set(id, [each]);
-    marks[id] = at;
-  }
-  const results = new Map<string, ApplyResult[]>();
-  for (const [id, rows] of byChat) results.set(id, await storeChat(receiving, id, rows));
-  await advanceKnownTimes(receiving.connection, marks);
-  return results;
-}
-
-async function storeChat(receiving: Receiving, conversationId: string, received: ReceivedRow[]) {
   const { connection, session } = receiving;
-  const results = await storeRows(receiving, conversationId, received);
+  const results = await storeRows(receiving, received);
   const shown = received.filter((_, index) => results[index]?.kind === 'message');
+  const others = received.filter((_, index) => results[index]?.kind !== 'message');
+  await advanceKnownTimes(connection, latestTimes(received));
 
   // Any other row would tell its sender that this device is online, and the person nothing.
-  const last = shown.findLast(({ row }) => row.sender_user_id !== session.userId);
-  if (last) await oweReceipt(connection, conversationId, 'delivered', last.row.created_at);
+  const delivered = shown.filter(({ row }) => row.sender_user_id !== session.userId);
+  await oweReceipts(connection, 'delivered', latestTimes(delivered));
 
   for (const { row, failure, isLost } of shown) {
+    const { id: subject, conversation_id: conversationId, sender_user_id: userId } = row;
     if (failure && row.message_type === 'system') await doubtTimer(connection, conversationId);
     else if (isLost)
-      await owe(connection, [
-        { kind: 'resend request', conversationId, subject: row.id, userId: row.sender_user_id },
-      ]);
+      await owe(connection, [{ kind: 'resend request', conversationId, subject, userId }]);
   }
 
   // An edit holds a text, too, and has no message with which it would go.
-  const hidden = received.filter((_, index) => results[index]?.kind !== 'message');
-  if (hidden.length > 0)
-    await forgetPlaintexts(
-      connection,
-      hidden.map(({ row }) => row.id),
-    );
-  return results;
+  await forgetPlaintexts(
+    connection,
+    others.map(({ row }) => row.id),
+  );
+
+  const byChat = new Map<string, ApplyResult[]>(
+    received.map(({ row }) => [row.conversation_id, []]),
+  );
+  for (const [index, result] of results.entries())
+    byChat.get(received[index]?.row.conversation_id ?? '')?.push(result);
+  return byChat;
 }
+
+/** By conversation. */
+const latestTimes = (received: ReceivedRow[]): Record<string, string> =>
+  Object.fromEntries(received.map(({ row }) => [row.conversation_id, row.created_at]));

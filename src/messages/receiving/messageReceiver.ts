@@ -11,7 +11,7 @@ import {
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { saveReadMark, selfSync } from '../ownDevices/selfSync';
 import { sendOwedRequests } from '../resendRequests';
-import { oweReceipt, type ReceiptKind, sendOwedReceipts } from '../sending/receipts';
+import { oweReceipts, type ReceiptKind, sendOwedReceipts } from '../sending/receipts';
 import { sendOwedAnswers } from '../sending/resendAnswers';
 import { dropHopelessUpdates, withEarlierUpdates } from '../stored/applyUpdates';
 import { databaseOf } from '../stored/databaseOf';
@@ -167,7 +167,7 @@ export class MessageReceiver {
       const until = (await readKnownHistory(database, conversationId))?.until;
       if (!until) return;
       const isNews = await database.transaction(async (connection) => {
-        await oweReceipt(connection, conversationId, kind, until);
+        await oweReceipts(connection, kind, { [conversationId]: until });
         return kind === 'read' && saveReadMark(connection, { c: conversationId, at: until });
       });
       if (isNews) void selfSync.publish(session);
@@ -238,7 +238,7 @@ export class MessageReceiver {
     const received = await decryptRows(database, session, rows);
     await receive(session, database, names, async (receiving) => {
       const { connection } = receiving;
-      await storeRows(receiving, conversationId, received);
+      await storeRows(receiving, received);
       // Read again, because the conversation may have been cleared meanwhile.
       const known = await readKnownHistory(connection, conversationId);
       if (!known?.since) return;
@@ -253,16 +253,14 @@ export class MessageReceiver {
    * there were none.
    */
   async #readAgain(chat: Chat, messages: MessageRecord[]): Promise<boolean> {
-    const { session, database, conversationId, names } = chat;
+    const { session, database, names } = chat;
     const ids = messages
       .filter(({ messageType, revokedAt }) => messageType === 'unavailable' && !revokedAt)
       .map(({ id }) => id);
     if (ids.length === 0) return false;
     const received = await decryptRows(database, session, await fetchRowsById(ids));
     const readable = received.filter(({ payload }) => payload);
-    await receive(session, database, names, (receiving) =>
-      storeRows(receiving, conversationId, readable),
-    );
+    await receive(session, database, names, (receiving) => storeRows(receiving, readable));
     return true;
   }
 

@@ -32,9 +32,7 @@ async function outcomes(rows: ReceivedRow[]) {
       const database = await openAccountDatabase(`order-${rows.length}-${n}`);
       const shuffled = n === 0 ? rows : rows.toSorted(() => Math.random() - 0.5);
       for (const row of [...shuffled, ...shuffled.slice(0, 2)])
-        await receive(session, database, new Map(), (receiving) =>
-          storeRows(receiving, 'chat', [row]),
-        );
+        await receive(session, database, new Map(), (receiving) => storeRows(receiving, [row]));
       const message = await readMessage(database, target);
       const edits = await readEdits(database, target);
       await database.close();
@@ -121,7 +119,7 @@ test('an own message that was deleted before it was confirmed stands where the o
   await saveMessage(database, messageWith({ id: target, status: 'sending', createdAt: after(0) }));
   const { row } = from('asha', 5, { t: 'text', body: '' }, target);
   await receive(session, database, new Map(), (receiving) =>
-    storeRows(receiving, 'chat', [{ row: { ...row, deleted_at: after(9000) } }]),
+    storeRows(receiving, [{ row: { ...row, deleted_at: after(9000) } }]),
   );
   expect(await readMessage(database, target)).toMatchObject({
     status: 'sent',

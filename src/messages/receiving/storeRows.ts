@@ -2,7 +2,7 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { serverNow } from '@/core/serverClock';
 import { useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
-import { readKnownHistory } from '@/core/storage/knownHistory';
+import { readClearingTimes } from '@/core/storage/knownHistory';
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
 import { mediaCache } from '@/media/mediaCache';
 import type { Connection } from '@/platform/storage/database';
@@ -84,21 +84,22 @@ export async function receive<Result>(
   return result;
 }
 
-/** Rows of one conversation, the oldest first. */
+/** Rows of any conversations, the oldest first. Gives what became of each. */
 export async function storeRows(
   receiving: Receiving,
-  conversationId: string,
   received: ReceivedRow[],
 ): Promise<ApplyResult[]> {
   const { connection } = receiving;
-  const clearedAt = (await readKnownHistory(connection, conversationId))?.clearedAt ?? '';
+  const conversationIds = conversationsOf(received);
+  const clearedAt = await readClearingTimes(connection, conversationIds);
   const entangled = await readEntangled(connection, received);
   const results: ApplyResult[] = [];
   /** Most rows need nothing but their insert, and one statement takes many of them. */
   const plain: MessageRecord[] = [];
   for (const each of received) {
     const { row, payload } = each;
-    if (row.created_at <= clearedAt || hasExpired(row.expires_at)) results.push(IGNORED);
+    const isCleared = row.created_at <= (clearedAt.get(row.conversation_id) ?? '');
+    if (isCleared || hasExpired(row.expires_at)) results.push(IGNORED);
     else if (payload && isPlain(row, payload) && !entangled.has(row.id)) {
       const message = withContent(messageFrom(receiving, row), payload);
       plain.push(message);
@@ -109,12 +110,17 @@ export async function storeRows(
     }
   }
   await saveMessages(connection, plain);
-  await markRead(connection, conversationId);
-  const waits = ({ payload }: ReceivedRow, index: number) =>
-    results[index] === IGNORED && payload && targetOf(payload);
-  if (received.some(waits)) await dropHopelessUpdates(connection, conversationId);
+  await markRead(connection, conversationIds);
+  const waiting = received.filter(
+    ({ payload }, index) => results[index] === IGNORED && payload && targetOf(payload),
+  );
+  for (const id of conversationsOf(waiting)) await dropHopelessUpdates(connection, id);
   return results;
 }
+
+const conversationsOf = (received: ReceivedRow[]): string[] => [
+  ...new Set(received.map(({ row }) => row.conversation_id)),
+];
 
 /** Rows of these kinds stand in no chat, not even when they cannot be read. */
 export const isHidden = ({ message_type: type }: ServerMessageRow): boolean =>

@@ -13,8 +13,10 @@ export interface Owed {
   userId: string;
 }
 
-export const owe = (connection: Connection, owed: Owed[]): Promise<void> =>
-  connection.runMany('INSERT OR IGNORE INTO owed VALUES (?, ?, ?, ?)', owed.map(valuesOf));
+export async function owe(connection: Connection, owed: Owed[]): Promise<void> {
+  if (owed.length > 0)
+    await connection.runMany('INSERT OR IGNORE INTO owed VALUES (?, ?, ?, ?)', owed.map(valuesOf));
+}
 
 /** In the order in which it was noted. */
 export const readOwed = (connection: Connection, ...kinds: Owed['kind'][]): Promise<Owed[]> =>

@@ -6,19 +6,26 @@ import { owe, readOwed, settle } from './owed';
 
 export type ReceiptKind = 'delivered' | 'read';
 
-/** @param until what is later has not been on this device, whatever the backend has by then */
-export async function oweReceipt(
+/** @param times by conversation: what is later has not been here, whatever the backend has by then */
+export async function oweReceipts(
   connection: Connection,
-  conversationId: string,
   kind: ReceiptKind,
-  until: string,
+  times: Record<string, string>,
 ): Promise<void> {
-  await connection.run('DELETE FROM owed WHERE kind = ? AND conversation_id = ? AND subject < ?', [
-    kind,
-    conversationId,
-    until,
-  ]);
-  await owe(connection, [{ kind, conversationId, subject: until, userId: '' }]);
+  await connection.run(
+    `DELETE FROM owed
+    WHERE kind = ? AND subject < (SELECT value FROM json_each(?) WHERE key = conversation_id)`,
+    [kind, JSON.stringify(times)],
+  );
+  await owe(
+    connection,
+    Object.entries(times).map(([conversationId, subject]) => ({
+      kind,
+      conversationId,
+      subject,
+      userId: '',
+    })),
+  );
 }
 
 /** Of all chats in one request. */

@@ -113,12 +113,15 @@ export async function setStatus(
 }
 
 /** All up to the latest read mark, also what has come only after it. Gives the number. */
-export const markRead = (connection: Connection, conversationId: string): Promise<number> =>
+export const markRead = (connection: Connection, conversationIds: string[]): Promise<number> =>
   connection.run(
-    `UPDATE messages SET is_read = 1
-    WHERE conversation_id = ? AND is_read = 0
-      AND created_at <= (SELECT value FROM sync_state WHERE key = ?)`,
-    [conversationId, `read:${conversationId}`],
+    `UPDATE messages SET is_read = 1 WHERE rowid IN (
+      SELECT m.rowid FROM json_each(?) AS chat
+      CROSS JOIN sync_state mark ON mark.key = 'read:' || chat.value
+      CROSS JOIN messages m INDEXED BY idx_messages_unread
+        ON m.conversation_id = chat.value AND m.is_read = 0 AND m.created_at <= mark.value
+    )`,
+    [JSON.stringify(conversationIds)],
   );
 
 /**
