@@ -60,9 +60,9 @@ export async function pickPhotoOrVideo(
 export async function pickPhoto(): Promise<PickedFile | null> {
   const { assets } = await launchImageLibraryAsync({ mediaTypes: ['images'], quality: 0.8 });
   const [asset] = assets ?? [];
-  return asset
-    ? { uri: asset.uri, isVideo: false, mimeType: asset.mimeType, size: asset.fileSize }
-    : null;
+  if (!asset) return null;
+  const { uri, mimeType, fileSize: size, fileName, width, height } = asset;
+  return { uri, isVideo: false, mimeType, size, fileName: fileName ?? undefined, width, height };
 }
 
 /** A photo, which the person can cut to a square; null when they change their mind. */

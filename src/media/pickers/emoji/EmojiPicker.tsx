@@ -1,7 +1,6 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
-import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
@@ -10,8 +9,9 @@ import { cellKeys, gridKeys } from '../gridKeys';
 import { PickerTabs } from '../PickerTabs';
 import { DraftRow } from './DraftRow';
 import { EMOJI_PER_ROW, EmojiRow } from './EmojiRow';
-import { type EmojiGroup, findEmoji, loadEmojiGroups } from './emojiGroups';
+import { findEmoji } from './emojiGroups';
 import { loadRecentEmoji, rememberEmoji, useRecentEmoji } from './recentEmoji';
+import { useEmojiGroups } from './useEmojiGroups';
 
 interface EmojiPickerProps {
   onPick: (emoji: string) => void;
@@ -105,19 +105,6 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
       </View>
     </View>
   );
-}
-
-/** Their tables are loaded only now. */
-function useEmojiGroups() {
-  const { language } = useTheme();
-  const [groups, setGroups] = useState<EmojiGroup[]>([]);
-  const [failure, setFailure] = useState<string>();
-
-  useEffect(() => {
-    loadEmojiGroups(language).then(setGroups, (error) => setFailure(friendlyError(error)));
-  }, [language]);
-
-  return { groups, failure };
 }
 
 function rowsOf(emojis: string[]): string[][] {

@@ -44,11 +44,11 @@ export async function loadEmojiGroups(language: string): Promise<EmojiGroup[]> {
 }
 
 /** Those whose words contain everything that was typed, in any order. */
-export function findEmoji(groups: EmojiGroup[], query: string): string[] {
+export function findEmoji(groups: EmojiGroup[], query: string, limit = MAX_RESULTS): string[] {
   const parts = foldWords(query).trim().split(/\s+/);
   return groups
     .flatMap(({ emojis }) => emojis)
     .filter(([, words]) => parts.every((part) => words.includes(part)))
-    .slice(0, MAX_RESULTS)
+    .slice(0, limit)
     .map(([emoji]) => emoji);
 }

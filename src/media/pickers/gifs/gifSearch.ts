@@ -34,7 +34,7 @@ const TYPING_PAUSE_MS = 350;
 export const GIF_MARGINS = 20;
 
 /** What one open panel searches and finds. */
-export const createGifSearch = (kind: GifKind, isDemo: boolean) =>
+export const createGifSearch = (kind: GifKind, isDemo: boolean, withAds = canShowAds) =>
   createStore<GifSearch>()((set, get) => {
     let place = { width: 0, language: '' };
     let latest = 0;
@@ -53,7 +53,7 @@ export const createGifSearch = (kind: GifKind, isDemo: boolean) =>
     async function load(cursor: string | null) {
       const request = ++latest;
       set({ isLoading: true, failure: null });
-      const ad = canShowAds ? adContext(place.width - GIF_MARGINS, place.language) : undefined;
+      const ad = withAds ? adContext(place.width - GIF_MARGINS, place.language) : undefined;
       const change = await gifService.fetchPage(get().query, cursor, ad, kind).then(
         (page) => (shown: GifSearch) => (cursor ? joined(shown, page) : withProvider(shown, page)),
         (error) => () =>

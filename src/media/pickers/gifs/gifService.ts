@@ -97,6 +97,12 @@ export class GifService {
     throw new Error(await functionError(error, 'GIF search failed'));
   }
 
+  /** For each address of a provider the one under which our server serves it, or null. Never fails. */
+  async sign(urls: string[]): Promise<(string | null)[]> {
+    const { data } = await askServer({ action: 'sign', urls });
+    return listOf(data?.paths).map(mediaUri);
+  }
+
   /** A message that could not be delivered has the status "failed" in the chat. */
   async send(
     conversationId: string,

@@ -109,6 +109,19 @@ export function messageActions(store: Store): MessageActions {
       await send({ channelId, content, replyToId, attachments, nonce: messageId });
     },
 
+    discardMessage(channelId, messageId) {
+      const page = get().messages[channelId];
+      if (page) setPage(channelId, withoutMessage(page, messageId));
+    },
+
+    markUnread(channelId, messageId) {
+      const { messages, readStates } = get();
+      const stored = messages[channelId]?.items.filter(isStored) ?? [];
+      const before = stored[stored.findIndex(({ id }) => id === messageId) - 1];
+      const read = { channelId, lastReadMessageId: before?.id ?? null, mentionCount: 0 };
+      set({ readStates: { ...readStates, [channelId]: read } });
+    },
+
     ack(channelId) {
       const { backend, messages, readStates } = get();
       const lastId =

@@ -43,6 +43,10 @@ export interface MessageActions {
     attachments?: SpaceAttachment[],
   ): Promise<void>;
   retryMessage(channelId: string, messageId: string): Promise<void>;
+  /** Takes one that could not be sent out of the list. */
+  discardMessage(channelId: string, messageId: string): void;
+  /** From this message on, on this device, until the next `ack`. */
+  markUnread(channelId: string, messageId: string): void;
   /** Marks the channel as read. */
   ack(channelId: string): void;
 }

@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { Badge } from '../ui/kit/Badge';
+import { Hoverable } from '../ui/kit/Hoverable';
+import { Ico, type IcoName } from '../ui/kit/Ico';
+import { useS } from '../ui/kit/tokens';
+
+interface HeaderBtnProps {
+  icon: IcoName;
+  label: string;
+  onPress: () => void;
+  active?: boolean;
+  badge?: number;
+}
+
+export function HeaderBtn({ icon, label, onPress, active, badge }: HeaderBtnProps) {
+  const S = useS();
+  const [isHovered, setHovered] = useState(false);
+
+  return (
+    <Hoverable
+      aria-label={label}
+      aria-expanded={active}
+      onPress={onPress}
+      onHoverIn={() => setHovered(true)}
+      onHoverOut={() => setHovered(false)}
+      hitSlop={4}
+      hoverStyle={{}}
+      style={styles.button}
+    >
+      <Ico name={icon} color={active || isHovered ? S.text : S.text2} />
+      <Badge count={badge} style={styles.badge} />
+    </Hoverable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: {
+    width: 32,
+    height: 32,
+    borderRadius: 8,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  badge: {
+    position: 'absolute',
+    top: -2,
+    right: -3,
+    minWidth: 15,
+    minHeight: 15,
+    paddingHorizontal: 4,
+  },
+});

@@ -1,0 +1,255 @@
+import { useIsFocused } from 'expo-router';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
+import { Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { type InputRef, MessageInput } from '@/ui/MessageInput';
+import { canHover } from '@/ui/useLayout';
+import { useSpacesPrefs } from '../../backend/spacesPrefs';
+import { isThread, type SpaceChannel } from '../../model/channel';
+import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
+import { has, P } from '../../model/permissions';
+import { Ico } from '../../ui/kit/Ico';
+import { IconBtn } from '../../ui/kit/IconBtn';
+import { spacesStyles, useS } from '../../ui/kit/tokens';
+import { useChannelPerms, useMyMember } from '../../ui/selectors';
+import { useFormatTime } from '../formatTime';
+import { AttachmentChips, MetaRow, ReplyBar } from './ComposerBars';
+import {
+  changeDraft,
+  draftOf,
+  pickImage,
+  sendDraft,
+  sendMedia,
+  typeText,
+  useDraft,
+} from './draftStore';
+import { MediaButtons } from './MediaButtons';
+import { type MentionSuggestion, triggerAt } from './mentions';
+import { Suggestions, useSuggestions } from './Suggestions';
+import { useSecondsUntil } from './useSecondsUntil';
+
+interface ComposerProps {
+  channel: SpaceChannel;
+  inputRef: InputRef;
+  replyTo?: SpaceMessage;
+  onCancelReply: () => void;
+  onSent: () => void;
+}
+
+/** A sheet gives the focus back to where it came from when it has gone. */
+const AFTER_SHEET_MS = 150;
+
+/** Where messages are written, or why they cannot be. */
+export function Composer(props: ComposerProps) {
+  const { id, spaceId, type, locked } = props.channel;
+  const t = useT();
+  const S = useS();
+  const styles = useStyles();
+  const formatTime = useFormatTime();
+  const perms = useChannelPerms(spaceId, id);
+  const timedOutUntil = useMyMember(spaceId)?.timedOutUntil;
+  const isTimedOut = useSecondsUntil(Date.parse(timedOutUntil ?? '') || 0) > 0;
+
+  const needed = isThread(type)
+    ? P.SEND_MESSAGES_IN_THREADS | (locked ? P.MANAGE_THREADS : 0n)
+    : P.SEND_MESSAGES;
+  if (has(perms, needed)) return <Writing {...props} />;
+
+  const refusal = t(locked ? 'spaces.composer.locked' : 'spaces.composer.noPermission');
+  return (
+    <View style={styles.closed}>
+      <Ico name={isTimedOut ? 'time-outline' : 'lock-closed'} size={17} color={S.text3} />
+      <Text style={styles.reason}>
+        {isTimedOut && timedOutUntil
+          ? t('spaces.composer.timedOut', { time: formatTime(timedOutUntil, true) })
+          : refusal}
+      </Text>
+    </View>
+  );
+}
+
+function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: ComposerProps) {
+  const { id: channelId, spaceId, type, name } = channel;
+  const t = useT();
+  const S = useS();
+  const styles = useStyles();
+  const box = useRef<ComponentRef<typeof View>>(null);
+  const isInFront = useIsFocused();
+  const perms = useChannelPerms(spaceId, channelId);
+  const enterToSend = useSpacesPrefs((prefs) => prefs.enterToSend);
+  const { text, tokensByInsert, attachments, waitUntil } = useDraft(channelId);
+  const [caret, setCaret] = useState<Caret>(caretAt(text.length));
+
+  const bypasses = has(perms, P.BYPASS_SLOWMODE) || has(perms, P.MANAGE_MESSAGES);
+  const slowmodeSec = bypasses ? 0 : (channel.slowmodeSec ?? 0);
+  const waitSec = useSecondsUntil(slowmodeSec > 0 ? waitUntil : 0);
+  const trigger = triggerAt(text, caret.start);
+  const suggestions = useSuggestions(spaceId, trigger, has(perms, P.MENTION_EVERYONE));
+
+  useEffect(() => {
+    if (isInFront && canHover()) inputRef.current?.focus();
+  }, [isInFront, inputRef]);
+
+  const replyToId = replyTo?.id;
+  useEffect(() => {
+    if (!replyToId) return;
+    const timer = setTimeout(() => inputRef.current?.focus(), AFTER_SHEET_MS);
+    return () => clearTimeout(timer);
+  }, [replyToId, inputRef]);
+
+  /** Gives the place after what was put in. */
+  function replace(start: number, end: number, by: string): number {
+    changeDraft(channelId, { text: text.slice(0, start) + by + text.slice(end) });
+    const after = Math.min(start, text.length) + by.length;
+    setCaret({ ...caretAt(after), isMoved: true });
+    return after;
+  }
+
+  function mention({ insert, token }: MentionSuggestion) {
+    if (!trigger) return;
+    inputRef.current?.focus();
+    replace(trigger.position, caret.start, `${insert} `);
+    changeDraft(channelId, { tokensByInsert: { ...tokensByInsert, [insert]: token } });
+  }
+
+  function insertEmoji(emoji: string, keepOpen: boolean) {
+    const after = replace(caret.start, caret.end, emoji);
+    if (keepOpen) return;
+    const written = draftOf(channelId).text;
+    setTimeout(() => {
+      inputRef.current?.focus();
+      if (draftOf(channelId).text === written) setCaret({ ...caretAt(after), isMoved: true });
+    }, 30);
+  }
+
+  const to = { channelId, replyToId, slowmodeSec };
+  function afterSending(isSent: boolean) {
+    if (!isSent) return;
+    onCancelReply();
+    onSent();
+  }
+  function submit() {
+    afterSending(sendDraft(to));
+    // The button that had the focus is gone.
+    if (canHover()) inputRef.current?.focus();
+  }
+
+  const [first] = suggestions;
+  const onEnter = first ? () => mention(first) : enterToSend ? submit : undefined;
+  const shownName = type === 'text' || type === 'announcement' ? `#${name}` : name;
+
+  return (
+    <View style={styles.composer}>
+      {first && <Suggestions suggestions={suggestions} onPick={mention} />}
+      {replyTo && <ReplyBar message={replyTo} onCancel={onCancelReply} />}
+      {attachments.length > 0 && (
+        <AttachmentChips
+          attachments={attachments}
+          onChange={(rest) => changeDraft(channelId, { attachments: rest })}
+        />
+      )}
+      <View ref={box} style={styles.box}>
+        {has(perms, P.ATTACH_FILES) && (
+          <IconBtn
+            name="add-circle"
+            size={22}
+            label={t('spaces.composer.attach')}
+            onPress={() => pickImage(channelId)}
+            style={styles.button}
+          />
+        )}
+        <MessageInput
+          inputRef={inputRef}
+          aria-label={t('spaces.composer.input')}
+          placeholder={
+            waitSec > 0
+              ? t('spaces.composer.slowWait', { sec: waitSec })
+              : t('spaces.composer.placeholder', { name: shownName })
+          }
+          placeholderTextColor={S.text3}
+          maxLength={MAX_MESSAGE_LENGTH}
+          editable={waitSec === 0}
+          value={text}
+          selection={caret.isMoved ? caret : undefined}
+          onChangeText={(next) => {
+            typeText(channelId, next);
+            setCaret(caretAt(next.length));
+          }}
+          onSelectionChange={({ nativeEvent }) => setCaret(nativeEvent.selection)}
+          onSubmit={onEnter}
+          style={styles.input}
+        />
+        <MediaButtons
+          boxRef={box}
+          onSend={(media) => afterSending(sendMedia(to, media))}
+          canSend={waitSec === 0}
+          onEmoji={insertEmoji}
+        />
+        {(text.trim() !== '' || attachments.length > 0) && (
+          <IconBtn
+            name="send"
+            size={17}
+            color={S.onAccent}
+            label={t('spaces.composer.send')}
+            disabled={waitSec > 0}
+            onPress={submit}
+            hoverStyle={styles.sendHovered}
+            style={[styles.button, styles.send]}
+          />
+        )}
+      </View>
+      <MetaRow channel={channel} length={text.length} bypasses={bypasses} />
+    </View>
+  );
+}
+
+interface Caret {
+  start: number;
+  end: number;
+  /** By us: the field has to follow. */
+  isMoved?: boolean;
+}
+
+const caretAt = (place: number): Caret => ({ start: place, end: place });
+
+const useStyles = spacesStyles((S) => ({
+  closed: {
+    marginHorizontal: 12,
+    marginBottom: 8,
+    padding: 12,
+    borderRadius: 8,
+    borderWidth: 1,
+    borderStyle: 'dashed',
+    borderColor: S.borderLight,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+  },
+  reason: { flex: 1, color: S.text2, fontSize: 14 },
+  composer: { flexShrink: 1, paddingHorizontal: 12 },
+  box: {
+    paddingHorizontal: 6,
+    borderRadius: 8,
+    borderWidth: 1,
+    borderColor: S.border,
+    backgroundColor: S.field,
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    gap: 2,
+  },
+  button: { marginBottom: 6 },
+  input: {
+    flex: 1,
+    minHeight: 44,
+    maxHeight: 240,
+    paddingHorizontal: 6,
+    paddingVertical: 11,
+    color: S.text,
+    fontSize: 15,
+    lineHeight: 22,
+    outlineStyle: 'solid',
+    outlineWidth: 0,
+  },
+  send: { marginLeft: 4, backgroundColor: S.accent },
+  sendHovered: { backgroundColor: S.accentDark },
+}));

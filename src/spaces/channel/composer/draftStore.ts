@@ -1,0 +1,110 @@
+import { create } from 'zustand';
+import { onSignedOut } from '@/core/auth/signOutSteps';
+import { generateUUID } from '@/core/backend';
+import { t } from '@/i18n/translate';
+import { pickPhoto } from '@/platform/media/mediaPicker';
+import { getPrefs } from '../../backend/spacesPrefs';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import { convertEmoticons } from '../../model/emoticons';
+import { MAX_MESSAGE_LENGTH, type SpaceAttachment } from '../../model/message';
+import { mediaToken, type SpaceMedia } from '../../model/spaceMedia';
+import { useMediaShelf } from '../media/mediaShelf';
+import { withMentionTokens } from './mentions';
+
+/** What is being written in a channel. */
+export interface Draft {
+  text: string;
+  /** Of the mentions that were chosen. */
+  tokensByInsert: Record<string, string>;
+  attachments: SpaceAttachment[];
+  /** Slow mode lets the next message go then. */
+  waitUntil: number;
+  typingToldAt: number;
+}
+
+/** Where a message goes, and how long the person then has to wait. */
+export interface Destination {
+  channelId: string;
+  replyToId?: string;
+  slowmodeSec: number;
+}
+
+const TYPING_REPEAT_MS = 7000;
+const UNWRITTEN = { text: '', tokensByInsert: {}, attachments: [] };
+const NO_DRAFT: Draft = { ...UNWRITTEN, waitUntil: 0, typingToldAt: 0 };
+
+/** By channel, in memory only. */
+const useDrafts = create<Record<string, Draft>>()(() => ({}));
+onSignedOut(() => useDrafts.setState({}, true));
+
+export const useDraft = (channelId: string): Draft =>
+  useDrafts((drafts) => drafts[channelId] ?? NO_DRAFT);
+
+export const draftOf = (channelId: string): Draft => useDrafts.getState()[channelId] ?? NO_DRAFT;
+
+export const changeDraft = (channelId: string, change: Partial<Draft>): void =>
+  useDrafts.setState({ [channelId]: { ...draftOf(channelId), ...change } });
+
+export function typeText(channelId: string, text: string): void {
+  const now = Date.now();
+  const tells =
+    text !== '' &&
+    getPrefs().sendTyping &&
+    now - draftOf(channelId).typingToldAt > TYPING_REPEAT_MS;
+  changeDraft(channelId, tells ? { text, typingToldAt: now } : { text });
+  if (tells) useSpacesStore.getState().backend?.sendTyping(channelId);
+}
+
+export async function pickImage(channelId: string): Promise<void> {
+  const { backend, run } = useSpacesStore.getState();
+  const photo = backend && (await run(pickPhoto));
+  if (!photo) return;
+  const { uri: url, fileName = 'image.jpg', mimeType = 'image/jpeg', size, width, height } = photo;
+  const attachment = {
+    id: generateUUID(),
+    url,
+    name: fileName,
+    mime: mimeType,
+    size,
+    width,
+    height,
+  };
+  changeDraft(channelId, { attachments: [...draftOf(channelId).attachments, attachment] });
+}
+
+/** False when it could not start; the draft then stays as it is. */
+export function sendDraft(to: Destination): boolean {
+  const { text, tokensByInsert, attachments } = draftOf(to.channelId);
+  const marked = withMentionTokens(text.trim(), tokensByInsert);
+  const content = getPrefs().convertEmoticons ? convertEmoticons(marked) : marked;
+  if (content === '' && attachments.length === 0) return false;
+  // A token is longer than the name that it stands for.
+  if (content.length > MAX_MESSAGE_LENGTH) {
+    useSpacesStore.getState().toast(t('thread.textCutBody', { count: MAX_MESSAGE_LENGTH }));
+    return false;
+  }
+  if (!send(to, content, attachments)) return false;
+  changeDraft(to.channelId, UNWRITTEN);
+  return true;
+}
+
+/** As a message of its own: what is being written stays. */
+export function sendMedia(to: Destination, media: SpaceMedia): boolean {
+  if (!send(to, mediaToken(media), [])) return false;
+  useMediaShelf.getState().addRecent(media);
+  return true;
+}
+
+function send(
+  { channelId, replyToId, slowmodeSec }: Destination,
+  content: string,
+  attachments: SpaceAttachment[],
+): boolean {
+  const { backend, me, sendMessage } = useSpacesStore.getState();
+  const now = Date.now();
+  if (!backend || !me || (slowmodeSec > 0 && now < draftOf(channelId).waitUntil)) return false;
+  // With the message, the others stop showing that the person types.
+  changeDraft(channelId, { waitUntil: now + slowmodeSec * 1000, typingToldAt: 0 });
+  void sendMessage(channelId, content, replyToId, attachments);
+  return true;
+}

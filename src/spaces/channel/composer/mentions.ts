@@ -1,0 +1,137 @@
+import type { Translate } from '@/i18n/translate';
+import type { SpaceData } from '../../backend/store/spacesState';
+import { isThread } from '../../model/channel';
+import { roleColorHex } from '../../model/permissionRules';
+import type { SpaceUser } from '../../model/space';
+import { memberDisplay } from '../../ui/selectors';
+
+/** A mention that is being typed. */
+export interface Trigger {
+  sign: '@' | '#';
+  /** In lower case. */
+  query: string;
+  /** Of the sign. */
+  position: number;
+}
+
+export interface MentionSuggestion {
+  kind: 'user' | 'role' | 'channel' | 'everyone';
+  label: string;
+  sub?: string;
+  /** What the writer sees, and what is sent for it. */
+  insert: string;
+  token: string;
+  color?: string;
+  userId?: string;
+}
+
+export interface Candidates {
+  spaceId: string;
+  data: SpaceData;
+  users: Record<string, SpaceUser>;
+  mayMentionEveryone: boolean;
+}
+
+const MAX_SUGGESTIONS = 8;
+const IN_WORD = '\\p{L}\\p{M}\\p{N}_';
+const TRIGGER = new RegExp(`(?:^|\\s)([@#])([${IN_WORD}.-]{0,32})$`, 'u');
+
+export function triggerAt(text: string, caret: number): Trigger | null {
+  const [, sign, query = ''] = TRIGGER.exec(text.slice(0, caret)) ?? [];
+  if (sign !== '@' && sign !== '#') return null;
+  return {
+    sign,
+    query: query.toLowerCase(),
+    position: Math.min(caret, text.length) - query.length - 1,
+  };
+}
+
+export function suggestionsFor(
+  t: Translate,
+  { sign, query }: Trigger,
+  among: Candidates,
+): MentionSuggestion[] {
+  const matches = (name = '') => name.toLowerCase().includes(query);
+  const all =
+    sign === '#'
+      ? channels(t, matches, among)
+      : [...members(t, matches, among), ...roles(t, matches, among), ...crowds(t, query, among)];
+  return all.slice(0, MAX_SUGGESTIONS);
+}
+
+type Matches = (name?: string) => boolean;
+
+const channels = (t: Translate, matches: Matches, { data }: Candidates): MentionSuggestion[] =>
+  data.channels
+    .filter(({ type, name }) => type !== 'category' && !isThread(type) && matches(name))
+    .map(({ id, type, name }) => ({
+      kind: 'channel',
+      label: name,
+      sub: t(`spaces.ui.type.${type}`, { defaultValue: '' }),
+      insert: `#${name}`,
+      token: `<#${id}>`,
+    }));
+
+function members(t: Translate, matches: Matches, { data, users }: Candidates): MentionSuggestion[] {
+  const found: MentionSuggestion[] = [];
+  for (const { userId, nickname } of data.members) {
+    const user = users[userId];
+    if (!matches(nickname || user?.displayName) && !matches(user?.username)) continue;
+    const { name, color } = memberDisplay(userId, data, users, t('spaces.ui.unknown'));
+    found.push({
+      kind: 'user',
+      label: name,
+      sub: user?.username,
+      insert: `@${name}`,
+      token: `<@${userId}>`,
+      color,
+      userId,
+    });
+    if (found.length === MAX_SUGGESTIONS) break;
+  }
+  return found;
+}
+
+const roles = (
+  t: Translate,
+  matches: Matches,
+  { spaceId, data, mayMentionEveryone }: Candidates,
+): MentionSuggestion[] =>
+  data.roles
+    .filter(
+      ({ id, name, mentionable }) =>
+        id !== spaceId && (mentionable || mayMentionEveryone) && matches(name),
+    )
+    .map(({ id, name, color }) => ({
+      kind: 'role',
+      label: name,
+      sub: t('spaces.composer.role'),
+      insert: `@${name}`,
+      token: `<@&${id}>`,
+      color: roleColorHex(color),
+    }));
+
+const crowds = (
+  t: Translate,
+  query: string,
+  { mayMentionEveryone }: Candidates,
+): MentionSuggestion[] =>
+  (['everyone', 'here'] as const)
+    .filter((word) => mayMentionEveryone && word.startsWith(query))
+    .map((word) => ({
+      kind: 'everyone',
+      label: `@${word}`,
+      sub: t(`spaces.composer.notify_${word}`),
+      insert: `@${word}`,
+      token: `@${word}`,
+    }));
+
+/** In one pass, and whole names only: a token holds an id, which may begin like somebody's name. */
+export function withMentionTokens(text: string, tokensByInsert: Record<string, string>): string {
+  const inserts = Object.keys(tokensByInsert)
+    .sort((a, b) => b.length - a.length)
+    .map((insert) => insert.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
+  if (inserts.length === 0) return text;
+  const chosen = new RegExp(`(?<![${IN_WORD}])(?:${inserts.join('|')})(?![${IN_WORD}])`, 'gu');
+  return text.replace(chosen, (insert) => tokensByInsert[insert] ?? insert);
+}

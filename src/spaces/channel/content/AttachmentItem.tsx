@@ -1,0 +1,87 @@
+import { ActivityIndicator, Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { formatBytes } from '@/media/uploadLimit';
+import { Picture } from '@/platform/media/Picture';
+import type { SpaceAttachment } from '../../model/message';
+import { Hoverable } from '../../ui/kit/Hoverable';
+import { Ico } from '../../ui/kit/Ico';
+import { spacesStyles, useS } from '../../ui/kit/tokens';
+import { openAttachment } from './openAttachment';
+import { useAttachmentUri } from './useAttachmentUri';
+
+interface AttachmentItemProps {
+  attachment: SpaceAttachment;
+  /** An image is shown, not only named. */
+  inline: boolean;
+}
+
+export function AttachmentItem({ attachment, inline }: AttachmentItemProps) {
+  const t = useT();
+  const S = useS();
+  const styles = useStyles();
+  const { uri, error } = useAttachmentUri(attachment);
+  const { name, mime, size, width, height, enc } = attachment;
+  const isImage = mime.startsWith('image/');
+  const spinner = !uri && !error && <ActivityIndicator color={S.text3} />;
+
+  if (isImage && inline) {
+    // The sender says how high it is, and could push everything else off the screen.
+    const aspectRatio = width && height ? Math.min(Math.max(width / height, 0.5), 8) : 4 / 3;
+    return (
+      <View role="img" aria-label={name} style={[styles.picture, { aspectRatio }]}>
+        {uri && <Picture source={uri} fit="cover" />}
+        {error && <Text style={styles.detail}>{error}</Text>}
+        {spinner}
+      </View>
+    );
+  }
+
+  const facts = [size && formatBytes(size), enc && t('common.endToEnd')].filter(Boolean);
+  return (
+    <Hoverable
+      aria-label={t('spaces.msg.openFile', { name })}
+      onPress={() => uri && openAttachment(attachment, uri)}
+      hoverStyle={styles.hovered}
+      style={styles.card}
+    >
+      <Ico name={isImage ? 'image' : 'document-attach'} size={26} color={S.accentLight} />
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+        <Text style={styles.detail}>{error ?? (facts.join(' · ') || ' ')}</Text>
+      </View>
+      {spinner}
+    </Hoverable>
+  );
+}
+
+const useStyles = spacesStyles((S) => ({
+  picture: {
+    width: '100%',
+    maxWidth: 400,
+    marginTop: 4,
+    borderRadius: 8,
+    overflow: 'hidden',
+    backgroundColor: S.bg3,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
+  card: {
+    maxWidth: 420,
+    marginTop: 4,
+    padding: 10,
+    borderRadius: 8,
+    borderWidth: 1,
+    borderColor: S.border,
+    backgroundColor: S.bg1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+  },
+  hovered: { borderColor: S.borderLight, backgroundColor: S.card },
+  words: { flex: 1 },
+  name: { color: S.text, fontSize: 14, fontWeight: '500' },
+  detail: { color: S.text3, fontSize: 12 },
+}));

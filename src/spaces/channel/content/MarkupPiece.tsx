@@ -1,0 +1,122 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { openLink } from '@/platform/system/otherApps';
+import { useSpacesPrefs } from '../../backend/spacesPrefs';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import type { MarkupToken } from '../../model/markup';
+import { roleColorHex } from '../../model/permissionRules';
+import { spacesStyles, useS } from '../../ui/kit/tokens';
+import { channelOf, dataOf, useMemberDisplay, useMyId } from '../../ui/selectors';
+
+/** Where a text stands, and what a press on a mention does there. */
+export interface MarkupPlace {
+  spaceId: string;
+  onPressUser?: (userId: string) => void;
+  onPressChannel?: (channelId: string) => void;
+}
+
+export function MarkupPiece({ token, ...place }: MarkupPlace & { token: MarkupToken }) {
+  const styles = useStyles();
+  switch (token.t) {
+    case 'text':
+    case 'codeblock':
+      return token.v;
+    case 'spoiler':
+      return <Spoiler text={token.v} />;
+    case 'link':
+      return (
+        <Text role="link" onPress={() => openLink(token.v)} style={styles.link}>
+          {token.v}
+        </Text>
+      );
+    case 'everyone':
+      return <Text style={styles.mention}>{token.v}</Text>;
+    case 'user':
+      return <UserMention id={token.id} {...place} />;
+    case 'role':
+      return <RoleMention id={token.id} {...place} />;
+    case 'channel':
+      return <ChannelMention id={token.id} {...place} />;
+    default:
+      return <Text style={styles[token.t]}>{token.v}</Text>;
+  }
+}
+
+function Spoiler({ text }: { text: string }) {
+  const styles = useStyles();
+  const revealsAll = useSpacesPrefs((prefs) => prefs.revealSpoilers);
+  const [isRevealed, setRevealed] = useState(false);
+  if (revealsAll || isRevealed) return <Text style={styles.revealed}>{text}</Text>;
+  return (
+    <Text role="button" onPress={() => setRevealed(true)} style={styles.hidden}>
+      {text.replace(/[^\n]/g, '█')}
+    </Text>
+  );
+}
+
+type MentionProps = MarkupPlace & { id: string };
+
+function UserMention({ id, spaceId, onPressUser }: MentionProps) {
+  const styles = useStyles();
+  const { name } = useMemberDisplay(spaceId, id);
+  const isMe = useMyId() === id;
+  return (
+    <Text {...pressing(id, onPressUser)} style={[styles.mention, isMe && styles.me]}>
+      @{name}
+    </Text>
+  );
+}
+
+function RoleMention({ id, spaceId }: MentionProps) {
+  const t = useT();
+  const S = useS();
+  const styles = useStyles();
+  const role = useSpacesStore((state) =>
+    dataOf(state, spaceId).roles.find((role) => role.id === id),
+  );
+  const color = roleColorHex(role?.color) ?? S.accentLight;
+  return (
+    <Text style={[styles.mention, { color, backgroundColor: `${color}22` }]}>
+      @{role?.name ?? t('spaces.msg.deletedRole')}
+    </Text>
+  );
+}
+
+function ChannelMention({ id, spaceId, onPressChannel }: MentionProps) {
+  const t = useT();
+  const styles = useStyles();
+  const name = useSpacesStore((state) => channelOf(state, spaceId, id)?.name);
+  return (
+    <Text {...pressing(id, name ? onPressChannel : undefined)} style={styles.mention}>
+      #{name ?? t('spaces.msg.unknownChannel')}
+    </Text>
+  );
+}
+
+const pressing = (id: string, onPress?: (id: string) => void) =>
+  onPress && ({ role: 'link', onPress: () => onPress(id) } as const);
+
+const useStyles = spacesStyles((S) => ({
+  bold: { fontWeight: '800' },
+  italic: { fontStyle: 'italic' },
+  strike: { textDecorationLine: 'line-through' },
+  code: {
+    paddingHorizontal: 3,
+    borderRadius: 3,
+    backgroundColor: S.bg3,
+    fontFamily: S.font.mono,
+    fontSize: 13.5,
+  },
+  link: { color: S.accentLight, textDecorationLine: 'underline' },
+  mention: {
+    paddingHorizontal: 2,
+    borderRadius: 3,
+    backgroundColor: S.active,
+    color: S.accentLight,
+    fontWeight: '500',
+  },
+  me: { backgroundColor: S.activeBorder },
+  hidden: { borderRadius: 4, backgroundColor: S.field, color: S.field },
+  revealed: { borderRadius: 4, backgroundColor: S.border },
+}));

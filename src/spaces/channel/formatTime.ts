@@ -1,0 +1,28 @@
+import dayjs from 'dayjs';
+import { type Translate, useT } from '@/i18n/translate';
+import { useNow } from '@/ui/useNow';
+import { type SpacesPrefs, useSpacesPrefs } from '../backend/spacesPrefs';
+
+interface Clock {
+  t: Translate;
+  timeFormat: SpacesPrefs['timeFormat'];
+  now: number;
+}
+
+/** The time of day; `long` says the day as well. */
+export function formatTime({ t, timeFormat, now }: Clock, iso: string, long = false): string {
+  const at = dayjs(iso);
+  const time = at.format(timeFormat === '24h' ? 'HH:mm' : 'h:mm A');
+  if (!long) return time;
+  if (at.isSame(now, 'day')) return t('spaces.msg.todayAt', { time });
+  if (at.isSame(dayjs(now).subtract(1, 'day'), 'day')) return t('spaces.msg.yesterdayAt', { time });
+  return `${at.format('DD/MM/YYYY')} ${time}`;
+}
+
+/** Follows the language, the person's choice of clock, and midnight. */
+export function useFormatTime(): (iso: string, long?: boolean) => string {
+  const t = useT();
+  const timeFormat = useSpacesPrefs((prefs) => prefs.timeFormat);
+  const now = useNow();
+  return (iso, long) => formatTime({ t, timeFormat, now }, iso, long);
+}

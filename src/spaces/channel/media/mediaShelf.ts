@@ -1,0 +1,49 @@
+import { create } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
+import { mediaToken, type SpaceMedia } from '../../model/spaceMedia';
+
+const LIMITS = { favorites: 200, recentMedia: 30, recentEmoji: 32 };
+
+/** Each list has the newest first. */
+interface MediaShelf {
+  favorites: SpaceMedia[];
+  recentMedia: SpaceMedia[];
+  recentEmoji: string[];
+  isFavorite(media: SpaceMedia): boolean;
+  toggleFavorite(media: SpaceMedia): void;
+  addRecent(media: SpaceMedia): void;
+  addRecentEmoji(emoji: string): void;
+}
+
+/** Belongs to the device, whoever is signed in. */
+export const useMediaShelf = create<MediaShelf>()(
+  persist(
+    (set, get) => ({
+      favorites: [],
+      recentMedia: [],
+      recentEmoji: [],
+      isFavorite: (media) => get().favorites.some(isSameAs(media)),
+      toggleFavorite: (media) =>
+        set(({ favorites, isFavorite }) => ({
+          favorites: isFavorite(media)
+            ? without(favorites, media)
+            : [media, ...favorites].slice(0, LIMITS.favorites),
+        })),
+      addRecent: (media) =>
+        set(({ recentMedia }) => ({
+          recentMedia: [media, ...without(recentMedia, media)].slice(0, LIMITS.recentMedia),
+        })),
+      addRecentEmoji: (emoji) =>
+        set(({ recentEmoji }) => ({
+          recentEmoji: [...new Set([emoji, ...recentEmoji])].slice(0, LIMITS.recentEmoji),
+        })),
+    }),
+    { name: 'halu-spaces-media-shelf', storage: createJSONStorage(() => keyValueStore) },
+  ),
+);
+
+const isSameAs = (media: SpaceMedia) => (other: SpaceMedia) =>
+  mediaToken(other) === mediaToken(media);
+const without = (list: SpaceMedia[], media: SpaceMedia) =>
+  list.filter((other) => !isSameAs(media)(other));

@@ -1,0 +1,154 @@
+import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
+import { useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, type NativeScrollEvent, Text, View } from 'react-native';
+import { useListPosition } from '@/chat/messageList/useListPosition';
+import { useT } from '@/i18n/translate';
+import { arrowKeys } from '@/ui/arrowKeys';
+import { useLayout } from '@/ui/useLayout';
+import type { MessagePage } from '../../backend/store/messagePage';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import type { SpaceMessage } from '../../model/message';
+import { parseSpaceMedia } from '../../model/spaceMedia';
+import { Hoverable } from '../../ui/kit/Hoverable';
+import { Ico } from '../../ui/kit/Ico';
+import { glass, spacesStyles, useS } from '../../ui/kit/tokens';
+import { signedMediaUri } from '../media/signedMedia';
+import { useIsStill } from '../media/useIsStill';
+import { MessageItem } from './MessageItem';
+import type { RowHandlers } from './rowHandlers';
+import { Welcome } from './Welcome';
+
+interface MessageListProps {
+  spaceId: string;
+  channelId: string;
+  name: string;
+  page: MessagePage;
+  firstUnreadId: string | null;
+  /** Is scrolled into the middle. */
+  targetId: string | null;
+  /** Changes when the person sends something. */
+  sentKey: string | null;
+  canReact: boolean;
+  canThread: boolean;
+  handlers: RowHandlers;
+  /** The person leaves the list by keyboard. */
+  onLeave: () => void;
+}
+
+const WELCOME = { id: 'welcome' } as const;
+type Row = SpaceMessage | typeof WELCOME;
+
+const FAR_FROM_END = 900;
+
+export function MessageList(props: MessageListProps) {
+  const { spaceId, channelId, name, page, firstUnreadId, targetId, sentKey, onLeave, ...row } =
+    props;
+  const { items, hasMore } = page;
+  const t = useT();
+  const S = useS();
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  const isStill = useIsStill();
+  const loadOlder = useSpacesStore((state) => state.loadOlder);
+  const list = useRef<LegendListRef>(null);
+  const [isFar, setFar] = useState(false);
+
+  // How a message looks depends on the one before. So the oldest waits for the next page, and no row
+  // that shows changes its height when that comes.
+  const rows: Row[] = hasMore ? items.slice(1) : [WELCOME, ...items];
+  const needsOlder = hasMore && (rows.length === 0 || items[0]?.id === targetId);
+  const onLayout = useListPosition(list, rows, targetId, sentKey);
+
+  useEffect(() => {
+    if (needsOlder) void loadOlder(channelId);
+  }, [needsOlder, loadOlder, channelId]);
+
+  // A whole page at once: rows are drawn one after another, and each would ask by itself.
+  useEffect(() => {
+    for (const { content } of items) {
+      const media = parseSpaceMedia(content);
+      if (media && 'url' in media) void signedMediaUri(media.url);
+    }
+  }, [items]);
+
+  const renderItem = ({ item, index }: { item: Row; index: number }) =>
+    'content' in item ? (
+      <MessageItem
+        message={item}
+        prev={items[hasMore ? index : index - 2]}
+        highlightNew={item.id === firstUnreadId}
+        isTarget={item.id === targetId}
+        wide={isWide}
+        {...row}
+      />
+    ) : (
+      <Welcome spaceId={spaceId} channelId={channelId} />
+    );
+
+  const onScroll = ({ contentOffset, contentSize, layoutMeasurement }: NativeScrollEvent) =>
+    setFar(contentSize.height - contentOffset.y - layoutMeasurement.height > FAR_FROM_END);
+
+  return (
+    <View
+      role="feed"
+      aria-label={name}
+      {...arrowKeys('[role=article]', onLeave)}
+      onLayout={onLayout}
+      style={styles.fill}
+    >
+      <LegendList
+        ref={list}
+        data={rows}
+        keyExtractor={({ id }) => id}
+        renderItem={renderItem}
+        extraData={renderItem}
+        estimatedItemSize={48}
+        alignItemsAtEnd
+        initialScrollAtEnd
+        maintainScrollAtEnd
+        maintainVisibleContentPosition
+        onStartReached={() => loadOlder(channelId)}
+        onStartReachedThreshold={0.4}
+        onScroll={({ nativeEvent }) => onScroll(nativeEvent)}
+        keyboardShouldPersistTaps="handled"
+        showsVerticalScrollIndicator={false}
+        ListHeaderComponent={
+          <View style={styles.start}>{hasMore && <ActivityIndicator color={S.text3} />}</View>
+        }
+        ListFooterComponent={<View style={styles.end} />}
+        style={styles.fill}
+      />
+      {isFar && (
+        <Hoverable
+          onPress={() => list.current?.scrollToEnd({ animated: !isStill })}
+          hoverStyle={styles.hovered}
+          style={styles.jump}
+        >
+          <Text style={styles.jumpText}>{t('spaces.chan.jump')}</Text>
+          <Ico name="arrow-down" size={15} color={S.onAccent} />
+        </Hoverable>
+      )}
+    </View>
+  );
+}
+
+const useStyles = spacesStyles((S) => ({
+  fill: { flex: 1 },
+  start: { height: 48, justifyContent: 'center' },
+  end: { height: 14 },
+  jump: {
+    position: 'absolute',
+    bottom: 14,
+    alignSelf: 'center',
+    minHeight: 34,
+    paddingHorizontal: 14,
+    borderRadius: 17,
+    backgroundColor: S.accent,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    ...glass.lift,
+  },
+  hovered: { backgroundColor: S.accentDark },
+  jumpText: { color: S.onAccent, fontSize: 13, fontWeight: '600' },
+}));

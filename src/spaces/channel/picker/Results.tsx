@@ -1,0 +1,89 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { useStore } from 'zustand';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useLanguageStore, useT } from '@/i18n/translate';
+import { type GifKind, PROVIDER_NAMES } from '@/media/pickers/gifs/gifPage';
+import { createGifSearch, type GifSearch } from '@/media/pickers/gifs/gifSearch';
+import { cellKeys, gridKeys } from '@/media/pickers/gridKeys';
+import { ScrollArea } from '@/ui/ScrollArea';
+import { Ico, type IcoName } from '../../ui/kit/Ico';
+import { spacesStyles, useS } from '../../ui/kit/tokens';
+
+const NEAR_END = 500;
+
+/** What the provider has, asked through our server, for as long as the tab is open. */
+export function useProviderSearch(kind: GifKind, width: number): GifSearch {
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const language = useLanguageStore((state) => state.language);
+  const [store] = useState(() => createGifSearch(kind, isDemo, false));
+
+  useEffect(() => store.getState().setPlace(width, language), [store, width, language]);
+  useEffect(() => {
+    const { start, stop } = store.getState();
+    void start();
+    return stop;
+  }, [store]);
+
+  return useStore(store);
+}
+
+export const providerName = ({ provider }: GifSearch) => PROVIDER_NAMES[provider ?? 'klipy'];
+
+/** Scrolls, and tells when its end comes near. */
+export function Results({ onNearEnd, children }: { onNearEnd?: () => void; children: ReactNode }) {
+  const styles = useStyles();
+  return (
+    <View style={styles.fill} {...gridKeys()}>
+      <ScrollArea
+        {...cellKeys}
+        scrollEventThrottle={120}
+        onScroll={({ nativeEvent: { contentOffset, contentSize, layoutMeasurement } }) => {
+          if (contentOffset.y + layoutMeasurement.height > contentSize.height - NEAR_END)
+            onNearEnd?.();
+        }}
+        contentContainerStyle={styles.content}
+      >
+        {children}
+      </ScrollArea>
+    </View>
+  );
+}
+
+/** Below the results: what keeps them away, and whose they are. */
+export function Status({ search, emptyText }: { search: GifSearch; emptyText?: string }) {
+  const t = useT();
+  const S = useS();
+  const styles = useStyles();
+  const { status, failure, isLoading, items } = search;
+
+  if (status === 'not-configured')
+    return <Notice icon="cloud-offline-outline" text={t('spaces.media.notSetUp')} />;
+  if (status === 'unavailable' || failure)
+    return <Notice icon="cloud-offline-outline" text={failure ?? t('gifs.unavailable')} />;
+  if (status === 'checking' || isLoading)
+    return <ActivityIndicator color={S.accentLight} style={styles.notice} />;
+  if (items.length === 0) return emptyText ? <Notice icon="search" text={emptyText} /> : null;
+  return (
+    <Text style={styles.source}>{t('gifs.attribution', { provider: providerName(search) })}</Text>
+  );
+}
+
+export function Notice({ icon, text }: { icon: IcoName; text: string }) {
+  const S = useS();
+  const styles = useStyles();
+  return (
+    <View style={styles.notice}>
+      <Ico name={icon} size={28} color={S.text3} />
+      <Text style={styles.text}>{text}</Text>
+    </View>
+  );
+}
+
+const useStyles = spacesStyles((S) => ({
+  fill: { flex: 1 },
+  content: { paddingBottom: 12, gap: 14 },
+  notice: { padding: 20, alignItems: 'center', gap: 8 },
+  text: { color: S.text2, fontSize: 13.5, textAlign: 'center' },
+  source: { color: S.text3, fontSize: 11, textAlign: 'center' },
+}));

@@ -1,0 +1,104 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { cutText } from '@/core/cutText';
+import { useT } from '@/i18n/translate';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import type { SpaceChannel } from '../../model/channel';
+import type { SpaceMessage } from '../../model/message';
+import { has, P } from '../../model/permissions';
+import { mediaLabel } from '../../model/spaceMedia';
+import { Button } from '../../ui/kit/Button';
+import { Field } from '../../ui/kit/Field';
+import { Sheet } from '../../ui/kit/Sheet';
+import { ToggleRow } from '../../ui/kit/ToggleRow';
+import { useChannelPerms, useSpace } from '../../ui/selectors';
+
+interface CreateThreadSheetProps {
+  channel: SpaceChannel;
+  from?: SpaceMessage;
+  onClose: () => void;
+  onCreated: (threadId: string) => void;
+}
+
+export function CreateThreadSheet({ channel, from, onClose, onCreated }: CreateThreadSheetProps) {
+  const t = useT();
+  const run = useSpacesStore((state) => state.run);
+  const perms = useChannelPerms(channel.spaceId, channel.id);
+  // The server can read names, so a sealed message is not put into one.
+  const isOpenSpace = useSpace(channel.spaceId)?.mode === 'community';
+  const [name, setName] = useState(from && isOpenSpace ? nameFrom(from.content) : '');
+  const [content, setContent] = useState('');
+  const [isPrivate, setPrivate] = useState(false);
+  const [isCreating, setCreating] = useState(false);
+
+  async function create() {
+    if (!name.trim() || isCreating) return;
+    setCreating(true);
+    const input = {
+      parentChannelId: channel.id,
+      name,
+      fromMessageId: from?.id,
+      isPrivate,
+      content,
+    };
+    const thread = await run((backend) => backend.createThread(input));
+    setCreating(false);
+    if (!thread) return;
+    onClose();
+    onCreated(thread.id);
+  }
+
+  return (
+    <Sheet
+      visible
+      onClose={onClose}
+      title={t('spaces.msg.createThread')}
+      footer={
+        <>
+          <Button small kind="ghost" title={t('common.cancel')} onPress={onClose} />
+          <Button
+            small
+            title={t('spaces.files.create')}
+            disabled={!name.trim()}
+            loading={isCreating}
+            onPress={create}
+          />
+        </>
+      }
+    >
+      <View style={styles.form}>
+        <Field
+          label={t('spaces.msg.threadName')}
+          placeholder={t('spaces.msg.newThread')}
+          autoFocus
+          maxLength={100}
+          value={name}
+          onChangeText={setName}
+          onSubmitEditing={create}
+        />
+        <Field
+          label={t('spaces.msg.starter')}
+          placeholder={t('spaces.msg.optional')}
+          multiline
+          value={content}
+          onChangeText={setContent}
+        />
+        {has(perms, P.CREATE_PRIVATE_THREADS) && (
+          <ToggleRow
+            title={t('spaces.msg.privateThread')}
+            description={t('spaces.msg.privateThreadText')}
+            value={isPrivate}
+            onChange={setPrivate}
+          />
+        )}
+      </View>
+    </Sheet>
+  );
+}
+
+const nameFrom = (content: string): string =>
+  mediaLabel(content)
+    ? ''
+    : cutText(content.replace(/<[@#&]+[\w-]+>/g, '').replaceAll('\n', ' '), 40).trim();
+
+const styles = StyleSheet.create({ form: { gap: 14 } });

@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { useT } from '@/i18n/translate';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
+import { Button } from '../../ui/kit/Button';
+import { Field } from '../../ui/kit/Field';
+import { Sheet } from '../../ui/kit/Sheet';
+
+/** Stays open, with what was typed, when the edit is refused. */
+export function EditSheet({ message, onClose }: { message: SpaceMessage; onClose: () => void }) {
+  const t = useT();
+  const run = useSpacesStore((state) => state.run);
+  const [text, setText] = useState(message.content);
+  const [isSaving, setSaving] = useState(false);
+
+  async function save() {
+    setSaving(true);
+    const isSaved = await run(async (backend) => {
+      await backend.editMessage(message.id, message.channelId, text, message.attachments);
+      return true;
+    });
+    setSaving(false);
+    if (isSaved) onClose();
+  }
+
+  return (
+    <Sheet
+      visible
+      onClose={onClose}
+      title={t('spaces.msg.edit')}
+      footer={
+        <>
+          <Button small kind="ghost" title={t('common.cancel')} onPress={onClose} />
+          <Button
+            small
+            title={t('spaces.files.save')}
+            disabled={!text.trim()}
+            loading={isSaving}
+            onPress={save}
+          />
+        </>
+      }
+    >
+      <Field
+        aria-label={t('spaces.msg.edit')}
+        multiline
+        autoFocus
+        maxLength={MAX_MESSAGE_LENGTH}
+        value={text}
+        onChangeText={setText}
+      />
+    </Sheet>
+  );
+}

@@ -1,0 +1,22 @@
+import { isStored } from '../../backend/store/messagePage';
+import type { SpaceMessage } from '../../model/message';
+import { has, P, type PermissionBits } from '../../model/permissions';
+import { mediaLabel } from '../../model/spaceMedia';
+
+/** What the person is offered. The server knows nothing of a message that is not sent. */
+export function actionsFor(message: SpaceMessage, myId: string, perms: PermissionBits) {
+  const isSent = isStored(message);
+  const isOwn = message.authorId === myId;
+  const isText = !mediaLabel(message.content);
+  const manages = has(perms, P.MANAGE_MESSAGES);
+  return {
+    react: isSent && has(perms, P.ADD_REACTIONS),
+    reply: isSent,
+    thread: isSent && !message.threadId,
+    edit: isSent && isOwn && isText,
+    pin: isSent && (manages || has(perms, P.PIN_MESSAGES)),
+    copy: isText && message.content !== '',
+    markUnread: isSent,
+    delete: !message.pending && (isOwn || manages),
+  };
+}
