@@ -1,9 +1,51 @@
 import { readFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import pg from 'pg';
+import { expect, onTestFinished, test } from 'vitest';
 import { describeDatabase, TYPES_FILE } from '../../scripts/generateDatabaseTypes.ts';
 import { askService } from '../../test/askService.ts';
 
 test('the compiler knows the database as the migrations make it', async () => {
   const types = await describeDatabase(await askService('database'));
   expect(readFileSync(TYPES_FILE, 'utf8'), 'npm run fix writes it anew').toBe(types);
+});
+
+const OUR_TABLES = `pg_class c where relnamespace = 'public'::regnamespace and relkind in ('r', 'p', 'v', 'm')`;
+const OUR_FUNCTIONS = `pg_proc f where pronamespace = 'public'::regnamespace`;
+
+test.each([
+  [
+    'a table without row security',
+    `select relname from ${OUR_TABLES} and relkind in ('r', 'p') and not relrowsecurity`,
+  ],
+  [
+    'a view that shows more than its reader may read',
+    `select relname from ${OUR_TABLES} and relkind in ('v', 'm')
+      and has_any_column_privilege('authenticated', c.oid, 'select')
+      and not coalesce('security_invoker=true' = any (reloptions), false)`,
+  ],
+  [
+    'a table for those who are not signed in',
+    `select relname from ${OUR_TABLES} and (
+      has_any_column_privilege('anon', c.oid, 'select, insert, update, references')
+      or has_table_privilege('anon', c.oid, 'delete, truncate, trigger'))`,
+  ],
+  [
+    'a function for them, but the question whether a name is free',
+    `select proname from ${OUR_FUNCTIONS}
+      and has_function_privilege('anon', f.oid, 'execute') and proname <> 'username_available'`,
+  ],
+  [
+    'a rule that lets them at files or topics',
+    `select policyname from pg_policies where roles && '{anon, public}'`,
+  ],
+  [
+    'a function with the rights of its owner and the search path of its caller',
+    `select proname from ${OUR_FUNCTIONS}
+      and prosecdef and not coalesce('search_path=""' = any (proconfig), false)`,
+  ],
+])('nowhere is there %s', async (_, question) => {
+  const catalogue = new pg.Client(await askService('database'));
+  await catalogue.connect();
+  onTestFinished(() => catalogue.end());
+  expect((await catalogue.query(question)).rows).toEqual([]);
 });
