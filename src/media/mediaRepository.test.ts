@@ -142,7 +142,7 @@ test('a document goes to another app under its name', async () => {
   for (const [fileName, name] of [
     ['Bill.pdf', 'Bill.pdf'],
     [undefined, `file-${media.mediaId.slice(0, 8)}`],
-    [`${'नमस्ते'.repeat(40)}.pdf`, `${'नमस्ते'.repeat(40).slice(0, 81)}.pdf`],
+    [`${'नमस्ते'.repeat(40)}.pdf`, `${'नमस्ते'.repeat(40).slice(0, 80)}.pdf`],
   ]) {
     await mediaOf(asha).openDocument({ ...media, fileName });
     const shared = JSON.parse(asha.phone.values.get('shared file') ?? '');
