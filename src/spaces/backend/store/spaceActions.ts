@@ -51,12 +51,15 @@ export function spaceActions(store: Store): SpaceActions {
       remember({ collapsed: { ...collapsed, [categoryId]: !collapsed[categoryId] } });
     },
 
-    async applyDefaultNotify(spaceId) {
-      const level = getPrefs().defaultNotify;
-      if (level === 'all') return;
-      const setting = { spaceId, channelId: null, level, mutedUntil: null };
+    async setNotification(setting) {
       set(({ notif }) => ({ notif: withNotificationSetting(notif, setting) }));
       await get().run((backend) => backend.setNotificationSetting(setting));
+    },
+
+    async applyDefaultNotify(spaceId) {
+      const level = getPrefs().defaultNotify;
+      if (level !== 'all')
+        await get().setNotification({ spaceId, channelId: null, level, mutedUntil: null });
     },
   };
 }

@@ -1,5 +1,5 @@
 import type { StoreApi } from 'zustand';
-import type { SpaceAttachment } from '../../model/message';
+import type { NotificationSetting, SpaceAttachment } from '../../model/message';
 import type { OwnStatus, SpaceUser } from '../../model/space';
 import type { SpacesBackend } from '../spacesBackend';
 import type { SpacesState, SpacesToast } from './spacesState';
@@ -28,6 +28,8 @@ export interface SpaceActions {
   refreshSpace(spaceId: string): Promise<void>;
   setLastChannel(spaceId: string, channelId: string): void;
   toggleCollapsed(categoryId: string): void;
+  /** Holds on this device at once, whatever the backend says. */
+  setNotification(setting: NotificationSetting): Promise<void>;
   /** For a space that the person has just made or joined. */
   applyDefaultNotify(spaceId: string): Promise<void>;
 }

@@ -1,0 +1,191 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useTx } from '@/i18n/phrases';
+import { useT } from '@/i18n/translate';
+import type { NewChannelInput } from '../../backend/spacesBackend';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import { isTextLike, type SpaceChannel } from '../../model/channel';
+import { roleColorHex } from '../../model/permissionRules';
+import { Button } from '../kit/Button';
+import { ChannelIcon } from '../kit/ChannelIcon';
+import { ChoiceRow } from '../kit/ChoiceRow';
+import { Field } from '../kit/Field';
+import { SectionLabel } from '../kit/SectionLabel';
+import { Sheet } from '../kit/Sheet';
+import { ToggleRow } from '../kit/ToggleRow';
+import { spacesStyles, useS } from '../kit/tokens';
+import { dataOf, useChannel } from '../selectors';
+
+interface CreateChannelSheetProps {
+  visible: boolean;
+  onClose: () => void;
+  spaceId: string;
+  /** The category that the channel goes into. */
+  parentId?: string | null;
+  /** Makes a category instead. */
+  category?: boolean;
+  onCreated?: (channel: SpaceChannel) => void;
+}
+
+const KINDS = [
+  { kind: 'text', icon: 'chatbox-outline' },
+  { kind: 'voice', icon: 'volume-high-outline' },
+  { kind: 'forum', icon: 'chatbubbles-outline' },
+  { kind: 'announcement', icon: 'megaphone-outline' },
+  { kind: 'stage', icon: 'radio-outline' },
+] as const;
+
+/** Empty at every opening. */
+export const CreateChannelSheet = (props: CreateChannelSheetProps) =>
+  props.visible && <Form key={String(props.category)} {...props} />;
+
+function Form({ onClose, spaceId, parentId = null, category, onCreated }: CreateChannelSheetProps) {
+  const t = useT();
+  const tx = useTx();
+  const styles = useStyles();
+  const run = useSpacesStore((state) => state.run);
+  const parent = useChannel(spaceId, category ? null : parentId);
+  const [type, setType] = useState<NewChannelInput['type']>(category ? 'category' : 'text');
+  const [name, setName] = useState('');
+  const [isPrivate, setPrivate] = useState(false);
+  const [allowRoleIds, setAllowRoleIds] = useState<string[]>([]);
+  const [isBusy, setBusy] = useState(false);
+  const canCreate = name.trim() !== '' && !isBusy;
+
+  async function create() {
+    if (!canCreate) return;
+    setBusy(true);
+    const input = { spaceId, type, name, isPrivate, allowRoleIds };
+    const channel = await run((backend) =>
+      backend.createChannel({ ...input, parentId: category ? null : parentId }),
+    );
+    setBusy(false);
+    if (!channel) return;
+    onClose();
+    onCreated?.(channel);
+  }
+
+  const example = type === 'voice' ? 'spaces.ui.lounge' : 'spaces.ui.newChannel';
+
+  return (
+    <Sheet
+      visible
+      onClose={onClose}
+      title={tx(category ? 'Create Category' : 'Create Channel')}
+      footer={
+        <>
+          <Button small kind="ghost" title={t('common.cancel')} onPress={onClose} />
+          <Button
+            small
+            title={t(category ? 'spaces.menu.createCategory' : 'spaces.menu.createChannel')}
+            loading={isBusy}
+            disabled={!canCreate}
+            onPress={create}
+          />
+        </>
+      }
+    >
+      <View style={styles.form}>
+        {parent && (
+          <Text style={styles.note}>{tx('in {{category}}', { category: parent.name })}</Text>
+        )}
+        {!category && (
+          <View role="radiogroup" aria-label={t('spaces.ui.channelType')} style={styles.rows}>
+            <SectionLabel>{t('spaces.ui.channelType')}</SectionLabel>
+            {KINDS.map(({ kind, icon }) => (
+              <ChoiceRow
+                key={kind}
+                icon={icon}
+                label={t(`spaces.ui.type.${kind}`)}
+                hint={t(`spaces.ui.type.${kind}Desc`)}
+                chosen={kind === type}
+                onPress={() => setType(kind)}
+              />
+            ))}
+          </View>
+        )}
+        <Field
+          label={t(category ? 'spaces.ui.categoryName' : 'spaces.ui.channelName')}
+          placeholder={t(category ? 'spaces.ui.newCategory' : example)}
+          autoFocus
+          maxLength={100}
+          value={name}
+          onChangeText={setName}
+          onSubmitEditing={create}
+        />
+        {!category && name !== '' && (
+          <View style={styles.preview}>
+            <ChannelIcon type={type} isPrivate={isPrivate} />
+            <Text numberOfLines={1} style={styles.previewName}>
+              {isTextLike(type) ? name.toLowerCase().replace(/\s+/g, '-') : name}
+            </Text>
+          </View>
+        )}
+        <ToggleRow
+          title={t(category ? 'spaces.ui.privateCategory' : 'spaces.ui.privateChannel')}
+          description={t('spaces.ui.privateDesc')}
+          value={isPrivate}
+          onChange={setPrivate}
+        />
+        {isPrivate && (
+          <AllowedRoles spaceId={spaceId} roleIds={allowRoleIds} onChange={setAllowRoleIds} />
+        )}
+      </View>
+    </Sheet>
+  );
+}
+
+interface AllowedRolesProps {
+  spaceId: string;
+  roleIds: string[];
+  onChange: (roleIds: string[]) => void;
+}
+
+function AllowedRoles({ spaceId, roleIds, onChange }: AllowedRolesProps) {
+  const t = useT();
+  const tx = useTx();
+  const S = useS();
+  const styles = useStyles();
+  const roles = useSpacesStore((state) => dataOf(state, spaceId).roles)
+    .filter(({ id }) => id !== spaceId)
+    .sort((a, b) => b.position - a.position);
+
+  const toggle = (roleId: string) =>
+    onChange(
+      roleIds.includes(roleId) ? roleIds.filter((id) => id !== roleId) : [...roleIds, roleId],
+    );
+
+  return (
+    <View style={styles.rows}>
+      <SectionLabel>{t('spaces.ui.whoCanAccess')}</SectionLabel>
+      {roles.length === 0 && (
+        <Text style={styles.note}>{tx('No roles yet, so only you and admins will see it.')}</Text>
+      )}
+      {roles.map(({ id, name, icon, color }) => (
+        <ChoiceRow
+          key={id}
+          multiple
+          icon={
+            <View style={styles.marks}>
+              <View style={[styles.dot, { backgroundColor: roleColorHex(color) ?? S.text3 }]} />
+              {icon ? <Text>{icon}</Text> : null}
+            </View>
+          }
+          label={name}
+          chosen={roleIds.includes(id)}
+          onPress={() => toggle(id)}
+        />
+      ))}
+    </View>
+  );
+}
+
+const useStyles = spacesStyles((S) => ({
+  form: { gap: 12 },
+  rows: { gap: 4 },
+  note: { color: S.text3, fontSize: 13 },
+  preview: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  previewName: { flex: 1, color: S.text2, fontSize: 14, fontWeight: '500' },
+  marks: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  dot: { width: 12, height: 12, borderRadius: 6 },
+}));
