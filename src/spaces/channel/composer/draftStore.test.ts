@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { clearAccountData } from '@/core/auth/signOutSteps';
+import type { SpacesBackend } from '../../backend/spacesBackend';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import type { SpaceUser } from '../../model/space';
+import { changeDraft, draftOf, sendDraft, sendMedia, typeText } from './draftStore';
+
+const to = { channelId: 'general', slowmodeSec: 0 };
+const backend = { sendMessage: vi.fn(() => new Promise(() => {})), sendTyping: vi.fn() };
+const sent = () => useSpacesStore.getState().messages.general?.items.map(({ content }) => content);
+
+beforeEach(async () => {
+  await clearAccountData();
+  vi.useFakeTimers();
+  backend.sendTyping.mockClear();
+  useSpacesStore.setState({
+    backend: backend as unknown as SpacesBackend,
+    me: { id: 'asha' } as SpaceUser,
+    messages: {},
+  });
+  return () => vi.useRealTimers();
+});
+
+test.each([
+  ['before spaces have started', 'hello', () => useSpacesStore.setState({ backend: null })],
+  ['of a text that its mentions make too long', `${'a'.repeat(3990)} @Bela`, () => {}],
+])('a send %s clears nothing', (_, text, prepare) => {
+  prepare();
+  changeDraft('general', { text, tokensByInsert: { '@Bela': '<@0123456789>' } });
+  expect(sendDraft(to)).toBe(false);
+  expect([draftOf('general').text, sent()]).toEqual([text, undefined]);
+});
+
+test('slow mode holds back texts and stickers, in its own channel only', () => {
+  const slow = { ...to, slowmodeSec: 5 };
+  typeText('general', ' one :) ');
+  sendDraft(slow);
+  typeText('general', 'two');
+  vi.advanceTimersByTime(4999);
+  expect(sendDraft(slow)).toBe(false);
+  expect(sendMedia(slow, { kind: 'halu-sticker', pack: 'halu-faces', id: 'grin' })).toBe(false);
+  typeText('other', 'three');
+  expect(sendDraft({ ...slow, channelId: 'other' })).toBe(true);
+  vi.advanceTimersByTime(1);
+  sendDraft(slow);
+  expect([draftOf('general').text, sent()]).toEqual(['', ['one 🙂', 'two']]);
+});
+
+test('the others hear of typing every seven seconds, and no draft outlives the account', async () => {
+  for (let second = 0; second < 10; second++) {
+    typeText('general', `word ${second}`);
+    vi.advanceTimersByTime(1000);
+  }
+  expect(backend.sendTyping).toHaveBeenCalledTimes(2);
+  await clearAccountData();
+  expect(draftOf('general').text).toBe('');
+});

@@ -1,0 +1,43 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { SUPABASE_URL } from '@/core/backend';
+import { originalUrl, signedMediaUri } from './signedMedia';
+
+const address = (name: string | number) => `https://static.klipy.com/${name}.gif`;
+const pathOf = (url: string) => `/functions/v1/gifs?m=${Buffer.from(url).toString('base64url')}&s=1`;
+let requests: string[][];
+
+beforeEach(() => {
+  requests = [];
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
+    const { urls } = JSON.parse(body) as { urls: string[] };
+    requests.push(urls);
+    return Response.json({ paths: urls.map((url) => (url.includes('direct') ? url : pathOf(url))) });
+  });
+  return () => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  };
+});
+
+test('addresses travel together, sixty at most and each once', async () => {
+  const urls = Array.from({ length: 61 }, (_, number) => address(number));
+  const signed = await Promise.all([...urls, address(0)].map(signedMediaUri));
+  expect(requests.map(({ length }) => length)).toEqual([60, 1]);
+  expect(signed).toEqual([...urls, address(0)].map((url) => SUPABASE_URL + pathOf(url)));
+});
+
+test('an answer that leads elsewhere is not taken, and is asked for again only after a while', async () => {
+  const both = () => Promise.all([address('direct'), address('good')].map(signedMediaUri));
+  expect(await both()).toEqual([null, SUPABASE_URL + pathOf(address('good'))]);
+  for (const waitMs of [10_000, 21_000, 6_000_000]) {
+    vi.advanceTimersByTime(waitMs);
+    await both();
+  }
+  expect(requests.map(({ length }) => length)).toEqual([2, 1, 2]);
+});
+
+test('only the address of a provider is read out of a signed one', () => {
+  const hidden = [address('a?b=~~~'), 'http://static.klipy.com/a.gif', 'https://evil.test/a.gif'];
+  expect([...hidden.map(pathOf), '/gifs?m=a', '/gifs'].map(originalUrl)).toEqual([hidden[0], null, null, null, null]);
+});
