@@ -89,7 +89,7 @@ const useStyles = spacesStyles((S) => ({
     gap: 6,
   },
   withBack: { paddingLeft: 8 },
-  parent: { flexShrink: 3, maxWidth: 140, color: S.text3, fontSize: 14 },
+  parent: { flexShrink: 0, maxWidth: '25%', color: S.text3, fontSize: 14 },
   // The topic gives way first; the name only where it would push the buttons out.
   name: { flexShrink: 1, maxWidth: 260, color: S.text, fontSize: 16, fontWeight: '700' },
   rest: { flex: 1, overflow: 'hidden' },

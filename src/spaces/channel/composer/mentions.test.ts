@@ -5,10 +5,16 @@ import { type Candidates, suggestionsFor, triggerAt, withMentionTokens } from '.
 
 const among = {
   spaceId: 'space',
-  users: { u1: { displayName: 'Eve', username: 'eve_k' }, u2: { displayName: 'மீனா', username: 'meena' } },
+  users: {
+    u1: { displayName: 'Eve', username: 'eve_k' },
+    u2: { displayName: 'மீனா', username: 'meena' },
+  },
   data: {
     ...NO_DATA,
-    members: [{ userId: 'u1', roleIds: [] }, { userId: 'u2', roleIds: [] }],
+    members: [
+      { userId: 'u1', roleIds: [] },
+      { userId: 'u2', roleIds: [] },
+    ],
     roles: [
       { id: 'space', name: '@everyone' },
       { id: 'r1', name: 'Events', mentionable: true },
@@ -42,6 +48,11 @@ test.each([
   ['@Annabel wrote to me@Anna', '@Annabel wrote to me@Anna'],
   ['@C++ ($&) too', '<@&e5> too'],
 ])('"%s" is sent as "%s"', (typed, sent) => {
-  const chosen = { '@Anna': '<@a1b2>', '@a1': '<@c3>', '@Anna Rao': '<@d4>', '@C++ ($&)': '<@&e5>' };
+  const chosen = {
+    '@Anna': '<@a1b2>',
+    '@a1': '<@c3>',
+    '@Anna Rao': '<@d4>',
+    '@C++ ($&)': '<@&e5>',
+  };
   expect(withMentionTokens(typed, chosen)).toBe(sent);
 });

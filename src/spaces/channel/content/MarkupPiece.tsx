@@ -116,7 +116,7 @@ const useStyles = spacesStyles((S) => ({
     color: S.accentLight,
     fontWeight: '500',
   },
-  me: { backgroundColor: S.activeBorder },
+  me: { backgroundColor: S.activeBorder, color: S.text },
   hidden: { borderRadius: 4, backgroundColor: S.field, color: S.field },
   revealed: { borderRadius: 4, backgroundColor: S.border },
 }));

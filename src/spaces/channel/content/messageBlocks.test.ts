@@ -3,7 +3,12 @@ import { isEmojiOnly, messageBlocks } from './messageBlocks';
 
 test('a block of code stands between paragraphs, without empty lines around it', () => {
   expect(messageBlocks('**Try** this\n```js\nrun()\n```\n```again```\nor not')).toEqual([
-    { pieces: [{ t: 'bold', v: 'Try' }, { t: 'text', v: ' this' }] },
+    {
+      pieces: [
+        { t: 'bold', v: 'Try' },
+        { t: 'text', v: ' this' },
+      ],
+    },
     { code: 'run()' },
     { code: 'again' },
     { pieces: [{ t: 'text', v: 'or not' }] },

@@ -2,7 +2,12 @@ import { expect, test } from 'vitest';
 import type { SpaceMedia } from '../../model/spaceMedia';
 import { useMediaShelf } from './mediaShelf';
 
-const gif = (width: number): SpaceMedia => ({ kind: 'gif', width, height: 1, url: 'https://static.klipy.com/a.gif' });
+const gif = (width: number): SpaceMedia => ({
+  kind: 'gif',
+  width,
+  height: 1,
+  url: 'https://static.klipy.com/a.gif',
+});
 
 test('the shelf has the newest first, each once, and forgets the oldest', () => {
   const { addRecent, toggleFavorite } = useMediaShelf.getState();

@@ -3,7 +3,8 @@ import { SUPABASE_URL } from '@/core/backend';
 import { originalUrl, signedMediaUri } from './signedMedia';
 
 const address = (name: string | number) => `https://static.klipy.com/${name}.gif`;
-const pathOf = (url: string) => `/functions/v1/gifs?m=${Buffer.from(url).toString('base64url')}&s=1`;
+const pathOf = (url: string) =>
+  `/functions/v1/gifs?m=${Buffer.from(url).toString('base64url')}&s=1`;
 let requests: string[][];
 
 beforeEach(() => {
@@ -12,7 +13,9 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
     const { urls } = JSON.parse(body) as { urls: string[] };
     requests.push(urls);
-    return Response.json({ paths: urls.map((url) => (url.includes('direct') ? url : pathOf(url))) });
+    return Response.json({
+      paths: urls.map((url) => (url.includes('direct') ? url : pathOf(url))),
+    });
   });
   return () => {
     vi.useRealTimers();
@@ -39,5 +42,11 @@ test('an answer that leads elsewhere is not taken, and is asked for again only a
 
 test('only the address of a provider is read out of a signed one', () => {
   const hidden = [address('a?b=~~~'), 'http://static.klipy.com/a.gif', 'https://evil.test/a.gif'];
-  expect([...hidden.map(pathOf), '/gifs?m=a', '/gifs'].map(originalUrl)).toEqual([hidden[0], null, null, null, null]);
+  expect([...hidden.map(pathOf), '/gifs?m=a', '/gifs'].map(originalUrl)).toEqual([
+    hidden[0],
+    null,
+    null,
+    null,
+    null,
+  ]);
 });

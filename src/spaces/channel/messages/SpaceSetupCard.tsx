@@ -8,6 +8,8 @@ import type { Space } from '../../model/space';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { Ico, type IcoName } from '../../ui/kit/Ico';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
+import { CreateChannelSheet } from '../../ui/menus/CreateChannelSheet';
+import { InviteSheet } from '../../ui/menus/InviteSheet';
 import { useSpaceData } from '../../ui/selectors';
 
 interface Step {
@@ -21,7 +23,7 @@ interface Step {
 export function SpaceSetupCard({ space, channelId }: { space: Space; channelId: string }) {
   const t = useT();
   const styles = useStyles();
-  const [, setSheet] = useState<'invite' | 'channel' | null>(null);
+  const [sheet, setSheet] = useState<'invite' | 'channel' | null>(null);
   const { channels } = useSpaceData(space.id);
   const hasWritten = useSpacesStore(({ messages, me }) =>
     messages[channelId]?.items.some(
@@ -64,6 +66,17 @@ export function SpaceSetupCard({ space, channelId }: { space: Space; channelId: 
           <Tile key={step.key} step={step} />
         ))}
       </View>
+      <InviteSheet
+        visible={sheet === 'invite'}
+        onClose={() => setSheet(null)}
+        spaceId={space.id}
+        channelId={channelId}
+      />
+      <CreateChannelSheet
+        visible={sheet === 'channel'}
+        onClose={() => setSheet(null)}
+        spaceId={space.id}
+      />
     </View>
   );
 }

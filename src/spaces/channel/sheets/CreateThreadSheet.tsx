@@ -4,6 +4,7 @@ import { cutText } from '@/core/cutText';
 import { useT } from '@/i18n/translate';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceChannel } from '../../model/channel';
+import { tokenize } from '../../model/markup';
 import type { SpaceMessage } from '../../model/message';
 import { has, P } from '../../model/permissions';
 import { mediaLabel } from '../../model/spaceMedia';
@@ -96,9 +97,12 @@ export function CreateThreadSheet({ channel, from, onClose, onCreated }: CreateT
   );
 }
 
-const nameFrom = (content: string): string =>
-  mediaLabel(content)
-    ? ''
-    : cutText(content.replace(/<[@#&]+[\w-]+>/g, '').replaceAll('\n', ' '), 40).trim();
+/** Its first words, without mentions and marks, and without what a spoiler hides. */
+const nameFrom = (content: string): string => {
+  const words = tokenize(mediaLabel(content) ? '' : content).map((token) =>
+    'v' in token && token.t !== 'spoiler' ? token.v : '',
+  );
+  return cutText(words.join('').replace(/\s+/g, ' ').trim(), 40).trim();
+};
 
 const styles = StyleSheet.create({ form: { gap: 14 } });
