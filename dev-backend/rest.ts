@@ -61,6 +61,7 @@ interface Result {
   /** How many rows are listed in the body; null when it is no list. */
   rows: number | null;
   total?: number;
+  status?: number | null;
 }
 
 const NOTHING: Result = { body: null, rows: null };
@@ -89,13 +90,13 @@ async function run(
   });
 }
 
-function answer(call: Call, { body, rows, total }: Result): Answer {
+function answer(call: Call, { body, rows, total, status }: Result): Answer {
   const isInsert = call.method === 'POST' && !call.path.startsWith('rpc/');
-  if (body === null) return { status: isInsert ? 201 : 204 };
+  if (body === null) return { status: status ?? (isInsert ? 201 : 204) };
   const first = Number(call.query.get('offset'));
   const range = rows ? `${first}-${first + rows - 1}` : '*';
   return {
-    status: isInsert ? 201 : 200,
+    status: status ?? (isInsert ? 201 : 200),
     headers: {
       'content-type': 'application/json; charset=utf-8',
       'content-range': `${range}/${total ?? '*'}`,

@@ -93,17 +93,21 @@ export function callProcedure(schema: Schema, name: string, body: unknown): Stat
   const call = `public.${quote(name)}(${named})`;
 
   const { isVoid, isSet, hasColumns } = procedure;
-  if (isVoid) return { text: `select null as body, null as rows, ${call} from ${input}`, values };
+  if (isVoid)
+    return { text: `select null as body, null as rows, ${call}, ${STATUS} from ${input}`, values };
   if (!isSet && !hasColumns) {
     const value = `coalesce(to_json(${call}), 'null')::text`;
-    return { text: `select ${value} as body, null as rows from ${input}`, values };
+    return { text: `select ${value} as body, null as rows, ${STATUS} from ${input}`, values };
   }
   const rows = `select answer${hasColumns ? '.*' : ''} from ${input}, ${call} as answer limit ${MAX_ROWS}`;
   const result = isSet
     ? listOf(hasColumns ? 'r' : 'r.answer')
     : 'to_json(r)::text as body, null as rows';
-  return { text: `with r as (${rows}) select ${result} from r`, values };
+  return { text: `with r as (${rows}) select ${result}, ${STATUS} from r`, values };
 }
+
+/** A procedure can choose the status of its answer, and so refuse without undoing what it wrote. */
+const STATUS = `nullif(current_setting('response.status', true), '')::int as status`;
 
 const listOf = (item: string) =>
   `coalesce(json_agg(${item}), '[]')::text as body, count(*)::int as rows`;
