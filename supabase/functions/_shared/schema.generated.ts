@@ -1430,6 +1430,951 @@ export type Database = {
           },
         ];
       };
+      space_audit_log: {
+        Row: {
+          action: Database['public']['Enums']['space_audit_log_action'];
+          actor_id: string;
+          created_at: string;
+          id: string;
+          reason: string | null;
+          space_id: string;
+          summary: string;
+          target_id: string | null;
+        };
+        Insert: {
+          action: Database['public']['Enums']['space_audit_log_action'];
+          actor_id: string;
+          created_at?: string;
+          id?: string;
+          reason?: string | null;
+          space_id: string;
+          summary: string;
+          target_id?: string | null;
+        };
+        Update: {
+          action?: Database['public']['Enums']['space_audit_log_action'];
+          actor_id?: string;
+          created_at?: string;
+          id?: string;
+          reason?: string | null;
+          space_id?: string;
+          summary?: string;
+          target_id?: string | null;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_audit_log_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_bans: {
+        Row: {
+          banned_by: string;
+          created_at: string;
+          reason: string | null;
+          space_id: string;
+          user_id: string;
+        };
+        Insert: {
+          banned_by: string;
+          created_at?: string;
+          reason?: string | null;
+          space_id: string;
+          user_id: string;
+        };
+        Update: {
+          banned_by?: string;
+          created_at?: string;
+          reason?: string | null;
+          space_id?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_bans_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_bans_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_channels: {
+        Row: {
+          applied_tags: string[];
+          bitrate: number;
+          created_at: string;
+          id: string;
+          is_thread: boolean | null;
+          last_activity_at: string;
+          last_message_id: string | null;
+          locked: boolean;
+          message_count: number;
+          name: string;
+          nsfw: boolean;
+          overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+          owner_id: string | null;
+          parent_id: string | null;
+          position: number;
+          require_tag: boolean;
+          slowmode_sec: number;
+          space_id: string;
+          starter_message_id: string | null;
+          synced: boolean;
+          tags: NonNullable<Json>;
+          topic: string | null;
+          type: Database['public']['Enums']['space_channels_type'];
+          user_limit: number;
+          space_channel_json: Json | null;
+          space_governing: {
+            applied_tags: string[];
+            bitrate: number;
+            created_at: string;
+            id: string;
+            is_thread: boolean | null;
+            last_activity_at: string;
+            last_message_id: string | null;
+            locked: boolean;
+            message_count: number;
+            name: string;
+            nsfw: boolean;
+            overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+            owner_id: string | null;
+            parent_id: string | null;
+            position: number;
+            require_tag: boolean;
+            slowmode_sec: number;
+            space_id: string;
+            starter_message_id: string | null;
+            synced: boolean;
+            tags: NonNullable<Json>;
+            topic: string | null;
+            type: Database['public']['Enums']['space_channels_type'];
+            user_limit: number;
+          } | null;
+          space_is_open: boolean | null;
+          space_moderates_stage: boolean | null;
+          space_require_managing: undefined | null;
+          space_view_rules: string[] | null;
+          space_viewers: string[] | null;
+        };
+        Insert: {
+          applied_tags?: string[];
+          bitrate?: number;
+          created_at?: string;
+          id?: string;
+          is_thread?: never;
+          last_activity_at?: string;
+          last_message_id?: string | null;
+          locked?: boolean;
+          message_count?: number;
+          name: string;
+          nsfw?: boolean;
+          overwrites?: Database['public']['CompositeTypes']['space_overwrite'][];
+          owner_id?: string | null;
+          parent_id?: string | null;
+          position?: number;
+          require_tag?: boolean;
+          slowmode_sec?: number;
+          space_id: string;
+          starter_message_id?: string | null;
+          synced?: boolean;
+          tags?: NonNullable<Json>;
+          topic?: string | null;
+          type: Database['public']['Enums']['space_channels_type'];
+          user_limit?: number;
+        };
+        Update: {
+          applied_tags?: string[];
+          bitrate?: number;
+          created_at?: string;
+          id?: string;
+          is_thread?: never;
+          last_activity_at?: string;
+          last_message_id?: string | null;
+          locked?: boolean;
+          message_count?: number;
+          name?: string;
+          nsfw?: boolean;
+          overwrites?: Database['public']['CompositeTypes']['space_overwrite'][];
+          owner_id?: string | null;
+          parent_id?: string | null;
+          position?: number;
+          require_tag?: boolean;
+          slowmode_sec?: number;
+          space_id?: string;
+          starter_message_id?: string | null;
+          synced?: boolean;
+          tags?: NonNullable<Json>;
+          topic?: string | null;
+          type?: Database['public']['Enums']['space_channels_type'];
+          user_limit?: number;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_channels_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_channels_space_id_parent_id_fkey';
+            columns: ['space_id', 'parent_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['space_id', 'id'];
+          },
+        ];
+      };
+      space_dropped_channels: {
+        Row: {
+          id: string;
+        };
+        Insert: {
+          id: string;
+        };
+        Update: {
+          id?: string;
+        };
+        Relationships: [];
+      };
+      space_dropped_objects: {
+        Row: {
+          name: string;
+        };
+        Insert: {
+          name: string;
+        };
+        Update: {
+          name?: string;
+        };
+        Relationships: [];
+      };
+      space_files: {
+        Row: {
+          channel_id: string | null;
+          created_at: string;
+          id: string;
+          is_folder: boolean;
+          message_id: string | null;
+          mime: string | null;
+          name: string | null;
+          object: string | null;
+          parent_id: string | null;
+          sealed: string | null;
+          size: number | null;
+          space_id: string;
+          uploader_id: string;
+          url: string | null;
+        };
+        Insert: {
+          channel_id?: string | null;
+          created_at?: string;
+          id?: string;
+          is_folder: boolean;
+          message_id?: string | null;
+          mime?: string | null;
+          name?: string | null;
+          object?: never;
+          parent_id?: string | null;
+          sealed?: string | null;
+          size?: number | null;
+          space_id: string;
+          uploader_id?: string;
+          url?: string | null;
+        };
+        Update: {
+          channel_id?: string | null;
+          created_at?: string;
+          id?: string;
+          is_folder?: boolean;
+          message_id?: string | null;
+          mime?: string | null;
+          name?: string | null;
+          object?: never;
+          parent_id?: string | null;
+          sealed?: string | null;
+          size?: number | null;
+          space_id?: string;
+          uploader_id?: string;
+          url?: string | null;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_files_channel_id_fkey';
+            columns: ['channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_files_message_id_fkey';
+            columns: ['message_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_messages';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_files_parent_id_fkey';
+            columns: ['parent_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_files';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_files_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_guardian_rules: {
+        Row: {
+          enabled: boolean;
+          exempt_role_ids: string[];
+          id: string;
+          invite_links: string[];
+          keywords: string[];
+          kind: Database['public']['Enums']['space_guardian_rules_kind'];
+          mention_limit: number | null;
+          name: string;
+          saved_at: string;
+          space_id: string;
+        };
+        Insert: {
+          enabled: boolean;
+          exempt_role_ids: string[];
+          id: string;
+          invite_links: string[];
+          keywords: string[];
+          kind: Database['public']['Enums']['space_guardian_rules_kind'];
+          mention_limit?: number | null;
+          name: string;
+          saved_at?: string;
+          space_id: string;
+        };
+        Update: {
+          enabled?: boolean;
+          exempt_role_ids?: string[];
+          id?: string;
+          invite_links?: string[];
+          keywords?: string[];
+          kind?: Database['public']['Enums']['space_guardian_rules_kind'];
+          mention_limit?: number | null;
+          name?: string;
+          saved_at?: string;
+          space_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_guardian_rules_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_invites: {
+        Row: {
+          channel_id: string | null;
+          code: string;
+          created_at: string;
+          inviter_id: string;
+          max_age_sec: number;
+          max_uses: number;
+          space_id: string;
+          uses: number;
+          space_invite_works: boolean | null;
+        };
+        Insert: {
+          channel_id?: string | null;
+          code: string;
+          created_at?: string;
+          inviter_id: string;
+          max_age_sec: number;
+          max_uses: number;
+          space_id: string;
+          uses?: number;
+        };
+        Update: {
+          channel_id?: string | null;
+          code?: string;
+          created_at?: string;
+          inviter_id?: string;
+          max_age_sec?: number;
+          max_uses?: number;
+          space_id?: string;
+          uses?: number;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_invites_inviter_id_fkey';
+            columns: ['inviter_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_invites_space_id_channel_id_fkey';
+            columns: ['space_id', 'channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['space_id', 'id'];
+          },
+          {
+            foreignKeyName: 'space_invites_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_key_envelopes: {
+        Row: {
+          device_id: string;
+          envelope: NonNullable<Json>;
+          key_version: number;
+          space_id: string;
+        };
+        Insert: {
+          device_id: string;
+          envelope: NonNullable<Json>;
+          key_version: number;
+          space_id: string;
+        };
+        Update: {
+          device_id?: string;
+          envelope?: NonNullable<Json>;
+          key_version?: number;
+          space_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_key_envelopes_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_key_envelopes_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
+          },
+          {
+            foreignKeyName: 'space_key_envelopes_space_id_key_version_fkey';
+            columns: ['space_id', 'key_version'];
+            isOneToOne: false;
+            referencedRelation: 'space_keys';
+            referencedColumns: ['space_id', 'key_version'];
+          },
+        ];
+      };
+      space_keys: {
+        Row: {
+          key_version: number;
+          space_id: string;
+        };
+        Insert: {
+          key_version: number;
+          space_id: string;
+        };
+        Update: {
+          key_version?: number;
+          space_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_keys_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_members: {
+        Row: {
+          joined_at: string;
+          nickname: string | null;
+          role_ids: string[];
+          space_id: string;
+          timed_out_until: string | null;
+          user_id: string;
+          space_base_permissions: number | null;
+          space_member_json: Json | null;
+        };
+        Insert: {
+          joined_at?: string;
+          nickname?: string | null;
+          role_ids?: string[];
+          space_id: string;
+          timed_out_until?: string | null;
+          user_id: string;
+        };
+        Update: {
+          joined_at?: string;
+          nickname?: string | null;
+          role_ids?: string[];
+          space_id?: string;
+          timed_out_until?: string | null;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_members_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_members_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_message_reactions: {
+        Row: {
+          created_at: string;
+          emoji: string;
+          message_id: string;
+          user_id: string;
+        };
+        Insert: {
+          created_at?: string;
+          emoji: string;
+          message_id: string;
+          user_id: string;
+        };
+        Update: {
+          created_at?: string;
+          emoji?: string;
+          message_id?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_message_reactions_message_id_fkey';
+            columns: ['message_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_messages';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_message_reactions_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_messages: {
+        Row: {
+          attachments: NonNullable<Json>;
+          author_id: string;
+          channel_id: string;
+          ciphertext: string | null;
+          content: string | null;
+          created_at: string;
+          edited_at: string | null;
+          id: string;
+          key_version: number | null;
+          kind: Database['public']['Enums']['space_messages_kind'];
+          mention_everyone: boolean;
+          mention_roles: string[];
+          mentions: string[];
+          nonce: string | null;
+          objects: string[];
+          pinned: boolean;
+          reply_to_id: string | null;
+          space_id: string;
+          thread_id: string | null;
+          space_message_json: Json | null;
+        };
+        Insert: {
+          attachments?: NonNullable<Json>;
+          author_id: string;
+          channel_id: string;
+          ciphertext?: string | null;
+          content?: string | null;
+          created_at: string;
+          edited_at?: string | null;
+          id?: string;
+          key_version?: number | null;
+          kind: Database['public']['Enums']['space_messages_kind'];
+          mention_everyone?: boolean;
+          mention_roles?: string[];
+          mentions?: string[];
+          nonce?: string | null;
+          objects?: string[];
+          pinned?: boolean;
+          reply_to_id?: string | null;
+          space_id: string;
+          thread_id?: string | null;
+        };
+        Update: {
+          attachments?: NonNullable<Json>;
+          author_id?: string;
+          channel_id?: string;
+          ciphertext?: string | null;
+          content?: string | null;
+          created_at?: string;
+          edited_at?: string | null;
+          id?: string;
+          key_version?: number | null;
+          kind?: Database['public']['Enums']['space_messages_kind'];
+          mention_everyone?: boolean;
+          mention_roles?: string[];
+          mentions?: string[];
+          nonce?: string | null;
+          objects?: string[];
+          pinned?: boolean;
+          reply_to_id?: string | null;
+          space_id?: string;
+          thread_id?: string | null;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_messages_author_id_fkey';
+            columns: ['author_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_notification_settings: {
+        Row: {
+          channel_id: string | null;
+          level: Database['public']['Enums']['space_notification_settings_level'] | null;
+          muted_until: string | null;
+          space_id: string;
+          user_id: string;
+        };
+        Insert: {
+          channel_id?: string | null;
+          level?: Database['public']['Enums']['space_notification_settings_level'] | null;
+          muted_until?: string | null;
+          space_id: string;
+          user_id: string;
+        };
+        Update: {
+          channel_id?: string | null;
+          level?: Database['public']['Enums']['space_notification_settings_level'] | null;
+          muted_until?: string | null;
+          space_id?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_notification_settings_channel_id_fkey';
+            columns: ['channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_notification_settings_space_id_user_id_fkey';
+            columns: ['space_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_members';
+            referencedColumns: ['space_id', 'user_id'];
+          },
+        ];
+      };
+      space_read_states: {
+        Row: {
+          channel_id: string;
+          last_read_message_id: string | null;
+          mention_count: number;
+          space_id: string;
+          user_id: string;
+          wrote_at: string | null;
+        };
+        Insert: {
+          channel_id: string;
+          last_read_message_id?: string | null;
+          mention_count?: number;
+          space_id: string;
+          user_id: string;
+          wrote_at?: string | null;
+        };
+        Update: {
+          channel_id?: string;
+          last_read_message_id?: string | null;
+          mention_count?: number;
+          space_id?: string;
+          user_id?: string;
+          wrote_at?: string | null;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_read_states_channel_id_fkey';
+            columns: ['channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_read_states_space_id_user_id_fkey';
+            columns: ['space_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_members';
+            referencedColumns: ['space_id', 'user_id'];
+          },
+        ];
+      };
+      space_roles: {
+        Row: {
+          color: number;
+          hoist: boolean;
+          icon: string | null;
+          id: string;
+          mentionable: boolean;
+          name: string;
+          permissions: number;
+          position: number;
+          self_assignable: boolean;
+          space_id: string;
+          space_may_manage: boolean | null;
+          space_role_json: Json | null;
+        };
+        Insert: {
+          color?: number;
+          hoist?: boolean;
+          icon?: string | null;
+          id?: string;
+          mentionable?: boolean;
+          name: string;
+          permissions?: number;
+          position: number;
+          self_assignable?: boolean;
+          space_id: string;
+        };
+        Update: {
+          color?: number;
+          hoist?: boolean;
+          icon?: string | null;
+          id?: string;
+          mentionable?: boolean;
+          name?: string;
+          permissions?: number;
+          position?: number;
+          self_assignable?: boolean;
+          space_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_roles_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_stages: {
+        Row: {
+          channel_id: string;
+          started_at: string;
+          started_by: string;
+          topic: string;
+          space_stage_json: Json | null;
+        };
+        Insert: {
+          channel_id: string;
+          started_at?: string;
+          started_by: string;
+          topic: string;
+        };
+        Update: {
+          channel_id?: string;
+          started_at?: string;
+          started_by?: string;
+          topic?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_stages_channel_id_fkey';
+            columns: ['channel_id'];
+            isOneToOne: true;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      space_voice_states: {
+        Row: {
+          alive_at: string;
+          channel_id: string;
+          joined_at: string;
+          request_to_speak_at: string | null;
+          self_deaf: boolean;
+          self_mute: boolean;
+          self_stream: boolean;
+          self_video: boolean;
+          server_deaf: boolean;
+          server_mute: boolean;
+          space_id: string;
+          suppress: boolean;
+          user_id: string;
+          space_voice_json: Json | null;
+        };
+        Insert: {
+          alive_at?: string;
+          channel_id: string;
+          joined_at?: string;
+          request_to_speak_at?: string | null;
+          self_deaf?: boolean;
+          self_mute: boolean;
+          self_stream?: boolean;
+          self_video?: boolean;
+          server_deaf?: boolean;
+          server_mute?: boolean;
+          space_id: string;
+          suppress: boolean;
+          user_id: string;
+        };
+        Update: {
+          alive_at?: string;
+          channel_id?: string;
+          joined_at?: string;
+          request_to_speak_at?: string | null;
+          self_deaf?: boolean;
+          self_mute?: boolean;
+          self_stream?: boolean;
+          self_video?: boolean;
+          server_deaf?: boolean;
+          server_mute?: boolean;
+          space_id?: string;
+          suppress?: boolean;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_voice_states_channel_id_fkey';
+            columns: ['channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_voice_states_space_id_user_id_fkey';
+            columns: ['space_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_members';
+            referencedColumns: ['space_id', 'user_id'];
+          },
+        ];
+      };
+      spaces: {
+        Row: {
+          accent: string;
+          afk_channel_id: string | null;
+          banner_url: string | null;
+          created_at: string;
+          default_notifications: number;
+          description: string | null;
+          icon_url: string | null;
+          id: string;
+          is_discoverable: boolean;
+          key_version: number;
+          member_count: number;
+          mode: Database['public']['Enums']['spaces_mode'];
+          name: string;
+          owner_id: string;
+          rules_channel_id: string | null;
+          system_channel_id: string | null;
+          verification_level: number;
+          space_counts: Json | null;
+          space_json: Json | null;
+          space_listing: Json | null;
+        };
+        Insert: {
+          accent: string;
+          afk_channel_id?: string | null;
+          banner_url?: string | null;
+          created_at?: string;
+          default_notifications?: number;
+          description?: string | null;
+          icon_url?: string | null;
+          id: string;
+          is_discoverable?: boolean;
+          key_version?: number;
+          member_count?: number;
+          mode: Database['public']['Enums']['spaces_mode'];
+          name: string;
+          owner_id: string;
+          rules_channel_id?: string | null;
+          system_channel_id?: string | null;
+          verification_level?: number;
+        };
+        Update: {
+          accent?: string;
+          afk_channel_id?: string | null;
+          banner_url?: string | null;
+          created_at?: string;
+          default_notifications?: number;
+          description?: string | null;
+          icon_url?: string | null;
+          id?: string;
+          is_discoverable?: boolean;
+          key_version?: number;
+          member_count?: number;
+          mode?: Database['public']['Enums']['spaces_mode'];
+          name?: string;
+          owner_id?: string;
+          rules_channel_id?: string | null;
+          system_channel_id?: string | null;
+          verification_level?: number;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'spaces_id_afk_channel_id_fkey';
+            columns: ['id', 'afk_channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['space_id', 'id'];
+          },
+          {
+            foreignKeyName: 'spaces_id_system_channel_id_fkey';
+            columns: ['id', 'system_channel_id'];
+            isOneToOne: false;
+            referencedRelation: 'space_channels';
+            referencedColumns: ['space_id', 'id'];
+          },
+          {
+            foreignKeyName: 'spaces_owner_id_fkey';
+            columns: ['owner_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       stories: {
         Row: {
           allow_replies: boolean;
@@ -1991,13 +2936,20 @@ export type Database = {
         Args: { p_identifier: string; p_kind: string };
         Returns: string;
       };
+      insist: {
+        Args: { p_holds: boolean; p_refusal: string };
+        Returns: undefined;
+      };
       invoke_function: {
         Args: { p_body?: Json; p_name: string };
         Returns: undefined;
       };
       is_bot_address: { Args: { p_address: string }; Returns: boolean };
       is_contact: { Args: { p_user_id: string }; Returns: boolean };
+      is_my_space_topic: { Args: Record<PropertyKey, never>; Returns: boolean };
       is_picture: { Args: { p_data: string }; Returns: boolean };
+      is_sealed_text: { Args: { p_text: string }; Returns: boolean };
+      iso_time: { Args: { p_time: string }; Returns: string };
       join_community_group: {
         Args: { p_community_id: string; p_conversation_id: string };
         Returns: {
@@ -2037,6 +2989,8 @@ export type Database = {
         Args: { invite: Database['public']['Tables']['group_invites']['Row'] };
         Returns: string;
       };
+      kept_refusal: { Args: { p_refusal: string }; Returns: Json };
+      keys_among: { Args: { p_keys: string[]; p_patch: Json }; Returns: string };
       leave_call: {
         Args: { p_call_id: string; p_device_id: string };
         Returns: undefined;
@@ -2103,6 +3057,8 @@ export type Database = {
       may_see_online: { Args: { p_user_id: string }; Returns: boolean };
       may_try_invite: { Args: Record<PropertyKey, never>; Returns: boolean };
       may_upload_channel_image: { Args: { p_path: string }; Returns: boolean };
+      may_upload_to_space: { Args: { p_name: string }; Returns: boolean };
+      may_use_channel_topic: { Args: { p_to_type: boolean }; Returns: boolean };
       member_topics: { Args: { p_conversation_id: string }; Returns: string[] };
       message_pushes: { Args: { p_message_id: string }; Returns: Json };
       message_webhooks: {
@@ -2161,6 +3117,8 @@ export type Database = {
         Args: Record<PropertyKey, never>;
         Returns: string[];
       };
+      my_space_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
+      my_space_ids_with: { Args: { p_permission: string }; Returns: string[] };
       my_story_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
       new_invite_token: { Args: Record<PropertyKey, never>; Returns: string };
       next_moment: { Args: { p_conversation_id: string }; Returns: string };
@@ -2350,6 +3308,912 @@ export type Database = {
         Args: { p_dead_tokens: string[]; p_tickets: Json };
         Returns: undefined;
       };
+      space_accept_invite: { Args: { p_code: string }; Returns: Json };
+      space_ack_channel: {
+        Args: { p_channel: string; p_message: string };
+        Returns: undefined;
+      };
+      space_add_channels: {
+        Args: { p_channels: Json; p_space: string };
+        Returns: undefined;
+      };
+      space_add_file: {
+        Args: {
+          p_mime: string;
+          p_name: string;
+          p_parent: string;
+          p_sealed: string;
+          p_size: number;
+          p_space: string;
+          p_url: string;
+        };
+        Returns: {
+          channel_id: string | null;
+          created_at: string;
+          id: string;
+          is_folder: boolean;
+          message_id: string | null;
+          mime: string | null;
+          name: string | null;
+          object: string | null;
+          parent_id: string | null;
+          sealed: string | null;
+          size: number | null;
+          space_id: string;
+          uploader_id: string;
+          url: string | null;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_files';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_add_roles: {
+        Args: { p_roles: Json; p_space: string };
+        Returns: undefined;
+      };
+      space_admit: { Args: { p_space: string }; Returns: boolean };
+      space_all_bits: { Args: Record<PropertyKey, never>; Returns: number };
+      space_audit: {
+        Args: {
+          p_action: string;
+          p_reason?: string;
+          p_space: string;
+          p_summary: string;
+          p_target?: string;
+        };
+        Returns: undefined;
+      };
+      space_ban_member: {
+        Args: {
+          p_purge_seconds: number;
+          p_reason: string;
+          p_space: string;
+          p_user: string;
+        };
+        Returns: undefined;
+      };
+      space_base_permissions: {
+        Args: { p_member: Database['public']['Tables']['space_members']['Row'] };
+        Returns: number;
+      };
+      space_begin: {
+        Args: { p_alone?: boolean; p_space: string };
+        Returns: undefined;
+      };
+      space_begin_in: {
+        Args: { p_alone?: boolean; p_channel: string };
+        Returns: {
+          applied_tags: string[];
+          bitrate: number;
+          created_at: string;
+          id: string;
+          is_thread: boolean | null;
+          last_activity_at: string;
+          last_message_id: string | null;
+          locked: boolean;
+          message_count: number;
+          name: string;
+          nsfw: boolean;
+          overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+          owner_id: string | null;
+          parent_id: string | null;
+          position: number;
+          require_tag: boolean;
+          slowmode_sec: number;
+          space_id: string;
+          starter_message_id: string | null;
+          synced: boolean;
+          tags: NonNullable<Json>;
+          topic: string | null;
+          type: Database['public']['Enums']['space_channels_type'];
+          user_limit: number;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_channels';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_begin_moderating: {
+        Args: {
+          p_permission: string;
+          p_space: string;
+          p_user: string;
+          p_verb: string;
+        };
+        Returns: undefined;
+      };
+      space_begin_with_file: {
+        Args: { p_file: string };
+        Returns: {
+          channel_id: string | null;
+          created_at: string;
+          id: string;
+          is_folder: boolean;
+          message_id: string | null;
+          mime: string | null;
+          name: string | null;
+          object: string | null;
+          parent_id: string | null;
+          sealed: string | null;
+          size: number | null;
+          space_id: string;
+          uploader_id: string;
+          url: string | null;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_files';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_begin_with_message: {
+        Args: { p_message: string };
+        Returns: {
+          applied_tags: string[];
+          bitrate: number;
+          created_at: string;
+          id: string;
+          is_thread: boolean | null;
+          last_activity_at: string;
+          last_message_id: string | null;
+          locked: boolean;
+          message_count: number;
+          name: string;
+          nsfw: boolean;
+          overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+          owner_id: string | null;
+          parent_id: string | null;
+          position: number;
+          require_tag: boolean;
+          slowmode_sec: number;
+          space_id: string;
+          starter_message_id: string | null;
+          synced: boolean;
+          tags: NonNullable<Json>;
+          topic: string | null;
+          type: Database['public']['Enums']['space_channels_type'];
+          user_limit: number;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_channels';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_begin_with_role: {
+        Args: { p_role: string };
+        Returns: {
+          color: number;
+          hoist: boolean;
+          icon: string | null;
+          id: string;
+          mentionable: boolean;
+          name: string;
+          permissions: number;
+          position: number;
+          self_assignable: boolean;
+          space_id: string;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_roles';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_bit: { Args: { p_permission: string }; Returns: number };
+      space_bits: { Args: { p_permissions: string[] }; Returns: number };
+      space_category_for: {
+        Args: { p_parent: string; p_space: string; p_type: string };
+        Returns: {
+          applied_tags: string[];
+          bitrate: number;
+          created_at: string;
+          id: string;
+          is_thread: boolean | null;
+          last_activity_at: string;
+          last_message_id: string | null;
+          locked: boolean;
+          message_count: number;
+          name: string;
+          nsfw: boolean;
+          overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+          owner_id: string | null;
+          parent_id: string | null;
+          position: number;
+          require_tag: boolean;
+          slowmode_sec: number;
+          space_id: string;
+          starter_message_id: string | null;
+          synced: boolean;
+          tags: NonNullable<Json>;
+          topic: string | null;
+          type: Database['public']['Enums']['space_channels_type'];
+          user_limit: number;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_channels';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_channel_json: {
+        Args: { c: Database['public']['Tables']['space_channels']['Row'] };
+        Returns: Json;
+      };
+      space_channel_permissions: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_user?: string;
+        };
+        Returns: number;
+      };
+      space_checked_content: {
+        Args: {
+          p_ciphertext: string;
+          p_content: string;
+          p_has_attachments: boolean;
+          p_key_version: number;
+          p_space: string;
+        };
+        Returns: string;
+      };
+      space_counts: {
+        Args: { s: Database['public']['Tables']['spaces']['Row'] };
+        Returns: Json;
+      };
+      space_create: { Args: { p_payload: Json }; Returns: Json };
+      space_create_channel: {
+        Args: {
+          p_allow_roles: string[];
+          p_name: string;
+          p_parent: string;
+          p_private: boolean;
+          p_space: string;
+          p_topic: string;
+          p_type: string;
+          p_user_limit: number;
+        };
+        Returns: Json;
+      };
+      space_create_invite: {
+        Args: {
+          p_channel: string;
+          p_max_age: number;
+          p_max_uses: number;
+          p_space: string;
+        };
+        Returns: {
+          channel_id: string | null;
+          code: string;
+          created_at: string;
+          inviter_id: string;
+          max_age_sec: number;
+          max_uses: number;
+          space_id: string;
+          uses: number;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_invites';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_create_role: {
+        Args: { p_patch: Json; p_space: string };
+        Returns: Json;
+      };
+      space_create_thread: {
+        Args: {
+          p_from: string;
+          p_name: string;
+          p_parent: string;
+          p_private: boolean;
+          p_tags: string[];
+        };
+        Returns: Json;
+      };
+      space_delete: { Args: { p_space: string }; Returns: undefined };
+      space_delete_channel: { Args: { p_channel: string }; Returns: undefined };
+      space_delete_guardian_rule: {
+        Args: { p_rule: string; p_space: string };
+        Returns: undefined;
+      };
+      space_delete_message: { Args: { p_message: string }; Returns: undefined };
+      space_delete_role: { Args: { p_role: string }; Returns: undefined };
+      space_devices: {
+        Args: { p_key_version: number; p_space: string };
+        Returns: {
+          device_id: string;
+          has_key: boolean;
+          identity_public_key: string;
+          user_id: string;
+        }[];
+      };
+      space_drop_objects: {
+        Args: { p_maker: string; p_names: string[] };
+        Returns: undefined;
+      };
+      space_edit_message: {
+        Args: {
+          p_ciphertext: string;
+          p_content: string;
+          p_key_version: number;
+          p_message: string;
+        };
+        Returns: Json;
+      };
+      space_end_stage: { Args: { p_channel: string }; Returns: undefined };
+      space_files_from: {
+        Args: { p_file: string };
+        Returns: {
+          channel_id: string | null;
+          created_at: string;
+          id: string;
+          is_folder: boolean;
+          message_id: string | null;
+          mime: string | null;
+          name: string | null;
+          object: string | null;
+          parent_id: string | null;
+          sealed: string | null;
+          size: number | null;
+          space_id: string;
+          uploader_id: string;
+          url: string | null;
+        }[];
+        SetofOptions: {
+          from: '*';
+          to: 'space_files';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
+      space_get_messages: {
+        Args: { p_before: string; p_channel: string; p_limit: number };
+        Returns: Json;
+      };
+      space_get_named_messages: {
+        Args: { p_channel: string; p_ids: string[] };
+        Returns: Json;
+      };
+      space_get_read_states: { Args: Record<PropertyKey, never>; Returns: Json };
+      space_get_snapshot: { Args: { p_space: string }; Returns: Json };
+      space_governing: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: {
+          applied_tags: string[];
+          bitrate: number;
+          created_at: string;
+          id: string;
+          is_thread: boolean | null;
+          last_activity_at: string;
+          last_message_id: string | null;
+          locked: boolean;
+          message_count: number;
+          name: string;
+          nsfw: boolean;
+          overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+          owner_id: string | null;
+          parent_id: string | null;
+          position: number;
+          require_tag: boolean;
+          slowmode_sec: number;
+          space_id: string;
+          starter_message_id: string | null;
+          synced: boolean;
+          tags: NonNullable<Json>;
+          topic: string | null;
+          type: Database['public']['Enums']['space_channels_type'];
+          user_limit: number;
+        };
+        SetofOptions: {
+          from: 'space_channels';
+          to: 'space_channels';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_guardian_refusal: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_mention_count: number;
+          p_text: string;
+        };
+        Returns: Json;
+      };
+      space_has: {
+        Args: { p_permission: string; p_space: string };
+        Returns: boolean;
+      };
+      space_hint: {
+        Args: { p_channel: string; p_messages: string[] };
+        Returns: undefined;
+      };
+      space_holds: {
+        Args: { p_bits: number; p_permission: string };
+        Returns: boolean;
+      };
+      space_invite_works: {
+        Args: { i: Database['public']['Tables']['space_invites']['Row'] };
+        Returns: boolean;
+      };
+      space_is_open: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: boolean;
+      };
+      space_join_discoverable: { Args: { p_space: string }; Returns: Json };
+      space_join_voice: { Args: { p_channel: string }; Returns: Json };
+      space_json: {
+        Args: { s: Database['public']['Tables']['spaces']['Row'] };
+        Returns: Json;
+      };
+      space_key_version: { Args: { p_space: string }; Returns: number };
+      space_kick_member: {
+        Args: { p_reason: string; p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_label: { Args: { p_permission: string }; Returns: string };
+      space_leave: { Args: { p_space: string }; Returns: undefined };
+      space_leave_voice: {
+        Args: Record<PropertyKey, never>;
+        Returns: undefined;
+      };
+      space_list_discoverable: { Args: { p_query: string }; Returns: Json };
+      space_list_files: {
+        Args: { p_space: string };
+        Returns: {
+          channel_id: string | null;
+          created_at: string;
+          id: string;
+          is_folder: boolean;
+          message_id: string | null;
+          mime: string | null;
+          name: string | null;
+          object: string | null;
+          parent_id: string | null;
+          sealed: string | null;
+          size: number | null;
+          space_id: string;
+          uploader_id: string;
+          url: string | null;
+        }[];
+        SetofOptions: {
+          from: '*';
+          to: 'space_files';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
+      space_list_mine: { Args: Record<PropertyKey, never>; Returns: Json };
+      space_listing: {
+        Args: { s: Database['public']['Tables']['spaces']['Row'] };
+        Returns: Json;
+      };
+      space_mark_read: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_message: string;
+        };
+        Returns: undefined;
+      };
+      space_marked_ids: {
+        Args: { p_mark: string; p_text: string };
+        Returns: string[];
+      };
+      space_may: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_permission: string;
+        };
+        Returns: boolean;
+      };
+      space_may_grant: {
+        Args: { p_bits: number; p_space: string };
+        Returns: boolean;
+      };
+      space_may_manage: {
+        Args: { p_role: Database['public']['Tables']['space_roles']['Row'] };
+        Returns: boolean;
+      };
+      space_may_moderate: {
+        Args: { p_permission: string; p_space: string; p_user: string };
+        Returns: boolean;
+      };
+      space_member: {
+        Args: { p_space: string; p_user?: string };
+        Returns: {
+          joined_at: string;
+          nickname: string | null;
+          role_ids: string[];
+          space_id: string;
+          timed_out_until: string | null;
+          user_id: string;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_members';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_member_devices: {
+        Args: { p_device: string; p_space: string };
+        Returns: Json;
+      };
+      space_member_json: {
+        Args: { m: Database['public']['Tables']['space_members']['Row'] };
+        Returns: Json;
+      };
+      space_members_among: {
+        Args: { p_ids: string[]; p_space: string };
+        Returns: string[];
+      };
+      space_message_json: {
+        Args: { m: Database['public']['Tables']['space_messages']['Row'] };
+        Returns: Json;
+      };
+      space_moderate_voice: {
+        Args: { p_action: Json; p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_moderates_stage: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: boolean;
+      };
+      space_move_file: {
+        Args: { p_file: string; p_parent: string };
+        Returns: undefined;
+      };
+      space_my_channels: {
+        Args: { p_space: string };
+        Returns: {
+          bits: number;
+          channel_id: string;
+          since: string;
+        }[];
+      };
+      space_name_of: { Args: { p_user: string }; Returns: string };
+      space_object_of: { Args: { p_url: string }; Returns: string };
+      space_of_channel: { Args: { p_channel: string }; Returns: Json };
+      space_overwritten: {
+        Args: {
+          p_bits: number;
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_member: Database['public']['Tables']['space_members']['Row'];
+        };
+        Returns: number;
+      };
+      space_pass_slowmode: {
+        Args: {
+          p_bits: number;
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: undefined;
+      };
+      space_post: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_message: Database['public']['Tables']['space_messages']['Row'];
+        };
+        Returns: {
+          attachments: NonNullable<Json>;
+          author_id: string;
+          channel_id: string;
+          ciphertext: string | null;
+          content: string | null;
+          created_at: string;
+          edited_at: string | null;
+          id: string;
+          key_version: number | null;
+          kind: Database['public']['Enums']['space_messages_kind'];
+          mention_everyone: boolean;
+          mention_roles: string[];
+          mentions: string[];
+          nonce: string | null;
+          objects: string[];
+          pinned: boolean;
+          reply_to_id: string | null;
+          space_id: string;
+          thread_id: string | null;
+        };
+        SetofOptions: {
+          from: '*';
+          to: 'space_messages';
+          isOneToOne: true;
+          isSetofReturn: false;
+        };
+      };
+      space_post_notice: {
+        Args: { p_content: string; p_kind: string; p_space: string };
+        Returns: undefined;
+      };
+      space_preview_invite: { Args: { p_code: string }; Returns: Json };
+      space_put_key_envelopes: {
+        Args: {
+          p_envelopes: Json;
+          p_is_new_key: boolean;
+          p_key_version: number;
+          p_space: string;
+        };
+        Returns: undefined;
+      };
+      space_rank: {
+        Args: { p_space: string; p_user?: string };
+        Returns: number;
+      };
+      space_read_since: {
+        Args: {
+          p_bits: number;
+          p_member: Database['public']['Tables']['space_members']['Row'];
+        };
+        Returns: string;
+      };
+      space_reads_since: { Args: { p_channel: string }; Returns: string };
+      space_refresh: { Args: { p_space: string }; Returns: undefined };
+      space_remove_file: { Args: { p_file: string }; Returns: undefined };
+      space_remove_objects: {
+        Args: Record<PropertyKey, never>;
+        Returns: undefined;
+      };
+      space_rename_file: {
+        Args: { p_file: string; p_name: string; p_sealed: string };
+        Returns: undefined;
+      };
+      space_reorder_channels: {
+        Args: { p_order: Json; p_space: string };
+        Returns: undefined;
+      };
+      space_reorder_roles: {
+        Args: { p_ids: string[]; p_space: string };
+        Returns: undefined;
+      };
+      space_require: {
+        Args: { p_permission: string; p_space: string };
+        Returns: undefined;
+      };
+      space_require_channel_of: {
+        Args: { p_channel: string; p_space: string };
+        Returns: undefined;
+      };
+      space_require_in: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_label?: string;
+          p_permission: string;
+        };
+        Returns: undefined;
+      };
+      space_require_managing: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: undefined;
+      };
+      space_require_member_of: {
+        Args: { p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_require_no_timeout: {
+        Args: { p_space: string };
+        Returns: undefined;
+      };
+      space_require_role_of: {
+        Args: { p_role: string; p_space: string };
+        Returns: undefined;
+      };
+      space_require_sending: {
+        Args: {
+          p_bits: number;
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: undefined;
+      };
+      space_require_voice_moderation: {
+        Args: {
+          p_action: Json;
+          p_state: Database['public']['Tables']['space_voice_states']['Row'];
+        };
+        Returns: undefined;
+      };
+      space_revoke_invite: { Args: { p_code: string }; Returns: undefined };
+      space_role_json: {
+        Args: { r: Database['public']['Tables']['space_roles']['Row'] };
+        Returns: Json;
+      };
+      space_roles_among: {
+        Args: { p_ids: string[]; p_space: string };
+        Returns: string[];
+      };
+      space_save_guardian_rule: { Args: { p_rule: Json }; Returns: undefined };
+      space_search_messages: {
+        Args: { p_from: string; p_query: string; p_space: string };
+        Returns: Json;
+      };
+      space_send_message: {
+        Args: {
+          p_attachments?: Json;
+          p_channel: string;
+          p_ciphertext?: string;
+          p_content?: string;
+          p_key_version?: number;
+          p_mention_everyone?: boolean;
+          p_mention_roles?: string[];
+          p_mentions?: string[];
+          p_nonce: string;
+          p_reply_to?: string;
+          p_sealed_urls?: string[];
+        };
+        Returns: Json;
+      };
+      space_set_member_roles: {
+        Args: { p_roles: string[]; p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_set_nickname: {
+        Args: { p_nick: string; p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_set_notification: {
+        Args: {
+          p_channel: string;
+          p_level: string;
+          p_muted_until: string;
+          p_space: string;
+        };
+        Returns: undefined;
+      };
+      space_set_overwrite: {
+        Args: {
+          p_allow: string;
+          p_channel: string;
+          p_deny: string;
+          p_target: string;
+          p_type: number;
+        };
+        Returns: undefined;
+      };
+      space_set_pinned: {
+        Args: { p_message: string; p_pinned: boolean };
+        Returns: undefined;
+      };
+      space_share_files: {
+        Args: { p_files: Json; p_message: string };
+        Returns: undefined;
+      };
+      space_shut_out: {
+        Args: { p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_stage_json: {
+        Args: { s: Database['public']['Tables']['space_stages']['Row'] };
+        Returns: Json;
+      };
+      space_start_stage: {
+        Args: { p_channel: string; p_topic: string };
+        Returns: undefined;
+      };
+      space_stay_in_voice: {
+        Args: Record<PropertyKey, never>;
+        Returns: boolean;
+      };
+      space_sweep_channel: {
+        Args: { p_channel: string; p_most: number };
+        Returns: undefined;
+      };
+      space_sync_channel: { Args: { p_channel: string }; Returns: undefined };
+      space_tell: {
+        Args: { p_fields?: Json; p_space: string; p_type: string };
+        Returns: undefined;
+      };
+      space_tell_member: {
+        Args: { p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_tell_people: {
+        Args: {
+          p_fields?: Json;
+          p_people: string[];
+          p_space: string;
+          p_type: string;
+        };
+        Returns: undefined;
+      };
+      space_tell_viewers: {
+        Args: {
+          p_also?: string;
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_fields: Json;
+          p_type: string;
+        };
+        Returns: undefined;
+      };
+      space_timeout_member: {
+        Args: {
+          p_reason: string;
+          p_space: string;
+          p_until: string;
+          p_user: string;
+        };
+        Returns: undefined;
+      };
+      space_toggle_reaction: {
+        Args: { p_emoji: string; p_message: string };
+        Returns: undefined;
+      };
+      space_unban_member: {
+        Args: { p_space: string; p_user: string };
+        Returns: undefined;
+      };
+      space_update: {
+        Args: { p_patch: Json; p_space: string };
+        Returns: undefined;
+      };
+      space_update_channel: {
+        Args: { p_channel: string; p_patch: Json };
+        Returns: undefined;
+      };
+      space_update_role: {
+        Args: { p_patch: Json; p_role: string };
+        Returns: undefined;
+      };
+      space_update_voice: { Args: { p_patch: Json }; Returns: undefined };
+      space_user_json: {
+        Args: {
+          p: Database['public']['Tables']['profiles']['Row'];
+          p_is_bot: boolean;
+        };
+        Returns: Json;
+      };
+      space_view_rules: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: string[];
+      };
+      space_viewers: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: string[];
+      };
+      space_voice_json: {
+        Args: { v: Database['public']['Tables']['space_voice_states']['Row'] };
+        Returns: Json;
+      };
+      space_with_overwrite: {
+        Args: {
+          p_allow: number;
+          p_deny: number;
+          p_id: string;
+          p_overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+          p_type: number;
+        };
+        Returns: Database['public']['CompositeTypes']['space_overwrite'][];
+      };
+      space_with_view: {
+        Args: {
+          p_id: string;
+          p_overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+          p_type: number;
+        };
+        Returns: Database['public']['CompositeTypes']['space_overwrite'][];
+      };
       spend: { Args: { p_amount?: number; p_kind: string }; Returns: undefined };
       start_direct_call: {
         Args: {
@@ -2402,6 +4266,7 @@ export type Database = {
         Args: { p_conversation_id: string; p_new_owner_id: string };
         Returns: undefined;
       };
+      trimmed: { Args: { p_text: string }; Returns: string };
       unfollow_channel: { Args: { p_channel_id: string }; Returns: undefined };
       unlink_group_from_community: {
         Args: { p_community_id: string; p_conversation_id: string };
@@ -2451,6 +4316,7 @@ export type Database = {
         Returns: number;
       };
       username_available: { Args: { p_username: string }; Returns: boolean };
+      uuids_among: { Args: { p_texts: string[] }; Returns: string[] };
       valid_group_name: { Args: { p_name: string }; Returns: string };
       verified_identifiers: {
         Args: { p_user_id: string };
@@ -2495,6 +4361,45 @@ export type Database = {
       group_join_requests_via: 'invite' | 'community';
       messages_message_type: 'text' | 'media' | 'reaction' | 'system' | 'control';
       reports_reason: 'spam' | 'harassment' | 'impersonation';
+      space_audit_log_action:
+        | 'SPACE_UPDATE'
+        | 'CHANNEL_CREATE'
+        | 'CHANNEL_UPDATE'
+        | 'CHANNEL_DELETE'
+        | 'OVERWRITE_UPDATE'
+        | 'ROLE_CREATE'
+        | 'ROLE_UPDATE'
+        | 'ROLE_DELETE'
+        | 'MEMBER_ROLE_UPDATE'
+        | 'MEMBER_KICK'
+        | 'MEMBER_BAN_ADD'
+        | 'MEMBER_BAN_REMOVE'
+        | 'MEMBER_TIMEOUT'
+        | 'MEMBER_VOICE_MUTE'
+        | 'MEMBER_MOVE'
+        | 'MEMBER_DISCONNECT'
+        | 'MESSAGE_DELETE'
+        | 'MESSAGE_PIN'
+        | 'THREAD_CREATE'
+        | 'INVITE_CREATE'
+        | 'INVITE_DELETE'
+        | 'STAGE_START'
+        | 'STAGE_END'
+        | 'GUARDIAN_RULE_UPDATE'
+        | 'GUARDIAN_BLOCK';
+      space_channels_type:
+        | 'category'
+        | 'text'
+        | 'announcement'
+        | 'forum'
+        | 'voice'
+        | 'stage'
+        | 'public_thread'
+        | 'private_thread';
+      space_guardian_rules_kind: 'keyword' | 'invites' | 'links' | 'mention_spam';
+      space_messages_kind: 'default' | 'reply' | 'system' | 'join';
+      space_notification_settings_level: 'all' | 'mentions' | 'nothing';
+      spaces_mode: 'private' | 'community';
       stories_story_type: 'text' | 'media';
       story_privacy_audience: 'contacts' | 'contacts_except' | 'only';
       user_settings_last_seen: 'everyone' | 'contacts' | 'nobody';
@@ -2522,6 +4427,12 @@ export type Database = {
         member_count: number | null;
         group_count: number | null;
         my_role: string | null;
+      };
+      space_overwrite: {
+        type: number | null;
+        id: string | null;
+        allow: number | null;
+        deny: number | null;
       };
     };
   };

@@ -32,7 +32,7 @@ type RowsOf<
   : never;
 
 /** What the catalogue cannot tell of an answer: the shape of JSON, and what can be null. By name. */
-interface Answers {
+export interface Answers {
   call_over_tokens: string[];
   claim_call_pushes: { token: string; call_type: string; caller_name: string | null }[];
   discovery_lookup: {

@@ -1,0 +1,254 @@
+-- What members are told of their spaces, and where.
+--
+--   spuser:<person>   what only some may know. Only the server speaks here.
+--   space:<space>     what all members may know. Only the server speaks; members are present.
+--   spch:<channel>    the ids of messages that have changed. Members say here that they type, so they
+--                     could say anything: the app reads each message that is named.
+--
+-- Who is shut out keeps hearing a topic until their token is renewed. None carries a message's content.
+
+create policy "own spaces topic" on realtime.messages for select to authenticated
+  using (extension = 'broadcast' and public.topic_id('spuser') = (select public.my_id()));
+
+create function public.is_my_space_topic() returns boolean
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return public.topic_id('space') is not null
+    and (public.space_member(public.topic_id('space'))).user_id is not null;
+end $$;
+grant execute on function public.is_my_space_topic to authenticated;
+
+create policy "members hear their spaces" on realtime.messages for select to authenticated
+  using ((select public.is_my_space_topic()));
+create policy "members are present in their spaces" on realtime.messages for insert to authenticated
+  with check (extension = 'presence' and (select public.is_my_space_topic()));
+
+create function public.may_use_channel_topic(p_to_type boolean) returns boolean
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return public.topic_id('spch') is not null and exists (
+    select from public.space_channels channel
+    where id = (select public.topic_id('spch')) and public.space_may(channel, case
+      when not p_to_type then 'VIEW_CHANNEL'
+      when is_thread then 'SEND_MESSAGES_IN_THREADS'
+      else 'SEND_MESSAGES'
+    end)
+  );
+end $$;
+grant execute on function public.may_use_channel_topic to authenticated;
+
+create policy "viewers hear a channel of a space" on realtime.messages for select to authenticated
+  using (extension = 'broadcast' and (select public.may_use_channel_topic(false)));
+create policy "writers type in a channel of a space" on realtime.messages for insert to authenticated
+  with check (extension = 'broadcast' and (select public.may_use_channel_topic(true)));
+
+-- The records as the app has them. Their bodies are bound when they are made, which lets the planner
+-- take them into a query over thousands of rows.
+
+-- The app sorts by these texts.
+create function public.iso_time(p_time timestamptz) returns text
+language sql stable return to_char(p_time at time zone 'utc', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"');
+
+create function public.space_json(s public.spaces) returns json
+language sql stable
+return json_build_object(
+  'id', s.id, 'ownerId', s.owner_id, 'name', s.name, 'description', s.description,
+  'iconUrl', s.icon_url, 'bannerUrl', s.banner_url, 'accent', s.accent, 'mode', s.mode,
+  'isDiscoverable', s.is_discoverable, 'verificationLevel', s.verification_level,
+  'defaultNotifications', s.default_notifications, 'systemChannelId', s.system_channel_id,
+  'rulesChannelId', s.rules_channel_id, 'afkChannelId', s.afk_channel_id,
+  'memberCount', s.member_count, 'createdAt', public.iso_time(s.created_at), 'keyVersion', s.key_version
+);
+
+create function public.space_role_json(r public.space_roles) returns json
+language sql stable
+return json_build_object(
+  'id', r.id, 'spaceId', r.space_id, 'name', r.name, 'color', r.color, 'icon', r.icon,
+  'position', r.position, 'permissions', r.permissions::text, 'hoist', r.hoist,
+  'mentionable', r.mentionable, 'selfAssignable', r.self_assignable
+);
+
+create function public.space_member_json(m public.space_members) returns json
+language sql stable
+return json_build_object(
+  'spaceId', m.space_id, 'userId', m.user_id, 'nickname', m.nickname, 'roleIds', m.role_ids,
+  'joinedAt', public.iso_time(m.joined_at), 'timedOutUntil', public.iso_time(m.timed_out_until)
+);
+
+-- Without a status: only those who are present know it.
+create function public.space_user_json(p public.profiles, p_is_bot boolean) returns json
+language sql stable
+return json_build_object(
+  'id', p.id, 'username', coalesce(p.username, ''),
+  'displayName', coalesce(nullif(p.display_name, ''), p.username, ''),
+  'avatarUrl', case when p.avatar_reference like 'http%' then p.avatar_reference end, 'isBot', p_is_bot
+);
+
+create function public.space_channel_json(c public.space_channels) returns json
+language plpgsql stable set search_path = '' as $$
+begin
+  return json_build_object(
+    'id', c.id, 'spaceId', c.space_id, 'type', c.type, 'parentId', c.parent_id, 'name', c.name,
+    'topic', c.topic, 'position', c.position, 'synced', c.synced, 'userLimit', c.user_limit,
+    'bitrate', c.bitrate, 'slowmodeSec', c.slowmode_sec, 'nsfw', c.nsfw, 'tags', c.tags,
+    'requireTag', c.require_tag, 'ownerId', c.owner_id, 'appliedTags', c.applied_tags,
+    'messageCount', c.message_count, 'starterMessageId', c.starter_message_id, 'locked', c.locked,
+    'createdAt', public.iso_time(c.created_at), 'lastActivityAt', public.iso_time(c.last_activity_at),
+    'lastMessageId', c.last_message_id,
+    'overwrites', array(
+      select json_build_object('type', type, 'id', id, 'allow', allow::text, 'deny', deny::text)
+      from unnest(c.overwrites)
+    )
+  );
+end $$;
+
+-- Telling. Nobody is told of a space that is still being made, or of the parts of one that has gone.
+
+create function public.space_tell(p_space uuid, p_type text, p_fields jsonb default '{}') returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform public.announce(
+    array['space:' || id], 'ev', p_fields || jsonb_build_object('type', p_type, 'spaceId', id)
+  )
+  from public.spaces where id = p_space and member_count > 0;
+end $$;
+
+create function public.space_tell_people(
+  p_space uuid, p_people uuid[], p_type text, p_fields jsonb default '{}'
+) returns void
+language sql set search_path = '' as $$
+  select public.announce(
+    array(select distinct 'spuser:' || person from unnest(p_people) person where person is not null),
+    'ev', p_fields || jsonb_build_object('type', p_type, 'spaceId', id)
+  )
+  from public.spaces where id = p_space and member_count > 0
+$$;
+
+-- Every member sees every category.
+create function public.space_tell_viewers(
+  p_channel public.space_channels, p_type text, p_fields jsonb, p_also uuid default null
+) returns void
+language plpgsql set search_path = '' as $$
+begin
+  if p_channel.type = 'category' or public.space_is_open(p_channel) then
+    perform public.space_tell(p_channel.space_id, p_type, p_fields);
+  else
+    perform public.space_tell_people(
+      p_channel.space_id, public.space_viewers(p_channel) || p_also, p_type, p_fields
+    );
+  end if;
+end $$;
+
+-- Members may see other channels now, and each asks for their own view. Said once for a request.
+create function public.space_refresh(p_space uuid) returns void
+language plpgsql set search_path = '' as $$
+begin
+  if current_setting('halu.refreshed_space', true) = p_space::text then return; end if;
+  perform set_config('halu.refreshed_space', p_space::text, true);
+  perform public.space_tell(p_space, 'refresh');
+end $$;
+
+create function public.space_hint(p_channel uuid, p_messages uuid[]) returns void
+language plpgsql set search_path = '' as $$
+begin
+  for start in 1 .. cardinality(p_messages) by 100 loop
+    perform public.announce(array['spch:' || p_channel], 'ev', jsonb_build_object(
+      'type', 'messages.changed', 'messageIds', p_messages[start : start + 99]
+    ));
+  end loop;
+end $$;
+
+-- Whatever changes these tables is told, also when an account is deleted.
+
+create function public.tell_of_space() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' then
+    perform public.space_tell(old.id, 'space.remove');
+    return old;
+  end if;
+  perform public.space_tell(new.id, 'space.upsert', jsonb_build_object('space', public.space_json(new)));
+  return null;
+end $$;
+create trigger tell_of_change after update on public.spaces
+  for each row execute function public.tell_of_space();
+create trigger tell_of_end before delete on public.spaces
+  for each row execute function public.tell_of_space();
+
+create function public.tell_of_space_role() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' then
+    perform public.space_tell(old.space_id, 'role.remove', jsonb_build_object('roleId', old.id));
+    perform public.space_refresh(old.space_id);
+    return null;
+  end if;
+  perform public.space_tell(
+    new.space_id, 'role.upsert', jsonb_build_object('role', public.space_role_json(new))
+  );
+  if (old.permissions # new.permissions) & public.space_bits('VIEW_CHANNEL', 'ADMINISTRATOR') <> 0 then
+    perform public.space_refresh(new.space_id);
+  end if;
+  return null;
+end $$;
+create trigger tell after insert or update or delete on public.space_roles
+  for each row execute function public.tell_of_space_role();
+
+-- Those overwrites that decide who sees the channel.
+create function public.space_view_rules(p_channel public.space_channels) returns text[]
+language sql stable set search_path = '' as $$
+  select array(
+    select id || ' ' || public.space_holds(allow, 'VIEW_CHANNEL') from unnest(p_channel.overwrites)
+    where public.space_holds(allow | deny, 'VIEW_CHANNEL') order by id
+  )
+$$;
+
+create function public.tell_of_space_channel() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' then
+    perform public.space_tell_viewers(old, 'channel.remove', jsonb_build_object('channelId', old.id));
+  elsif tg_op = 'UPDATE' and public.space_view_rules(old) <> public.space_view_rules(new) then
+    perform public.space_refresh(new.space_id);
+  else
+    perform public.space_tell_viewers(
+      new, 'channel.upsert', jsonb_build_object('channel', public.space_channel_json(new))
+    );
+  end if;
+  return null;
+end $$;
+create trigger tell after insert or delete on public.space_channels
+  for each row execute function public.tell_of_space_channel();
+-- A new message is told in fewer words.
+create trigger tell_of_change after update on public.space_channels
+  for each row when (old.last_message_id is not distinct from new.last_message_id)
+  execute function public.tell_of_space_channel();
+
+create function public.tell_of_space_member() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' then
+    perform public.space_tell(old.space_id, 'member.remove', jsonb_build_object('userId', old.user_id));
+    update public.spaces set member_count = member_count - 1 where id = old.space_id;
+    return null;
+  end if;
+  update public.spaces set member_count = member_count + 1 where id = new.space_id;
+  perform public.space_tell(new.space_id, 'member.upsert', jsonb_build_object(
+    'member', public.space_member_json(new),
+    'user', public.space_user_json(profile, exists (select from public.bots where user_id = profile.id))
+  ))
+  from public.profiles profile where id = new.user_id;
+  -- For their other devices.
+  perform public.space_tell_people(new.space_id, array[new.user_id], 'space.joined');
+  return null;
+end $$;
+create trigger tell after insert or delete on public.space_members
+  for each row execute function public.tell_of_space_member();
+
+-- Not a trigger: a deleted role changes thousands of members, and one refresh tells it.
+create function public.space_tell_member(p_space uuid, p_user uuid) returns void
+language sql set search_path = '' as $$
+  select public.space_tell(p_space, 'member.upsert', jsonb_build_object(
+    'member', public.space_member_json(public.space_member(p_space, p_user))
+  ))
+$$;

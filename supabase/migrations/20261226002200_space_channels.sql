@@ -1,0 +1,252 @@
+-- The channels of a space, their categories and their overwrites.
+
+-- Threads count, too: every member loads all of them.
+insert into public.limits values ('space channels', 100, '1 hour');
+
+-- In the place of the one for the same role or person. Allowing wins; an empty one only removes.
+create function public.space_with_overwrite(
+  p_overwrites public.space_overwrite[], p_type integer, p_id uuid, p_allow bigint, p_deny bigint
+) returns public.space_overwrite[]
+language sql immutable set search_path = '' as $$
+  select array(select other from unnest(p_overwrites) other where (type, id) <> (p_type, p_id))
+    || array(
+      select (p_type, p_id, p_allow, p_deny & ~p_allow)::public.space_overwrite
+      where p_allow | p_deny <> 0
+    )
+$$;
+
+-- Added to what the role or person has there already.
+create function public.space_with_view(
+  p_overwrites public.space_overwrite[], p_type integer, p_id uuid
+) returns public.space_overwrite[]
+language sql immutable set search_path = '' as $$
+  select public.space_with_overwrite(
+    p_overwrites, p_type, p_id,
+    coalesce(bit_or(allow), 0) | public.space_bit('VIEW_CHANNEL'), coalesce(bit_or(deny), 0)
+  )
+  from unnest(p_overwrites) where type = p_type and id = p_id
+$$;
+
+-- Empty for none. A category lies in none.
+create function public.space_category_for(p_space uuid, p_type text, p_parent uuid)
+returns public.space_channels
+language plpgsql set search_path = '' as $$
+declare
+  v_category public.space_channels;
+begin
+  if p_parent is null or p_type = 'category' then return v_category; end if;
+  select * into v_category from public.space_channels
+  where space_id = p_space and id = p_parent and type = 'category';
+  perform public.insist(found, 'Channel not found');
+  return v_category;
+end $$;
+
+create function public.space_require_role_of(p_space uuid, p_role uuid) returns void
+language sql set search_path = '' as $$
+  select public.insist(
+    exists (select from public.space_roles where space_id = p_space and id = p_role), 'Role not found'
+  )
+$$;
+
+create function public.space_require_member_of(p_space uuid, p_user uuid) returns void
+language sql set search_path = '' as $$
+  -- A stranger does not learn who is one.
+  select public.insist(
+    public.space_rank(p_space) >= 0 and public.space_rank(p_space, p_user) >= 0, 'Member not found'
+  )
+$$;
+
+create function public.space_create_channel(
+  p_space uuid, p_type text, p_name text, p_parent uuid, p_topic text, p_private boolean,
+  p_allow_roles uuid[], p_user_limit integer
+) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_parent public.space_channels;
+  v_channel public.space_channels;
+  v_name text := public.trimmed(p_name);
+  v_overwrites public.space_overwrite[];
+  v_role uuid;
+begin
+  perform public.space_begin(p_space);
+  v_parent := public.space_category_for(p_space, p_type, p_parent);
+  if v_parent.id is null then
+    perform public.space_require(p_space, 'MANAGE_CHANNELS');
+  else
+    perform public.space_require_in(v_parent, 'MANAGE_CHANNELS');
+  end if;
+  perform public.insist(p_type not like '%thread', 'You can’t create threads here.');
+  -- Channels to write in are named like "looking-for-group", in any script.
+  if p_type in ('text', 'announcement', 'forum') then
+    v_name := regexp_replace(
+      regexp_replace(lower(v_name), '\s+', '-', 'g'), '[^a-z0-9_\u00c0-\U0010ffff-]', '', 'g'
+    );
+  end if;
+  perform public.insist(v_name <> '', 'Channel name is required.');
+
+  v_overwrites := coalesce(v_parent.overwrites, '{}');
+  if p_private then
+    v_overwrites := public.space_with_overwrite(v_overwrites, 0, p_space, 0, public.space_bit('VIEW_CHANNEL'));
+    foreach v_role in array coalesce(p_allow_roles[:250], '{}') loop
+      perform public.space_require_role_of(p_space, v_role);
+      v_overwrites := public.space_with_view(v_overwrites, 0, v_role);
+    end loop;
+    v_overwrites := public.space_with_view(v_overwrites, 1, public.my_id());
+  end if;
+
+  perform public.spend('space channels');
+  insert into public.space_channels (
+    space_id, type, parent_id, name, topic, position, overwrites, synced, user_limit, tags
+  ) values (
+    p_space, p_type, v_parent.id, v_name, p_topic,
+    (
+      select count(*) from public.space_channels
+      where space_id = p_space and parent_id is not distinct from v_parent.id
+    ),
+    v_overwrites, v_parent.id is not null and p_private is not true, coalesce(p_user_limit, 0),
+    case when p_type = 'forum' then jsonb_build_array(
+      jsonb_build_object('id', gen_random_uuid(), 'name', 'Question', 'emoji', '❓'),
+      jsonb_build_object('id', gen_random_uuid(), 'name', 'Discussion', 'emoji', '💬')
+    ) else '[]' end
+  ) returning * into v_channel;
+  perform public.space_audit(
+    p_space, 'CHANNEL_CREATE', format('created %s channel %s', p_type, v_name), v_channel.id
+  );
+  return public.space_channel_json(v_channel);
+end $$;
+grant execute on function public.space_create_channel to authenticated;
+
+create function public.space_require_managing(p_channel public.space_channels) returns void
+language sql set search_path = '' as $$
+  select public.space_require_in(
+    p_channel, case when p_channel.is_thread then 'MANAGE_THREADS' else 'MANAGE_CHANNELS' end
+  )
+$$;
+
+create function public.space_update_channel(p_channel uuid, p_patch jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_in(p_channel);
+  v_keys text[] := case
+    when v_channel.is_thread then array['name', 'topic', 'locked']
+    else array['name', 'topic', 'slowmodeSec', 'nsfw', 'requireTag', 'userLimit', 'bitrate']
+  end;
+  v_patch jsonb := coalesce(
+    (select jsonb_object_agg(key, value) from jsonb_each(p_patch) where key = any (v_keys)), '{}'
+  );
+begin
+  -- A thread is its starter's to name.
+  if v_channel.owner_id is distinct from public.my_id() or v_patch ? 'locked'
+    or not public.space_may(v_channel, 'VIEW_CHANNEL')
+  then
+    perform public.space_require_managing(v_channel);
+  end if;
+  perform public.insist(
+    not v_patch ? 'name' or public.trimmed(v_patch ->> 'name') is not null, 'Channel name is required.'
+  );
+
+  update public.space_channels set
+    name = coalesce(public.trimmed(v_patch ->> 'name'), name),
+    topic = case when v_patch ? 'topic' then v_patch ->> 'topic' else topic end,
+    slowmode_sec = coalesce((v_patch ->> 'slowmodeSec')::integer, slowmode_sec),
+    nsfw = coalesce((v_patch ->> 'nsfw')::boolean, nsfw),
+    require_tag = coalesce((v_patch ->> 'requireTag')::boolean, require_tag),
+    user_limit = coalesce((v_patch ->> 'userLimit')::integer, user_limit),
+    bitrate = coalesce((v_patch ->> 'bitrate')::integer, bitrate),
+    locked = coalesce((v_patch ->> 'locked')::boolean, locked)
+  where id = p_channel returning * into v_channel;
+  perform public.space_audit(
+    v_channel.space_id, 'CHANNEL_UPDATE',
+    format('updated #%s (%s)', v_channel.name, public.keys_among(v_patch, variadic v_keys)), p_channel
+  );
+end $$;
+grant execute on function public.space_update_channel to authenticated;
+
+-- Threads go with their channel; the channels of a category move to the top.
+create function public.space_delete_channel(p_channel uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_in(p_channel);
+begin
+  perform public.space_require_managing(v_channel);
+  update public.space_channels set parent_id = null where parent_id = p_channel and not is_thread;
+  delete from public.space_channels where id = p_channel;
+  perform public.space_audit(v_channel.space_id, 'CHANNEL_DELETE', 'deleted #' || v_channel.name, p_channel);
+end $$;
+grant execute on function public.space_delete_channel to authenticated;
+
+-- A channel that the caller may not view stays where it is: in another category it might be seen.
+create function public.space_reorder_channels(p_space uuid, p_order jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_move record;
+  v_parent public.space_channels;
+begin
+  perform public.space_begin(p_space);
+  perform public.space_require(p_space, 'MANAGE_CHANNELS');
+  for v_move in
+    select distinct on (id) id, type, wanted."parentId" as parent_id, wanted.position
+    from jsonb_to_recordset(p_order) wanted (id uuid, "parentId" uuid, position integer)
+    join public.space_channels using (id)
+    where space_id = p_space and not is_thread
+      and (type = 'category' or id in (select channel_id from public.space_my_channels(p_space)))
+  loop
+    v_parent := public.space_category_for(p_space, v_move.type, v_move.parent_id);
+    update public.space_channels set
+      parent_id = v_parent.id,
+      position = v_move.position,
+      overwrites = case
+        when synced and v_parent.id is not null and v_parent.id is distinct from parent_id
+        then v_parent.overwrites else overwrites
+      end
+    where id = v_move.id and (parent_id, position) is distinct from (v_parent.id, v_move.position);
+  end loop;
+end $$;
+grant execute on function public.space_reorder_channels to authenticated;
+
+-- With no bits it removes the overwrite, also that of somebody who has left.
+create function public.space_set_overwrite(
+  p_channel uuid, p_type integer, p_target uuid, p_allow text, p_deny text
+) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_in(p_channel);
+  v_bits bigint := p_allow::bigint | p_deny::bigint;
+begin
+  perform public.space_require_in(v_channel, 'MANAGE_ROLES', 'Manage Permissions');
+  perform public.insist(not v_channel.is_thread, 'Channel not found');
+  perform public.insist(
+    v_bits & ~public.space_base_permissions(public.space_member(v_channel.space_id)) = 0,
+    'You can''t allow or deny permissions you don''t have yourself.'
+  );
+  perform public.insist(p_type in (0, 1) and p_target is not null, 'Role not found');
+  if v_bits <> 0 and p_type = 0 then
+    perform public.space_require_role_of(v_channel.space_id, p_target);
+  elsif v_bits <> 0 then
+    perform public.space_require_member_of(v_channel.space_id, p_target);
+  end if;
+
+  update public.space_channels set
+    overwrites = public.space_with_overwrite(
+      v_channel.overwrites, p_type, p_target, p_allow::bigint, p_deny::bigint
+    ),
+    synced = synced and v_channel.type = 'category'
+  where id = p_channel or parent_id = p_channel and synced;
+  perform public.space_audit(
+    v_channel.space_id, 'OVERWRITE_UPDATE', 'changed permissions on #' || v_channel.name, p_channel
+  );
+end $$;
+grant execute on function public.space_set_overwrite to authenticated;
+
+create function public.space_sync_channel(p_channel uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_in(p_channel);
+begin
+  perform public.space_require_in(v_channel, 'MANAGE_ROLES', 'Manage Permissions');
+  update public.space_channels channel set overwrites = category.overwrites, synced = true
+  from public.space_channels category
+  where channel.id = p_channel and category.id = channel.parent_id and category.type = 'category';
+  perform public.insist(found, 'This channel is not in a category.');
+end $$;
+grant execute on function public.space_sync_channel to authenticated;

@@ -1,0 +1,610 @@
+-- The messages of spaces: sending, changing and reading them, and how far each member has read.
+
+create table public.space_messages (
+  id uuid primary key default gen_random_uuid(),
+  -- No foreign keys: see space_sweep_channel.
+  channel_id uuid not null,
+  space_id uuid not null,
+  author_id uuid not null references public.profiles on delete cascade,
+  -- The same for every try of sending it.
+  nonce text check (char_length(nonce) <= 64),
+  kind text not null check (kind in ('default', 'reply', 'system', 'join')),
+  -- In a private space only the server's own messages have it; all others are sealed.
+  content text,
+  ciphertext text,
+  key_version integer,
+  reply_to_id uuid,
+  thread_id uuid,
+  mentions uuid[] not null default '{}',
+  mention_roles uuid[] not null default '{}',
+  mention_everyone boolean not null default false,
+  attachments jsonb not null default '[]' check (octet_length(attachments::text) <= 20000),
+  -- The names of what it shows of the bucket.
+  objects text[] not null default '{}' check (octet_length(objects::text) <= 10000),
+  pinned boolean not null default false,
+  edited_at timestamptz,
+  created_at timestamptz not null,
+  unique (channel_id, created_at),
+  unique (author_id, nonce)
+);
+create index space_messages_objects on public.space_messages using gin (objects) where objects <> '{}';
+
+create table public.space_message_reactions (
+  message_id uuid references public.space_messages on delete cascade,
+  emoji text check (char_length(emoji) between 1 and 64),
+  user_id uuid references public.profiles on delete cascade,
+  created_at timestamptz not null default clock_timestamp(),
+  primary key (message_id, emoji, user_id)
+);
+create index space_message_reactions_user_id on public.space_message_reactions (user_id);
+
+-- Who has no row has read up to their joining.
+create table public.space_read_states (
+  user_id uuid,
+  channel_id uuid references public.space_channels on delete cascade,
+  space_id uuid not null,
+  last_read_message_id text check (char_length(last_read_message_id) <= 64),
+  mention_count integer not null default 0,
+  -- Where the wait of slow mode begins.
+  wrote_at timestamptz,
+  primary key (user_id, channel_id),
+  foreign key (space_id, user_id) references public.space_members on delete cascade
+);
+create index space_read_states_channel_id on public.space_read_states (channel_id);
+
+-- All three are read through procedures: a row rule would be asked for each row, and for a
+-- stranger it would go through a whole channel to find nothing.
+alter table public.space_messages enable row level security;
+alter table public.space_message_reactions enable row level security;
+alter table public.space_read_states enable row level security;
+
+-- A million messages cannot be deleted within one request. Nobody reaches them without their
+-- channel, and what is left of them goes in the next minutes.
+create table public.space_dropped_channels (id uuid primary key);
+alter table public.space_dropped_channels enable row level security;
+
+create function public.space_sweep_channel(p_channel uuid, p_most integer) returns void
+language plpgsql set search_path = '' as $$
+begin
+  delete from public.space_messages where id = any (array(
+    select id from public.space_messages where channel_id = p_channel order by created_at desc limit p_most
+  ));
+  if exists (select from public.space_messages where channel_id = p_channel) then
+    insert into public.space_dropped_channels values (p_channel) on conflict do nothing;
+  else
+    delete from public.space_dropped_channels where id = p_channel;
+  end if;
+end $$;
+
+create function public.drop_space_channel() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.space_sweep_channel(old.id, 1000);
+  return null;
+end $$;
+create trigger drop_messages after delete on public.space_channels
+  for each row execute function public.drop_space_channel();
+
+select cron.schedule('messages of deleted channels', '* * * * *', $$
+  select public.space_sweep_channel(id, 20000) from public.space_dropped_channels limit 10
+$$);
+
+create function public.space_message_json(m public.space_messages) returns json
+language plpgsql stable set search_path = '' as $$
+begin
+  return json_build_object(
+    'id', m.id, 'channelId', m.channel_id, 'spaceId', m.space_id, 'authorId', m.author_id,
+    'kind', m.kind, 'content', m.content, 'ciphertext', m.ciphertext, 'keyVersion', m.key_version,
+    'replyToId', m.reply_to_id, 'threadId', m.thread_id, 'mentions', m.mentions,
+    'mentionRoles', m.mention_roles, 'mentionEveryone', m.mention_everyone,
+    'attachments', m.attachments, 'pinned', m.pinned, 'editedAt', public.iso_time(m.edited_at),
+    'createdAt', public.iso_time(m.created_at),
+    'reactions', array(
+      select json_build_object('emoji', emoji, 'userIds', array_agg(user_id order by created_at))
+      from public.space_message_reactions where message_id = m.id
+      group by emoji order by min(created_at)
+    )
+  );
+end $$;
+
+-- Reading.
+
+-- From when on the caller reads it; null for not at all.
+create function public.space_reads_since(p_channel uuid) returns timestamptz
+language plpgsql stable set search_path = '' as $$
+begin
+  return (
+    select public.space_read_since(public.space_channel_permissions(channel), public.space_member(space_id))
+    from public.space_channels channel where id = p_channel
+  );
+end $$;
+
+-- The newest before that one, oldest first.
+create function public.space_get_messages(p_channel uuid, p_before uuid, p_limit integer) returns json
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_since timestamptz := public.space_reads_since(p_channel);
+  v_before timestamptz := coalesce(
+    (select created_at from public.space_messages where id = p_before and channel_id = p_channel),
+    'infinity'
+  );
+begin
+  perform public.insist(v_since is not null, 'You do not have access to this channel.');
+  return (
+    select coalesce(json_agg(public.space_message_json(page) order by created_at), '[]') from (
+      select * from public.space_messages
+      where channel_id = p_channel and created_at >= v_since and created_at < v_before
+      order by created_at desc limit least(p_limit, 500)
+    ) page
+  );
+end $$;
+grant execute on function public.space_get_messages to authenticated;
+
+-- Those of them that are there, for the caller.
+create function public.space_get_named_messages(p_channel uuid, p_ids uuid[]) returns json
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_since timestamptz := public.space_reads_since(p_channel);
+begin
+  return (
+    select coalesce(json_agg(public.space_message_json(message) order by created_at), '[]')
+    from public.space_messages message
+    where id = any (p_ids[:500]) and channel_id = p_channel and created_at >= v_since
+  );
+end $$;
+grant execute on function public.space_get_named_messages to authenticated;
+
+-- Also for finding spaces and looking at invites, which the app does with every key.
+insert into public.limits values ('space searches', 600, '10 minutes');
+
+create function public.space_search_messages(p_space uuid, p_query text, p_from text) returns json
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.spend('space searches');
+  return (
+    select coalesce(json_agg(public.space_message_json(newest) order by created_at desc), '[]') from (
+      select hit.* from public.space_my_channels(p_space) mine, lateral (
+        select * from public.space_messages
+        where channel_id = mine.channel_id and created_at >= mine.since
+          and strpos(lower(content), lower(p_query)) > 0
+          and (p_from is null or exists (
+            select from public.profiles where id = author_id
+              and (strpos(username, lower(p_from)) > 0 or strpos(lower(display_name), lower(p_from)) > 0)
+          ))
+        order by created_at desc limit 50
+      ) hit
+      order by created_at desc limit 50
+    ) newest
+  );
+end $$;
+grant execute on function public.space_search_messages to authenticated;
+
+-- Of every channel that the caller may view.
+create function public.space_get_read_states() returns json
+language sql stable security definer set search_path = '' as $$
+  select coalesce(json_agg(json_build_object(
+    'channelId', mine.channel_id,
+    'mentionCount', coalesce(state.mention_count, 0),
+    'lastReadMessageId', coalesce(state.last_read_message_id, (
+      -- Also when the last message has been deleted.
+      select last_message_id::text from public.space_channels
+      where id = mine.channel_id and last_activity_at < member.joined_at
+    ), (
+      select id::text from public.space_messages
+      where channel_id = mine.channel_id and created_at < member.joined_at
+      order by created_at desc limit 1
+    ))
+  )), '[]')
+  from public.space_members member
+  cross join public.space_my_channels(member.space_id) mine
+  left join public.space_read_states state
+    on state.user_id = member.user_id and state.channel_id = mine.channel_id
+  where member.user_id = (select public.my_id())
+$$;
+grant execute on function public.space_get_read_states to authenticated;
+
+create function public.space_mark_read(p_channel public.space_channels, p_message text) returns void
+language plpgsql set search_path = '' as $$
+begin
+  insert into public.space_read_states (user_id, channel_id, space_id, last_read_message_id)
+  values (public.my_id(), p_channel.id, p_channel.space_id, p_message)
+  on conflict (user_id, channel_id) do update set last_read_message_id = p_message, mention_count = 0;
+end $$;
+
+create function public.space_ack_channel(p_channel uuid, p_message text) returns void
+language sql security definer set search_path = '' as $$
+  select public.space_mark_read(channel, p_message) from public.space_channels channel
+  where id = p_channel and public.space_may(channel, 'VIEW_CHANNEL')
+$$;
+grant execute on function public.space_ack_channel to authenticated;
+
+-- Writing.
+
+-- The name in the bucket; null for any other address.
+create function public.space_object_of(p_url text) returns text
+language sql immutable
+return substring(p_url from '^https?://[^?#]+/storage/v1/object/public/space-media/([^?#]+)');
+
+create function public.is_sealed_text(p_text text) returns boolean
+language sql immutable
+return octet_length(p_text) <= 40000
+  and p_text ~ '^\{"v":1,"n":"[A-Za-z0-9_-]{32}","c":"[A-Za-z0-9_-]+"\}$';
+
+-- Checks that a message has the form of its space, and gives its text; null for a sealed one.
+create function public.space_checked_content(
+  p_space uuid, p_content text, p_ciphertext text, p_key_version integer, p_has_attachments boolean
+) returns text
+language plpgsql set search_path = '' as $$
+declare
+  v_space public.spaces := (select space from public.spaces space where id = p_space);
+  v_text text := coalesce(public.trimmed(p_content), '');
+begin
+  if v_space.mode = 'private' then
+    perform public.insist(
+      p_content is null and not p_has_attachments and public.is_sealed_text(p_ciphertext),
+      'This Space takes only encrypted messages and files.'
+    );
+    perform public.insist(
+      p_key_version = v_space.key_version,
+      '🔒 Waiting for another member to share this Space’s key with your device. Try again in a moment.'
+    );
+    return null;
+  end if;
+  perform public.insist(p_ciphertext is null and (v_text <> '' or p_has_attachments), 'Message is empty.');
+  -- As the app counts: an emoji is two.
+  perform public.insist(
+    char_length(v_text) + regexp_count(left(v_text, 4000), '[\U00010000-\U0010ffff]') <= 4000,
+    'Message is too long (4000 max).'
+  );
+  return v_text;
+end $$;
+
+create function public.space_require_no_timeout(p_space uuid) returns void
+language plpgsql set search_path = '' as $$
+begin
+  if (public.space_member(p_space)).timed_out_until > now() then
+    raise 'You are timed out and can’t send messages right now.';
+  end if;
+end $$;
+
+create function public.space_require_sending(p_channel public.space_channels, p_bits bigint) returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform public.space_require_no_timeout(p_channel.space_id);
+  if p_channel.is_thread then
+    perform public.insist(
+      public.space_holds(p_bits, 'SEND_MESSAGES_IN_THREADS'), 'You can’t send messages in threads here.'
+    );
+    perform public.insist(
+      not p_channel.locked or public.space_holds(p_bits, 'MANAGE_THREADS'), 'This thread is locked.'
+    );
+  else
+    perform public.insist(
+      p_channel.type <> 'category' and public.space_holds(p_bits, 'SEND_MESSAGES'),
+      'You do not have permission to send messages in this channel.'
+    );
+  end if;
+end $$;
+
+-- The next wait begins here, also for a message that Guardian then refuses.
+create function public.space_pass_slowmode(p_channel public.space_channels, p_bits bigint) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v_left numeric;
+begin
+  if p_channel.slowmode_sec = 0 or p_bits & public.space_bits('BYPASS_SLOWMODE', 'MANAGE_MESSAGES') <> 0 then
+    return;
+  end if;
+  select p_channel.slowmode_sec - extract(epoch from clock_timestamp() - wrote_at) into v_left
+  from public.space_read_states where user_id = public.my_id() and channel_id = p_channel.id;
+  if v_left > 0 then raise 'Slowmode is on. Wait %s.', ceil(v_left); end if;
+
+  insert into public.space_read_states (user_id, channel_id, space_id, wrote_at)
+  values (public.my_id(), p_channel.id, p_channel.space_id, clock_timestamp())
+  on conflict (user_id, channel_id) do update set wrote_at = excluded.wrote_at;
+end $$;
+
+-- What stands in a text behind a mark such as "<@", each once and in its order.
+create function public.space_marked_ids(p_text text, p_mark text) returns text[]
+language sql immutable set search_path = '' as $$
+  select array(
+    select found[1] from regexp_matches(p_text, p_mark || '([A-Za-z0-9_-]+)>', 'g')
+      with ordinality as marked (found, place)
+    group by 1 order by min(place)
+  )
+$$;
+
+create function public.uuids_among(p_texts text[]) returns uuid[]
+language sql immutable set search_path = '' as $$
+  select array(select id::uuid from unnest(p_texts) id where id ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$')
+$$;
+
+create function public.space_members_among(p_space uuid, p_ids text[]) returns uuid[]
+language plpgsql stable set search_path = '' as $$
+declare
+  v_ids uuid[] := public.uuids_among(p_ids[:100]);
+begin
+  return array(
+    select user_id from public.space_members where space_id = p_space and user_id = any (v_ids)
+    order by array_position(v_ids, user_id)
+  );
+end $$;
+
+-- Stores a message of the caller as the newest of its channel, and tells of it.
+create function public.space_post(p_channel public.space_channels, p_message public.space_messages)
+returns public.space_messages
+language plpgsql set search_path = '' as $$
+declare
+  v_message public.space_messages;
+begin
+  p_message.id := gen_random_uuid();
+  -- No two messages of a channel share a time: pages are asked for by it.
+  update public.space_channels set
+    last_message_id = p_message.id,
+    last_activity_at = greatest(
+      date_trunc('milliseconds', clock_timestamp()), last_activity_at + interval '1 millisecond'
+    )
+  where id = p_channel.id returning last_activity_at into p_message.created_at;
+
+  insert into public.space_messages (
+    id, channel_id, space_id, author_id, nonce, kind, content, ciphertext, key_version, reply_to_id,
+    mentions, mention_roles, mention_everyone, attachments, objects, created_at
+  ) values (
+    p_message.id, p_channel.id, p_channel.space_id, public.my_id(), p_message.nonce, p_message.kind,
+    p_message.content, p_message.ciphertext, p_message.key_version, p_message.reply_to_id,
+    coalesce(p_message.mentions, '{}'), coalesce(p_message.mention_roles, '{}'),
+    p_message.mention_everyone is true, coalesce(p_message.attachments, '[]'),
+    coalesce(p_message.objects, '{}'), p_message.created_at
+  ) returning * into v_message;
+  perform public.space_mark_read(p_channel, v_message.id::text);
+
+  if v_message.mention_everyone or v_message.mentions <> '{}' then
+    insert into public.space_read_states as state (user_id, channel_id, space_id, mention_count)
+    select person, p_channel.id, p_channel.space_id, 1
+    from unnest(case when v_message.mention_everyone then public.space_viewers(p_channel) else array(
+      select id from unnest(v_message.mentions) id
+      where public.space_holds(public.space_channel_permissions(p_channel, id), 'VIEW_CHANNEL')
+    ) end) person
+    where person <> v_message.author_id
+    on conflict (user_id, channel_id) do update set mention_count = state.mention_count + 1;
+  end if;
+
+  perform public.space_hint(p_channel.id, array[v_message.id]);
+  perform public.space_tell_viewers(p_channel, 'channel.bump', jsonb_build_object(
+    'channelId', p_channel.id, 'lastMessageId', v_message.id, 'authorId', v_message.author_id,
+    'mentions', v_message.mentions, 'mentionEveryone', v_message.mention_everyone
+  ));
+  if p_channel.is_thread then
+    update public.space_channels set message_count = message_count + 1 where id = p_channel.id;
+  end if;
+  return v_message;
+end $$;
+
+-- The mentions of a plain text are read from it. Beside a sealed one the sender names them, and the
+-- addresses of its files, so that those can go with it.
+create function public.space_send_message(
+  p_channel uuid, p_nonce text, p_content text default null, p_ciphertext text default null,
+  p_key_version integer default null, p_reply_to uuid default null, p_attachments jsonb default '[]',
+  p_mentions text[] default '{}', p_mention_roles text[] default '{}',
+  p_mention_everyone boolean default false, p_sealed_urls text[] default '{}'
+) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_in(p_channel, false);
+  v_bits bigint := public.space_channel_permissions(v_channel);
+  v_urls text[] := array(select file ->> 'url' from jsonb_array_elements(p_attachments) file);
+  v_message public.space_messages;
+  v_refusal json;
+begin
+  select * into v_message from public.space_messages
+  where author_id = (select public.my_id()) and nonce = p_nonce;
+  if found and v_message.channel_id = p_channel and public.space_holds(v_bits, 'VIEW_CHANNEL') then
+    return public.space_message_json(v_message);
+  end if;
+
+  perform public.space_require_sending(v_channel, v_bits);
+  v_message := null;
+  v_message.nonce := p_nonce;
+  v_message.content := public.space_checked_content(
+    v_channel.space_id, p_content, p_ciphertext, p_key_version, v_urls <> '{}'
+  );
+  if v_message.content is null then
+    v_message.ciphertext := p_ciphertext;
+    v_message.key_version := p_key_version;
+    v_urls := p_sealed_urls;
+  else
+    p_mentions := public.space_marked_ids(v_message.content, '<@');
+    p_mention_roles := public.space_marked_ids(v_message.content, '<@&');
+    p_mention_everyone := v_message.content ~ '(^|\s)@(everyone|here)(?![A-Za-z0-9_])';
+  end if;
+
+  -- A text goes out without the files that it may not carry, unless they are sealed into it.
+  if v_urls <> '{}' and (coalesce(v_message.content, '') = '' or public.space_holds(v_bits, 'ATTACH_FILES')) then
+    perform public.space_require_in(v_channel, 'ATTACH_FILES');
+    perform public.insist(
+      (select bool_and(coalesce(url ~ '^https?://', false)) from unnest(v_urls) url),
+      'This file is no longer available.'
+    );
+    v_message.attachments := p_attachments;
+    v_message.objects := array_remove(array(select public.space_object_of(unnest(v_urls))), null);
+  end if;
+
+  perform public.space_pass_slowmode(v_channel, v_bits);
+  v_refusal := public.space_guardian_refusal(v_channel, v_message.content, cardinality(p_mentions));
+  if v_refusal is not null then return v_refusal; end if;
+
+  -- What it answers may have been deleted meanwhile.
+  select id into v_message.reply_to_id from public.space_messages
+  where id = p_reply_to and channel_id = p_channel;
+  v_message.kind := case when found then 'reply' else 'default' end;
+  v_message.mentions := public.space_members_among(v_channel.space_id, p_mentions);
+  v_message.mention_everyone := p_mention_everyone and public.space_holds(v_bits, 'MENTION_EVERYONE');
+  v_message.mention_roles := array(
+    select id from public.space_roles
+    where space_id = v_channel.space_id and id::text = any (p_mention_roles)
+      and (mentionable or public.space_holds(v_bits, 'MENTION_EVERYONE'))
+    order by array_position(p_mention_roles, id::text)
+  );
+  perform public.spend('bytes', octet_length(v_message::text));
+  return public.space_message_json(public.space_post(v_channel, v_message));
+end $$;
+grant execute on function public.space_send_message to authenticated;
+
+-- For procedures that change a message: gives its channel.
+create function public.space_begin_with_message(p_message uuid) returns public.space_channels
+language plpgsql set search_path = '' as $$
+declare
+  v_channel_id uuid := (select channel_id from public.space_messages where id = p_message);
+begin
+  perform public.insist(v_channel_id is not null, 'Message not found');
+  return public.space_begin_in(v_channel_id, false);
+end $$;
+
+create function public.space_edit_message(
+  p_message uuid, p_content text, p_ciphertext text, p_key_version integer
+) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_with_message(p_message);
+  v_message public.space_messages := (select message from public.space_messages message where id = p_message);
+  v_text text;
+  v_mentions text[];
+  v_refusal json;
+begin
+  perform public.insist(
+    v_message.author_id = public.my_id() and v_message.kind in ('default', 'reply'),
+    'You can only edit your own messages.'
+  );
+  perform public.space_require_in(v_channel, 'VIEW_CHANNEL');
+  perform public.space_require_no_timeout(v_channel.space_id);
+  v_text := public.space_checked_content(
+    v_channel.space_id, p_content, p_ciphertext, p_key_version, v_message.attachments <> '[]'
+  );
+  v_mentions := public.space_marked_ids(v_text, '<@');
+  v_refusal := public.space_guardian_refusal(v_channel, v_text, cardinality(v_mentions));
+  if v_refusal is not null then return v_refusal; end if;
+
+  perform public.spend('bytes', octet_length(coalesce(v_text, p_ciphertext)));
+  if v_text is null then
+    update public.space_messages set ciphertext = p_ciphertext, key_version = p_key_version, edited_at = now()
+    where id = p_message;
+  else
+    update public.space_messages set
+      content = v_text, mentions = public.space_members_among(space_id, v_mentions), edited_at = now()
+    where id = p_message;
+  end if;
+  perform public.space_hint(v_channel.id, array[p_message]);
+  return null;
+end $$;
+grant execute on function public.space_edit_message to authenticated;
+
+create function public.space_delete_message(p_message uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_with_message(p_message);
+  v_author uuid;
+begin
+  perform public.space_require_in(v_channel, 'VIEW_CHANNEL');
+  delete from public.space_messages where id = p_message returning author_id into v_author;
+  if v_author <> public.my_id() then
+    perform public.space_require_in(v_channel, 'MANAGE_MESSAGES');
+    perform public.space_audit(
+      v_channel.space_id, 'MESSAGE_DELETE',
+      format('deleted a message by %s in #%s', public.space_name_of(v_author), v_channel.name), v_author
+    );
+  end if;
+  perform public.space_hint(v_channel.id, array[p_message]);
+end $$;
+grant execute on function public.space_delete_message to authenticated;
+
+-- Only a new emoji needs the permission, but who is timed out does not react at all.
+create function public.space_toggle_reaction(p_message uuid, p_emoji text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_with_message(p_message);
+begin
+  perform public.space_require_in(v_channel, 'VIEW_CHANNEL');
+  if (public.space_member(v_channel.space_id)).timed_out_until > now() or not exists (
+    select from public.space_message_reactions where message_id = p_message and emoji = p_emoji
+  ) then
+    perform public.space_require_in(v_channel, 'ADD_REACTIONS');
+  end if;
+
+  delete from public.space_message_reactions
+  where message_id = p_message and emoji = p_emoji and user_id = public.my_id();
+  if not found then
+    insert into public.space_message_reactions values (p_message, p_emoji, public.my_id());
+  end if;
+  perform public.space_hint(v_channel.id, array[p_message]);
+end $$;
+grant execute on function public.space_toggle_reaction to authenticated;
+
+create function public.space_set_pinned(p_message uuid, p_pinned boolean) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_with_message(p_message);
+begin
+  perform public.insist(
+    public.space_may(v_channel, 'PIN_MESSAGES') or public.space_may(v_channel, 'MANAGE_MESSAGES'),
+    'You need the Pin Messages permission.'
+  );
+  update public.space_messages set pinned = p_pinned where id = p_message;
+  perform public.space_audit(
+    v_channel.space_id, 'MESSAGE_PIN',
+    format('%s a message in #%s', case when p_pinned then 'pinned' else 'unpinned' end, v_channel.name),
+    p_message
+  );
+  perform public.space_hint(v_channel.id, array[p_message]);
+end $$;
+grant execute on function public.space_set_pinned to authenticated;
+
+create function public.space_create_thread(
+  p_parent uuid, p_name text, p_from uuid, p_private boolean, p_tags text[]
+) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_parent public.space_channels := public.space_begin_in(p_parent, false);
+  v_thread public.space_channels;
+  v_tags text[] := array(
+    select tag ->> 'id' from jsonb_array_elements(v_parent.tags) tag
+    where tag ->> 'id' = any (p_tags) order by array_position(p_tags, tag ->> 'id')
+  );
+begin
+  if v_parent.type = 'forum' then
+    perform public.insist(public.space_may(v_parent, 'SEND_MESSAGES'), 'You can’t create posts in this forum.');
+    perform public.insist(not v_parent.require_tag or v_tags <> '{}', 'This forum requires at least one tag.');
+  else
+    perform public.insist(
+      v_parent.type in ('text', 'announcement') and public.space_may(
+        v_parent, case when p_private then 'CREATE_PRIVATE_THREADS' else 'CREATE_PUBLIC_THREADS' end
+      ),
+      'You can’t create threads here.'
+    );
+  end if;
+  perform public.insist(public.trimmed(p_name) is not null, 'Give it a title.');
+
+  perform public.spend('space channels');
+  insert into public.space_channels (space_id, type, parent_id, name, owner_id, applied_tags, starter_message_id)
+  values (
+    v_parent.space_id, case when p_private then 'private_thread' else 'public_thread' end, p_parent,
+    public.trimmed(p_name), public.my_id(), v_tags,
+    (select id from public.space_messages where id = p_from and channel_id = p_parent)
+  ) returning * into v_thread;
+  update public.space_messages set thread_id = v_thread.id where id = v_thread.starter_message_id;
+  if found then perform public.space_hint(p_parent, array[p_from]); end if;
+  perform public.space_audit(
+    v_parent.space_id, 'THREAD_CREATE',
+    format('created thread %s in #%s', v_thread.name, v_parent.name), v_thread.id
+  );
+  return public.space_channel_json(v_thread);
+end $$;
+grant execute on function public.space_create_thread to authenticated;
+
+-- For a device that does not know yet whether to seal what it writes there. Null for strangers.
+create function public.space_of_channel(p_channel uuid) returns json
+language sql stable security definer set search_path = '' as $$
+  select public.space_json(space) from public.spaces space
+  where id = (select space_id from public.space_channels where id = p_channel)
+    and id in (select public.my_space_ids())
+$$;
+grant execute on function public.space_of_channel to authenticated;

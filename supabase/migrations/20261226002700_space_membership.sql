@@ -1,0 +1,298 @@
+-- Coming into a space and going: invites, discovery, leaving, and what moderators do to members.
+
+create table public.space_invites (
+  code text primary key,
+  space_id uuid not null references public.spaces on delete cascade,
+  channel_id uuid,
+  inviter_id uuid not null references public.profiles on delete cascade,
+  -- 0 is no limit, for both.
+  max_uses integer not null check (max_uses >= 0),
+  max_age_sec integer not null check (max_age_sec >= 0),
+  uses integer not null default 0,
+  created_at timestamptz not null default now(),
+  foreign key (space_id, channel_id) references public.space_channels (space_id, id)
+    on delete set null (channel_id)
+);
+create index space_invites_space_id on public.space_invites (space_id);
+create index space_invites_inviter_id on public.space_invites (inviter_id);
+
+create function public.space_invite_works(i public.space_invites) returns boolean
+language sql stable
+return (i.max_uses = 0 or i.uses < i.max_uses)
+  and (i.max_age_sec = 0 or now() < i.created_at + i.max_age_sec * interval '1 second');
+grant execute on function public.space_invite_works to authenticated;
+
+alter table public.space_invites enable row level security;
+grant select on public.space_invites to authenticated;
+-- A code lets anybody in.
+create policy "their makers and managers read" on public.space_invites for select to authenticated using (
+  space_id = any (array(select public.my_space_ids()))
+  and public.space_invite_works(space_invites)
+  and (
+    inviter_id = (select public.my_id())
+    or space_id in (select public.my_space_ids_with('MANAGE_SPACE'))
+  )
+);
+
+select cron.schedule('spent invites to spaces', '20 3 * * *', $$
+  delete from public.space_invites invite where not public.space_invite_works(invite)
+$$);
+
+create table public.space_bans (
+  space_id uuid references public.spaces on delete cascade,
+  user_id uuid references public.profiles on delete cascade,
+  reason text,
+  banned_by uuid not null,
+  created_at timestamptz not null default now(),
+  primary key (space_id, user_id)
+);
+create index space_bans_user_id on public.space_bans (user_id);
+alter table public.space_bans enable row level security;
+grant select on public.space_bans to authenticated;
+create policy "who bans reads" on public.space_bans for select to authenticated
+  using (space_id = any (array(select public.my_space_ids_with('BAN_MEMBERS'))));
+
+insert into public.limits values ('space invites', 100, '1 hour');
+
+create function public.space_create_invite(
+  p_space uuid, p_channel uuid, p_max_uses integer, p_max_age integer
+) returns public.space_invites
+language plpgsql security definer set search_path = '' as $$
+declare
+  -- Without those that are mistaken for each other.
+  v_signs constant text := 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnpqrstuvwxyz23456789';
+  v_chance bytea := extensions.gen_random_bytes(16);
+  v_invite public.space_invites;
+begin
+  perform public.space_begin(p_space, false);
+  perform public.space_require(p_space, 'CREATE_INVITE');
+  perform public.space_require_channel_of(p_space, p_channel);
+  perform public.spend('space invites');
+  insert into public.space_invites (code, space_id, channel_id, inviter_id, max_uses, max_age_sec)
+  select
+    string_agg(substr(v_signs, (get_byte(v_chance, n) * 256 + get_byte(v_chance, n + 8)) % 56 + 1, 1), ''),
+    p_space, p_channel, public.my_id(), p_max_uses, p_max_age
+  from generate_series(0, 7) n
+  returning * into v_invite;
+  perform public.space_audit(p_space, 'INVITE_CREATE', 'created invite ' || v_invite.code);
+  return v_invite;
+end $$;
+grant execute on function public.space_create_invite to authenticated;
+
+create function public.space_revoke_invite(p_code text) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_invite public.space_invites;
+begin
+  -- Its answer tells whether there is such a code.
+  perform public.spend('space searches');
+  delete from public.space_invites where code = p_code returning * into v_invite;
+  if not found then return; end if;
+  if v_invite.inviter_id is distinct from public.my_id() then
+    perform public.space_require(v_invite.space_id, 'MANAGE_SPACE');
+  end if;
+  perform public.space_audit(v_invite.space_id, 'INVITE_DELETE', 'revoked invite ' || p_code);
+end $$;
+grant execute on function public.space_revoke_invite to authenticated;
+
+-- What people see of a space before they join.
+create function public.space_listing(s public.spaces) returns jsonb
+language sql stable
+return jsonb_build_object(
+  'id', s.id, 'name', s.name, 'iconUrl', s.icon_url, 'accent', s.accent, 'mode', s.mode,
+  'description', s.description
+);
+
+-- Who is present is not known here. As online count those who were in the app just now and let
+-- everybody see that.
+create function public.space_counts(s public.spaces) returns jsonb
+language sql stable set search_path = '' as $$
+  select jsonb_build_object('memberCount', s.member_count, 'onlineCount', count(*))
+  from public.space_members
+  join public.last_seen seen using (user_id)
+  left join public.user_settings settings using (user_id)
+  where space_id = s.id and seen.at > now() - interval '5 minutes'
+    and (settings.show_online and settings.last_seen = 'everyone') is not false
+$$;
+
+create function public.space_preview_invite(p_code text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.insist(public.my_id() is not null, 'Not signed in');
+  perform public.spend('space searches');
+  return (
+    select public.space_counts(space) || jsonb_build_object(
+      'code', code, 'space', public.space_listing(space), 'alreadyMember', public.space_rank(space.id) >= 0
+    )
+    from public.space_invites invite join public.spaces space on space.id = invite.space_id
+    where code = p_code and public.space_invite_works(invite)
+  );
+end $$;
+grant execute on function public.space_preview_invite to authenticated;
+
+-- The largest hundred.
+create function public.space_list_discoverable(p_query text) returns jsonb
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.insist(public.my_id() is not null, 'Not signed in');
+  perform public.spend('space searches');
+  return to_jsonb(array(
+    select public.space_listing(space) || public.space_counts(space) from public.spaces space
+    where is_discoverable and mode = 'community'
+      and (strpos(lower(name), lower(p_query)) > 0 or strpos(lower(description), lower(p_query)) > 0)
+    order by member_count desc limit 100
+  ));
+end $$;
+grant execute on function public.space_list_discoverable to authenticated;
+
+-- A message of the server's own, in the caller's name.
+create function public.space_post_notice(p_space uuid, p_kind text, p_content text) returns void
+language plpgsql set search_path = '' as $$
+declare
+  v_message public.space_messages;
+begin
+  v_message.kind := p_kind;
+  v_message.content := p_content;
+  perform public.space_post(channel, v_message) from public.space_channels channel
+  where id = (select system_channel_id from public.spaces where id = p_space);
+end $$;
+
+-- False for who was a member already.
+create function public.space_admit(p_space uuid) returns boolean
+language plpgsql set search_path = '' as $$
+begin
+  perform public.insist(
+    not exists (select from public.space_bans where space_id = p_space and user_id = public.my_id()),
+    'You are banned from this Space.'
+  );
+  insert into public.space_members (space_id, user_id) values (p_space, public.my_id())
+  on conflict do nothing;
+  if not found then return false; end if;
+  perform public.space_post_notice(p_space, 'join', '');
+  return true;
+end $$;
+
+create function public.space_accept_invite(p_code text) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_space uuid := (select space_id from public.space_invites where code = p_code);
+begin
+  perform public.space_begin(v_space);
+  perform public.spend('space searches');
+  perform from public.space_invites invite
+  where code = p_code and public.space_invite_works(invite) for update;
+  -- Guessing is paid for.
+  if not found then return public.kept_refusal('This invite is invalid or has expired.'); end if;
+
+  if public.space_admit(v_space) then
+    update public.space_invites set uses = uses + 1 where code = p_code;
+  end if;
+  return (select public.space_json(space) from public.spaces space where id = v_space);
+end $$;
+grant execute on function public.space_accept_invite to authenticated;
+
+create function public.space_join_discoverable(p_space uuid) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_is_open boolean;
+begin
+  perform public.space_begin(p_space);
+  select is_discoverable and mode = 'community' into v_is_open from public.spaces where id = p_space;
+  perform public.insist(found, 'Space not found');
+  perform public.insist(v_is_open, 'This Space is invite-only.');
+  perform public.space_admit(p_space);
+  return (select public.space_json(space) from public.spaces space where id = p_space);
+end $$;
+grant execute on function public.space_join_discoverable to authenticated;
+
+create function public.space_leave(p_space uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.space_begin(p_space);
+  perform public.insist(
+    not exists (select from public.spaces where id = p_space and owner_id = public.my_id()),
+    'Transfer ownership or delete the Space before leaving.'
+  );
+  delete from public.space_members where space_id = p_space and user_id = public.my_id();
+  if found then perform public.space_tell_people(p_space, array[public.my_id()], 'space.remove'); end if;
+end $$;
+grant execute on function public.space_leave to authenticated;
+
+create function public.space_begin_moderating(p_space uuid, p_user uuid, p_permission text, p_verb text)
+returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform public.space_begin(p_space);
+  perform public.insist(
+    public.space_may_moderate(p_space, p_user, p_permission),
+    format('You can''t %s this member (missing permission or they have an equal/higher role).', p_verb)
+  );
+end $$;
+
+create function public.space_shut_out(p_space uuid, p_user uuid) returns void
+language sql set search_path = '' as $$
+  delete from public.space_members where space_id = p_space and user_id = p_user;
+  select public.space_tell_people(p_space, array[p_user], 'member.remove', jsonb_build_object('userId', p_user));
+$$;
+
+create function public.space_kick_member(p_space uuid, p_user uuid, p_reason text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.space_begin_moderating(p_space, p_user, 'KICK_MEMBERS', 'kick');
+  perform public.space_shut_out(p_space, p_user);
+  perform public.space_audit(p_space, 'MEMBER_KICK', 'kicked ' || public.space_name_of(p_user), p_user, p_reason);
+end $$;
+grant execute on function public.space_kick_member to authenticated;
+
+create function public.space_ban_member(p_space uuid, p_user uuid, p_reason text, p_purge_seconds integer)
+returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_purged record;
+begin
+  perform public.space_begin_moderating(p_space, p_user, 'BAN_MEMBERS', 'ban');
+  perform public.space_shut_out(p_space, p_user);
+  insert into public.space_bans values (p_space, p_user, left(p_reason, 512), public.my_id());
+  for v_purged in
+    with gone as (
+      delete from public.space_messages
+      where p_purge_seconds > 0 and author_id = p_user and space_id = p_space
+        and created_at >= now() - p_purge_seconds * interval '1 second'
+      returning id, channel_id
+    )
+    select channel_id, array_agg(id) as ids from gone group by channel_id
+  loop
+    perform public.space_hint(v_purged.channel_id, v_purged.ids);
+  end loop;
+  perform public.space_audit(p_space, 'MEMBER_BAN_ADD', 'banned ' || public.space_name_of(p_user), p_user, p_reason);
+end $$;
+grant execute on function public.space_ban_member to authenticated;
+
+create function public.space_unban_member(p_space uuid, p_user uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.space_begin(p_space);
+  perform public.space_require(p_space, 'BAN_MEMBERS');
+  delete from public.space_bans where space_id = p_space and user_id = p_user;
+  if not found then return; end if;
+  perform public.space_audit(p_space, 'MEMBER_BAN_REMOVE', 'unbanned ' || public.space_name_of(p_user), p_user);
+end $$;
+grant execute on function public.space_unban_member to authenticated;
+
+-- Null ends it.
+create function public.space_timeout_member(p_space uuid, p_user uuid, p_until timestamptz, p_reason text)
+returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.space_begin_moderating(p_space, p_user, 'MODERATE_MEMBERS', 'timeout');
+  update public.space_members
+  set timed_out_until = case when p_until > now() then least(p_until, now() + interval '1 year') end
+  where space_id = p_space and user_id = p_user;
+  perform public.space_audit(
+    p_space, 'MEMBER_TIMEOUT',
+    case when p_until is null then 'removed timeout from ' else 'timed out ' end || public.space_name_of(p_user),
+    p_user, p_reason
+  );
+  perform public.space_tell_member(p_space, p_user);
+end $$;
+grant execute on function public.space_timeout_member to authenticated;

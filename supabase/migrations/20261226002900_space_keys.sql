@@ -1,0 +1,127 @@
+-- The keys of private spaces. One device makes a key; every device that holds it seals it for those
+-- that lack it. The server keeps the envelopes, and sees to it that a version has only one key.
+
+-- The versions of which a key has been made.
+create table public.space_keys (
+  space_id uuid references public.spaces on delete cascade,
+  key_version integer,
+  primary key (space_id, key_version)
+);
+alter table public.space_keys enable row level security;
+
+create table public.space_key_envelopes (
+  space_id uuid,
+  key_version integer,
+  device_id uuid references public.devices on delete cascade,
+  envelope jsonb not null check (envelope::text ~ '^\{"v": 1, "sealed": "[A-Za-z0-9_-]{107}"\}$'),
+  primary key (space_id, key_version, device_id),
+  foreign key (space_id, key_version) references public.space_keys on delete cascade
+);
+create index space_key_envelopes_device_id on public.space_key_envelopes (device_id);
+alter table public.space_key_envelopes enable row level security;
+grant select on public.space_key_envelopes to authenticated;
+create policy "members read their own" on public.space_key_envelopes for select to authenticated using (
+  device_id = any (array(select public.my_device_ids())) and space_id in (select public.my_space_ids())
+);
+
+-- The active devices of all members.
+create function public.space_devices(p_space uuid, p_key_version integer)
+returns table (device_id uuid, user_id uuid, identity_public_key text, has_key boolean)
+language sql stable
+begin atomic
+  select device.id, device.user_id, device.identity_public_key, envelope.device_id is not null
+  from public.space_members member
+  join public.devices device on device.user_id = member.user_id and device.revoked_at is null
+  left join public.space_key_envelopes envelope
+    on (envelope.space_id, envelope.key_version, envelope.device_id) = (p_space, p_key_version, device.id)
+  where member.space_id = p_space;
+end;
+
+-- Gives the current version, to members of a private space.
+create function public.space_key_version(p_space uuid) returns integer
+language plpgsql set search_path = '' as $$
+declare
+  v_version integer;
+begin
+  select key_version into v_version from public.spaces
+  where id = p_space and mode = 'private' and public.space_rank(p_space) >= 0;
+  perform public.insist(found, 'Space not found');
+  return v_version;
+end $$;
+
+-- What a device has to do: make the key, wait for it, or share it with these. Of many who lack it
+-- each holder is given others; the asking device comes first.
+create function public.space_member_devices(p_space uuid, p_device uuid) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_version integer := public.space_key_version(p_space);
+begin
+  perform public.require_own_device(p_device);
+  if not exists (
+    select from public.space_key_envelopes
+    where space_id = p_space and key_version = v_version and device_id = p_device
+  ) then
+    perform public.space_begin(p_space);
+    v_version := public.space_key_version(p_space);
+    if exists (select from public.space_devices(p_space, v_version) where has_key) then
+      perform public.space_tell(p_space, 'key.wanted');
+    elsif exists (select from public.space_keys where space_id = p_space and key_version = v_version) then
+      -- The key has gone with the last device that held it. The space lives on under a new one.
+      update public.spaces set key_version = key_version + 1 where id = p_space
+      returning key_version into v_version;
+    end if;
+  end if;
+
+  return json_build_object(
+    'keyVersion', v_version,
+    'isMade', exists (select from public.space_keys where space_id = p_space and key_version = v_version),
+    'lacking', array(
+      select json_build_object('deviceId', device_id, 'userId', user_id, 'publicKey', identity_public_key)
+      from public.space_devices(p_space, v_version) where not has_key
+      order by device_id <> p_device, random() limit 200
+    )
+  );
+end $$;
+grant execute on function public.space_member_devices to authenticated;
+
+-- The envelopes of a new key count only if they are the first of their version: its maker reads their
+-- own back to learn that. No envelope is ever replaced.
+create function public.space_put_key_envelopes(
+  p_space uuid, p_key_version integer, p_is_new_key boolean, p_envelopes jsonb
+) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_receivers uuid[];
+begin
+  perform public.space_begin(p_space, p_is_new_key);
+  if p_key_version is distinct from public.space_key_version(p_space) then return; end if;
+  if p_is_new_key then
+    insert into public.space_keys values (p_space, p_key_version) on conflict do nothing;
+    if not found then return; end if;
+  end if;
+  perform public.insist(
+    exists (
+      select from public.my_device_ids() mine where case
+        when p_is_new_key then p_envelopes @> jsonb_build_array(jsonb_build_object('deviceId', mine))
+        else exists (
+          select from public.space_key_envelopes
+          where space_id = p_space and key_version = p_key_version and device_id = mine
+        )
+      end
+    ),
+    '🔒 Waiting for another member to share this Space’s key with your device. Try again in a moment.'
+  );
+
+  with added as (
+    insert into public.space_key_envelopes
+    select p_space, p_key_version, device_id, envelope
+    from jsonb_to_recordset(p_envelopes) given ("deviceId" uuid, envelope jsonb)
+    join public.space_devices(p_space, p_key_version) on device_id = "deviceId"
+    -- Two holders who share at once wait for each other in the same order.
+    order by device_id
+    on conflict do nothing returning device_id
+  )
+  select array_agg(user_id) into v_receivers from added join public.devices on id = device_id;
+  perform public.space_tell_people(p_space, v_receivers, 'key.shared');
+end $$;
+grant execute on function public.space_put_key_envelopes to authenticated;

@@ -1,0 +1,257 @@
+-- The files of spaces: the bucket, the tree of each space, and when an object goes.
+--
+-- Whoever has the address of an object can load it, and nobody can list them. In a private space
+-- the bytes are sealed, and so are the name, type and key of each entry.
+
+-- 50 MB, and the tag of a sealed file.
+insert into storage.buckets (id, name, public, file_size_limit)
+values ('space-media', 'space-media', true, 52428816);
+
+-- Under "<space>/", for who may attach files anywhere in it. The names of a private space say nothing.
+create function public.may_upload_to_space(p_name text) returns boolean
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  v_space uuid := (public.uuids_among(array[split_part(p_name, '/', 1)]))[1];
+begin
+  return (
+    public.space_has(v_space, 'ATTACH_FILES')
+      or exists (select from public.space_my_channels(v_space) where public.space_holds(bits, 'ATTACH_FILES'))
+  ) and (
+    p_name ~ '^[^/]+/[ef]/[0-9a-f-]{36}$' or (select mode from public.spaces where id = v_space) = 'community'
+  ) and (
+    -- The storage undoes whatever a rule writes, so the allowance is counted from what has arrived.
+    select coalesce(sum(greatest((metadata ->> 'size')::bigint, 1000000)), 0) < min(allowed.amount)
+    from public.limits allowed left join storage.objects
+      on bucket_id = 'space-media' and name collate "C" between v_space || '/' and v_space || '0'
+      and owner_id = auth.uid()::text and created_at > now() - allowed.refilled_in
+    where allowed.kind = 'uploads'
+  );
+end $$;
+grant execute on function public.may_upload_to_space to authenticated;
+
+create policy "members upload to their spaces" on storage.objects for insert to authenticated
+  with check (bucket_id = 'space-media' and public.may_upload_to_space(name));
+
+create table public.space_files (
+  id uuid primary key default gen_random_uuid(),
+  space_id uuid not null references public.spaces on delete cascade,
+  parent_id uuid references public.space_files on delete cascade,
+  is_folder boolean not null,
+  name text check (char_length(name) <= 200),
+  mime text check (char_length(mime) <= 200),
+  sealed text check (octet_length(sealed) <= 4000),
+  -- Of the plain file.
+  size bigint check (size >= 0),
+  url text check (url ~ '^https?://' and char_length(url) <= 2000),
+  object text generated always as (public.space_object_of(url)) stored,
+  -- Where it was shared, if it came with a message.
+  channel_id uuid references public.space_channels on delete cascade,
+  message_id uuid references public.space_messages on delete cascade,
+  uploader_id uuid not null default public.my_id(),
+  created_at timestamptz not null default clock_timestamp(),
+  check (is_folder = (url is null)),
+  unique (message_id, url)
+);
+create index space_files_newest on public.space_files (space_id, created_at);
+create index space_files_parent_id on public.space_files (parent_id);
+create index space_files_channel_id on public.space_files (channel_id);
+create index space_files_object on public.space_files (object);
+alter table public.space_files enable row level security;
+
+-- Newest first. What was shared in a channel is listed for those who read it there.
+create function public.space_list_files(p_space uuid) returns setof public.space_files
+language sql stable security definer set search_path = '' as $$
+  select file.* from public.space_files file
+  left join public.space_my_channels(p_space) mine using (channel_id)
+  where (select public.space_rank(p_space) >= 0) and space_id = p_space
+    and (channel_id is null or created_at >= mine.since)
+  order by created_at desc limit 1000
+$$;
+grant execute on function public.space_list_files to authenticated;
+
+create function public.check_space_file() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  if (select mode from public.spaces where id = new.space_id) = 'private' then
+    perform public.insist(
+      new.name is null and new.mime is null and public.is_sealed_text(new.sealed),
+      'This Space takes only encrypted messages and files.'
+    );
+  else
+    perform public.insist(public.trimmed(new.name) is not null and new.sealed is null, 'Name can’t be empty.');
+  end if;
+  perform public.insist(
+    new.parent_id is null or exists (
+      select from public.space_files where id = new.parent_id and space_id = new.space_id and is_folder
+    ),
+    'This folder is no longer there.'
+  );
+  perform public.spend('bytes', octet_length(new::text));
+  return new;
+end $$;
+create trigger check_entry before insert or update on public.space_files
+  for each row execute function public.check_space_file();
+
+-- Without an address it is a folder.
+create function public.space_add_file(
+  p_space uuid, p_parent uuid, p_url text, p_size bigint, p_name text, p_mime text, p_sealed text
+) returns public.space_files
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_file public.space_files;
+begin
+  perform public.space_begin(p_space, false);
+  perform public.space_require(p_space, 'ATTACH_FILES');
+  insert into public.space_files (space_id, parent_id, is_folder, url, size, name, mime, sealed)
+  values (p_space, p_parent, p_url is null, p_url, p_size, p_name, p_mime, p_sealed)
+  returning * into v_file;
+  return v_file;
+end $$;
+grant execute on function public.space_add_file to authenticated;
+
+-- Lists in the tree what the caller has sent with a message, and nothing that the message lacks.
+create function public.space_share_files(p_message uuid, p_files jsonb) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_channel public.space_channels := public.space_begin_with_message(p_message);
+begin
+  perform public.space_require_in(v_channel, 'ATTACH_FILES');
+  insert into public.space_files (
+    space_id, channel_id, message_id, created_at, is_folder, url, size, name, mime, sealed
+  )
+  select space_id, channel_id, id, created_at, false, url, size, name, mime, sealed
+  from public.space_messages,
+    jsonb_to_recordset(p_files) file (url text, size bigint, name text, mime text, sealed text)
+  where id = p_message and author_id = public.my_id() and (
+    public.space_object_of(url) = any (objects)
+    or attachments @> jsonb_build_array(jsonb_build_object('url', url))
+  )
+  limit 20
+  on conflict do nothing;
+end $$;
+grant execute on function public.space_share_files to authenticated;
+
+-- Entries are their uploader's to change, and a moderator's.
+create function public.space_begin_with_file(p_file uuid) returns public.space_files
+language plpgsql set search_path = '' as $$
+declare
+  v_file public.space_files;
+begin
+  perform public.space_begin((select space_id from public.space_files where id = p_file));
+  select * into v_file from public.space_files where id = p_file;
+  perform public.insist(
+    public.space_rank(v_file.space_id) >= 0
+      and (v_file.channel_id is null or v_file.created_at >= public.space_reads_since(v_file.channel_id)),
+    'This file is no longer available.'
+  );
+  if v_file.uploader_id <> public.my_id() then
+    perform public.space_require(v_file.space_id, 'MANAGE_MESSAGES');
+  end if;
+  return v_file;
+end $$;
+
+create function public.space_rename_file(p_file uuid, p_name text, p_sealed text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.insist(
+    (public.space_begin_with_file(p_file)).channel_id is null,
+    'A file that was shared in a channel can’t be renamed or moved.'
+  );
+  update public.space_files set name = p_name, sealed = p_sealed where id = p_file;
+end $$;
+grant execute on function public.space_rename_file to authenticated;
+
+-- The entry and all that lies below it.
+create function public.space_files_from(p_file uuid) returns setof public.space_files
+language sql stable set search_path = '' as $$
+  with recursive below as (
+    select * from public.space_files where id = p_file
+    union all
+    select file.* from public.space_files file join below on file.parent_id = below.id
+  )
+  select * from below
+$$;
+
+create function public.space_move_file(p_file uuid, p_parent uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.insist(
+    (public.space_begin_with_file(p_file)).channel_id is null,
+    'A file that was shared in a channel can’t be renamed or moved.'
+  );
+  perform public.insist(
+    not exists (select from public.space_files_from(p_file) where id = p_parent),
+    'A folder can’t be moved into itself.'
+  );
+  update public.space_files set parent_id = p_parent where id = p_file;
+end $$;
+grant execute on function public.space_move_file to authenticated;
+
+-- A folder goes with all that is in it, if all of that is the caller's to delete.
+create function public.space_remove_file(p_file uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_file public.space_files := public.space_begin_with_file(p_file);
+begin
+  perform public.insist(
+    public.space_has(v_file.space_id, 'MANAGE_MESSAGES')
+      or not exists (select from public.space_files_from(p_file) where uploader_id <> public.my_id()),
+    'This folder holds files of other members.'
+  );
+  delete from public.space_files where id in (select id from public.space_files_from(p_file));
+end $$;
+grant execute on function public.space_remove_file to authenticated;
+
+-- Objects that may have to go. Only the storage can remove them, through a function that may fail:
+-- they stay in this list until it has succeeded.
+create table public.space_dropped_objects (name text primary key);
+alter table public.space_dropped_objects enable row level security;
+
+-- Members write the addresses, so a row takes along only what its own maker has uploaded.
+create function public.space_drop_objects(p_names text[], p_maker uuid) returns void
+language sql set search_path = '' as $$
+  insert into public.space_dropped_objects
+  select name from storage.objects
+  where bucket_id = 'space-media' and name = any (p_names) and owner_id = p_maker::text
+  on conflict do nothing
+$$;
+
+create function public.drop_space_objects() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_table_name = 'space_messages' then
+    perform public.space_drop_objects(old.objects, old.author_id);
+  elsif tg_table_name = 'space_files' then
+    perform public.space_drop_objects(array[old.object], old.uploader_id);
+  else
+    insert into public.space_dropped_objects
+    select name from storage.objects
+    where bucket_id = 'space-media' and name collate "C" between old.id || '/' and old.id || '0'
+    on conflict do nothing;
+  end if;
+  return null;
+end $$;
+create trigger drop_objects after delete on public.space_messages
+  for each row when (old.objects <> '{}') execute function public.drop_space_objects();
+create trigger drop_objects after delete on public.space_files
+  for each row when (old.object is not null) execute function public.drop_space_objects();
+create trigger drop_objects after delete on public.spaces
+  for each row execute function public.drop_space_objects();
+
+create function public.space_remove_objects() returns void
+language plpgsql set search_path = '' as $$
+begin
+  delete from public.space_dropped_objects dropped
+  where not exists (select from storage.objects where bucket_id = 'space-media' and name = dropped.name)
+    -- Something else shows it, and its space is still there.
+    or exists (select from public.spaces where id = left(dropped.name, 36)::uuid) and (
+      exists (select from public.space_files where object = dropped.name)
+      or exists (select from public.space_messages where objects <> '{}' and objects @> array[dropped.name])
+    );
+  perform public.invoke_function(
+    'remove-files', jsonb_build_object('bucket', 'space-media', 'names', jsonb_agg(name))
+  )
+  from (select name from public.space_dropped_objects limit 1000) unused
+  having count(*) > 0;
+end $$;
+select cron.schedule('files of spaces that nothing shows', '* * * * *', 'select public.space_remove_objects()');
