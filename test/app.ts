@@ -68,6 +68,8 @@ export { keyValueStore } from '@/platform/storage/keyValueStore';
 export { secureStorage } from '@/platform/storage/secureStorage';
 export { startAccountServices } from '@/shell/accountServices';
 export { eraseDevice } from '@/shell/settings/eraseDevice';
+export * as attachmentFiles from '@/spaces/backend/files/attachmentFiles';
+export { spaceFiles } from '@/spaces/backend/files/spaceFiles';
 export { createLocalSpacesBackend } from '@/spaces/backend/local/localSpacesBackend';
 export { useSpacesStore } from '@/spaces/backend/store/spacesStore';
 export { startStoriesLive } from '@/stories/storiesLive';

@@ -42,6 +42,7 @@ const folderOf = (userId: string) => root.folder(plainName(userId));
 const transfersOf = (userId: string) => folderOf(userId).folder('tmp');
 const sharedOf = (userId: string) => folderOf(userId).folder('share');
 const stories = fleetingFolder.folder('halu-stories');
+const spaces = fleetingFolder.folder('halu-spaces');
 
 /** Readable copies of attachments. Whoever misses one downloads it again. */
 export const mediaCache = {
@@ -55,6 +56,9 @@ export const mediaCache = {
 
   /** Readable photos and videos of stories. */
   storiesOf: (userId: string): Folder => stories.folder(plainName(userId)),
+
+  /** Readable files of private spaces, until the app ends. */
+  spacesOf: (userId: string): Folder => spaces.folder(plainName(userId)),
 
   /** Under a name that nobody else has. Whoever writes it deletes it. */
   tempFile: (userId: string, suffix = '.bin'): LocalFile =>
@@ -118,12 +122,12 @@ export const mediaCache = {
     await deleteAll(root.list().files);
     if (!userId) return;
     await deleteAll(folderOf(userId).list().files);
-    await deleteAll([sharedOf(userId), mediaCache.storiesOf(userId)]);
+    await deleteAll([sharedOf(userId), mediaCache.storiesOf(userId), mediaCache.spacesOf(userId)]);
   },
 
   clearAll: (): Promise<void> =>
     trying('clearAll', async () => {
-      await deleteAll([root, stories]);
+      await deleteAll([root, stories, spaces]);
       await deleteAll(SCRATCH_FOLDERS.map(cacheFolder.folder));
     }),
 
@@ -134,6 +138,7 @@ export const mediaCache = {
       deleteAll([
         transfersOf(userId),
         sharedOf(userId),
+        spaces,
         ...SCRATCH_FOLDERS.map(cacheFolder.folder),
       ]),
     );

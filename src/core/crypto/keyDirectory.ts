@@ -92,6 +92,16 @@ export class KeyDirectory {
     );
   }
 
+  /** Those that may be encrypted for. Among thousands, one that has changed holds up no other. */
+  async withPinnedKeys(keys: DeviceKey[]): Promise<DeviceKey[]> {
+    const refused = new Set<string>();
+    const known = await learn(await databaseService.db(), keys, (deviceId) => {
+      console.warn('[KeyDirectory] refusing key change for device', deviceId);
+      refused.add(deviceId);
+    });
+    return keys.filter(({ deviceId }) => !refused.has(deviceId) && !known.get(deviceId)?.revokedAt);
+  }
+
   /**
    * All that makes up a person's safety number: identity keys, then signing keys. Beside the devices
    * that the backend lists now, it covers every one that it has ever named as theirs, until that is

@@ -49,7 +49,9 @@ function localFile(path: string): LocalFile {
   const name = path.slice(path.lastIndexOf('/') + 1);
 
   async function write(content: BlobPart) {
-    const file: Stored = { path, content: new Blob([content]), modifiedAt: Date.now() };
+    // Without a type the browser would guess one, and might run somebody's file as a page of ours.
+    const bytes = new Blob([content], { type: 'application/octet-stream' });
+    const file: Stored = { path, content: bytes, modifiedAt: Date.now() };
     const stored = path.startsWith(`${FLEETING}/`) ? file : await putOnDisk(file);
     forget(path);
     if (stored) files.set(path, stored);

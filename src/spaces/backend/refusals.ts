@@ -2,7 +2,7 @@ import { friendlyError } from '@/core/backend';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { fill, type TextParams } from '@/i18n/translate';
 
-/** A refusal of the backend on the device. It speaks English, as the server does. */
+/** A refusal that is made on the device. It speaks English, as the server does. */
 export class SpacesError extends Error {
   override name = 'SpacesError';
 
@@ -20,6 +20,8 @@ const NAMING: Phrase[] = [
   'Slowmode is on. Wait {{seconds}}s.',
   '🛡️ Blocked by Guardian: “{{rule}}”.',
   'This channel is full ({{limit}}/{{limit}}).',
+  'Upload failed: {{reason}}',
+  'Download failed ({{status}})',
 ];
 
 /** What to tell the person, in their language, about a failure of either backend. */

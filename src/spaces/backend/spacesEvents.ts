@@ -7,7 +7,8 @@ import type { SpaceStage, VoiceState } from '../model/voice';
 export type SpacesEvent =
   | { type: 'space.upsert'; space: Space }
   | { type: 'space.remove'; spaceId: string }
-  | { type: 'snapshot'; snapshot: SpaceSnapshot }
+  /** `meanwhile` came while it was on its way, and may be newer. */
+  | { type: 'snapshot'; snapshot: SpaceSnapshot; meanwhile?: SpacesEvent[] }
   | { type: 'channel.upsert'; channel: SpaceChannel }
   | { type: 'channel.remove'; spaceId: string; channelId: string }
   | { type: 'role.upsert'; role: SpaceRole }
@@ -25,6 +26,9 @@ export type SpacesEvent =
   | { type: 'stage.remove'; channelId: string }
   /** Too much has changed to tell: a new snapshot is needed. */
   | { type: 'refresh'; spaceId: string }
+  /** Events may have been missed: of the person's spaces as a whole, or of a channel's messages. */
+  | { type: 'reload' }
+  | { type: 'messages.reload'; channelId: string }
   | ChannelBump;
 
 export type UserChange = Pick<SpaceUser, 'id'> & Partial<SpaceUser>;

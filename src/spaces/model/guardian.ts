@@ -18,7 +18,7 @@ export interface GuardianRule {
 export const DEFAULT_MENTION_LIMIT = 5;
 
 /** How invite links begin, without their scheme: ours, and those of the services that the setting names. */
-const INVITE_LINKS = [
+export const INVITE_LINKS = [
   ...(WEB_URL ? [`${WEB_URL.replace(/^\w+:\/\//, '')}/s/`] : []),
   ...(process.env.EXPO_PUBLIC_OTHER_INVITE_HOSTS?.match(/[^\s,]+/g) ?? []).map(
     (host) => `${host}/`,

@@ -25,6 +25,8 @@ export interface SpaceMessage {
   createdAt: string;
   editedAt?: string | null;
   encrypted?: boolean;
+  /** This device cannot open it, and the content says so. */
+  locked?: boolean;
   /** Only on the device that sends it. Until it is stored, its id is the nonce. */
   pending?: boolean;
   failed?: boolean;
@@ -65,6 +67,8 @@ export interface SpaceFile {
   size: number;
   url?: string | null;
   enc?: AttachmentKey;
+  /** This device cannot open its name and key. */
+  locked?: boolean;
   /** Where it was shared, if it came with a message. */
   channelId?: string | null;
   messageId?: string | null;

@@ -61,6 +61,8 @@ export type PresenceStatus = 'online' | 'idle' | 'dnd' | 'offline';
 /** What a person can choose for themselves. */
 export type OwnStatus = 'online' | 'idle' | 'dnd' | 'invisible';
 
+export const MAX_CUSTOM_STATUS = 128;
+
 export const shownStatus = (status: OwnStatus): PresenceStatus =>
   status === 'invisible' ? 'offline' : status;
 

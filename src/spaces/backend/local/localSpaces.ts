@@ -7,7 +7,7 @@ import {
   computeChannelPermissions,
   type PermContext,
 } from '../../model/permissionRules';
-import { has, type PermissionBits } from '../../model/permissions';
+import { has, P, type PermissionBits } from '../../model/permissions';
 import type { Space, SpaceMember, SpaceRole } from '../../model/space';
 import type { VoiceState } from '../../model/voice';
 import { SpacesError } from '../refusals';
@@ -134,7 +134,17 @@ export class LocalSpaces {
   }
 
   requireChan(channel: SpaceChannel, bit: PermissionBits, permission: string): void {
-    if (!this.may(channel, bit)) throw lackOf(permission, channel);
+    if (!this.may(channel, bit)) throw this.lackOf(permission, channel);
+  }
+
+  /** Who may not view a channel is not told its name. */
+  lackOf(permission: string, channel: SpaceChannel): SpacesError {
+    if (!this.may(channel, P.VIEW_CHANNEL))
+      return new SpacesError('You do not have access to this channel.');
+    return new SpacesError('You need the {{permission}} permission in #{{channel}}.', {
+      permission,
+      channel: channel.name,
+    });
   }
 
   /** By the person, now, unless the fields say otherwise. */
@@ -232,9 +242,3 @@ export class LocalSpaces {
     this.#save(this.db);
   }
 }
-
-export const lackOf = (permission: string, { name }: SpaceChannel): SpacesError =>
-  new SpacesError('You need the {{permission}} permission in #{{channel}}.', {
-    permission,
-    channel: name,
-  });

@@ -62,6 +62,7 @@ export function createLocalSpacesBackend({ load, save, simulate } = DEMO): Space
     },
 
     watchSpace() {},
+    watchChannel() {},
     sendTyping() {},
 
     ...spaceOperations(local),

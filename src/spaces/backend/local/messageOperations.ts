@@ -9,14 +9,14 @@ import {
 } from '../../model/message';
 import { P } from '../../model/permissions';
 import { parseSearchQuery } from '../../model/searchQuery';
+import { checkedContent } from '../checkedContent';
 import { SpacesError } from '../refusals';
 import type { MessageOperations, NewThreadInput, OutgoingMessage } from '../spacesBackend';
 import { postMessage } from './localDb';
-import { copy, type LocalSpaces, lackOf, nowIso } from './localSpaces';
+import { copy, type LocalSpaces, nowIso } from './localSpaces';
 import {
   allowedMentions,
   amTimedOut,
-  checkedContent,
   guardianCheck,
   passSlowmode,
   requireAccess,
@@ -61,6 +61,7 @@ export const messageOperations = (
   async deleteMessage(messageId, channelId) {
     const { authorId } = local.findMessage(channelId, messageId);
     const channel = local.findChannel(channelId);
+    requireAccess(local, channel);
     if (authorId !== local.me) {
       local.requireChan(channel, P.MANAGE_MESSAGES, 'Manage Messages');
       const summary = `deleted a message by ${local.nameOf(authorId)} in #${channel.name}`;
@@ -75,7 +76,7 @@ export const messageOperations = (
     const isThere = message.reactions.some((reaction) => reaction.emoji === emoji);
     const needed = isThere ? P.VIEW_CHANNEL : P.ADD_REACTIONS;
     if (!local.may(channel, needed) || amTimedOut(local, channel))
-      throw lackOf('Add Reactions', channel);
+      throw local.lackOf('Add Reactions', channel);
     message.reactions = withReactionToggled(message.reactions, emoji, local.me);
     local.announceMessage(message);
   },

@@ -1,7 +1,7 @@
 import { isThread, type SpaceChannel } from '../../model/channel';
 import { findBrokenRule } from '../../model/guardian';
 import { parseMentions } from '../../model/markup';
-import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
+import type { SpaceMessage } from '../../model/message';
 import { isTimedOut } from '../../model/permissionRules';
 import { has, P } from '../../model/permissions';
 import { SpacesError } from '../refusals';
@@ -30,14 +30,6 @@ export function requireSending(local: LocalSpaces, channel: SpaceChannel): void 
       throw new SpacesError('This thread is locked.');
   } else if (channel.type === 'category' || !local.may(channel, P.SEND_MESSAGES))
     throw new SpacesError('You do not have permission to send messages in this channel.');
-}
-
-/** Gives it trimmed. */
-export function checkedContent(typed: string, hasAttachments: boolean): string {
-  const content = typed.trim();
-  if (!content && !hasAttachments) throw new SpacesError('Message is empty.');
-  if (content.length > MAX_MESSAGE_LENGTH) throw new SpacesError('Message is too long (4000 max).');
-  return content;
 }
 
 /** The next wait begins here, also for a message that Guardian then refuses. */

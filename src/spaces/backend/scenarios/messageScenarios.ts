@@ -6,6 +6,7 @@ import { type Actor, community, expectRefusals, type Meet, orNothing } from './c
 
 const PICTURE = { id: 'a1', name: 'cat.png', mime: 'image/png', url: 'https://halu.test/cat.png' };
 const NO_SENDING = 'You do not have permission to send messages in this channel.';
+const NO_ACCESS = 'You do not have access to this channel.';
 
 export function messageScenarios(meet: Meet): void {
   /** `denyAll` takes permissions from everybody in the channel "general". */
@@ -168,7 +169,7 @@ export function messageScenarios(meet: Meet): void {
     await denyAll(P.ADD_REACTIONS);
     await expectRefusals([
       [() => react(member, '💯'), 'You need the Add Reactions permission in #general.'],
-      [() => react(stranger, '👍'), 'You need the Add Reactions permission in #general.'],
+      [() => react(stranger, '👍'), NO_ACCESS],
     ]);
     await react(member, '👍');
     await react(member, '🔥');
@@ -217,10 +218,7 @@ export function messageScenarios(meet: Meet): void {
     expect(await member.reads(thread.id)).toEqual([]);
     await expectRefusals([
       [() => member.says(thread.id, 'more'), 'You can’t send messages in threads here.'],
-      [
-        () => member.does.updateChannel(thread.id, { name: 'Mine' }),
-        'You need the Manage Threads permission in #Answers.',
-      ],
+      [() => member.does.updateChannel(thread.id, { name: 'Mine' }), NO_ACCESS],
     ]);
     await owner.does.deleteChannel(thread.id);
     expect(await owner.reads(thread.id)).toEqual([]);

@@ -1,5 +1,5 @@
 import { cutText } from '@/core/cutText';
-import { type SpaceUser, shownStatus } from '../../model/space';
+import { MAX_CUSTOM_STATUS, type SpaceUser, shownStatus } from '../../model/space';
 import { chooseBackend } from '../chooseBackend';
 import { failureText } from '../refusals';
 import type { SpacesBackend } from '../spacesBackend';
@@ -8,9 +8,8 @@ import { apply } from './apply';
 import { dropEngine } from './engineLink';
 import { SIGNED_OUT } from './spacesState';
 import type { AccountActions, Store } from './storeShape';
+import { tryAgain } from './tryAgain';
 import { loadUiState } from './uiState';
-
-export const MAX_CUSTOM_STATUS = 128;
 
 export function accountActions(store: Store): AccountActions {
   const { getState: get, setState: set } = store;
@@ -24,9 +23,22 @@ export function accountActions(store: Store): AccountActions {
       try {
         await start(store, backend, me);
       } catch (error) {
-        if (get().backend === backend) get().toast(failureText(error, 'Failed to load Spaces'));
+        if (get().backend !== backend) return;
+        get().toast(failureText(error, 'Failed to load Spaces'));
+        tryAgain(store, 'spaces', get().reload);
       }
       if (get().backend === backend) set({ ready: true });
+    },
+
+    async reload() {
+      const { backend, spaceOrder, refreshSpace } = get();
+      if (!backend) return;
+      try {
+        // Those that are known do not wait for the list.
+        await Promise.all([load(store, backend, spaceOrder), ...spaceOrder.map(refreshSpace)]);
+      } catch {
+        if (get().backend === backend) tryAgain(store, 'spaces', get().reload);
+      }
     },
 
     teardown() {
@@ -62,13 +74,24 @@ async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promi
   await backend.init(me);
   if (isOver()) return;
   get().setMyStatus(getPrefs().myStatus);
+  await load(store, backend);
+}
 
-  const [spaces, readStates, notif] = await Promise.all([
+async function load(store: Store, backend: SpacesBackend, refreshed: string[] = []): Promise<void> {
+  const { getState: get, setState: set } = store;
+  const isOver = () => get().backend !== backend;
+
+  const before = get().readStates;
+  const [spaces, reads, notif] = await Promise.all([
     backend.listSpaces(),
     backend.getReadStates(),
     backend.getNotificationSettings(),
   ]);
   if (isOver()) return;
+  const readMeanwhile = Object.values(get().readStates).filter(
+    (read) => read !== before[read.channelId] && read.mentionCount === 0 && before[read.channelId],
+  );
+  const readStates = [...reads, ...readMeanwhile];
   const spaceOrder = spaces.map(({ id }) => id);
   set({
     spaces: Object.fromEntries(spaces.map((space) => [space.id, space])),
@@ -77,8 +100,10 @@ async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promi
     notif,
   });
 
-  await Promise.all(spaceOrder.map(get().refreshSpace));
+  await Promise.all(spaceOrder.filter((id) => !refreshed.includes(id)).map(get().refreshSpace));
   if (isOver()) return;
+  // Later, having none open is the person's choice.
+  if (refreshed.length > 0) return;
   set(({ spaces, spaceOrder, activeSpaceId }) => ({
     activeSpaceId: activeSpaceId && spaces[activeSpaceId] ? activeSpaceId : (spaceOrder[0] ?? null),
   }));

@@ -1,4 +1,5 @@
 import { tx } from '@/i18n/phrases';
+import { forgetOpenedFiles } from '../files/attachmentFiles';
 import { playSfx, type SfxName } from '../playSfx';
 import type { SpacesEvent } from '../spacesEvents';
 import { getPrefs } from '../spacesPrefs';
@@ -27,6 +28,17 @@ export function apply(store: Store, event: SpacesEvent): void {
     case 'refresh':
       void after.refreshSpace(event.spaceId);
       break;
+    case 'reload':
+      void after.reload();
+      break;
+    case 'messages.reload':
+      void after.reloadMessages(event.channelId);
+      break;
+    case 'message.remove': {
+      const gone = before.messages[event.channelId]?.items.find(({ id }) => id === event.messageId);
+      forgetOpenedFiles((url) => gone?.attachments.some((file) => file.url === url) ?? false);
+      break;
+    }
     case 'typing':
       setTimeout(() => endTyping(store, event.channelId, event.userId), TYPING_CHECK_MS);
       break;
@@ -38,9 +50,11 @@ export function apply(store: Store, event: SpacesEvent): void {
         after.toast(tx('You were removed from this Space.'), 'info');
       break;
   }
+  if ('spaceId' in event && before.spaces[event.spaceId] && !after.spaces[event.spaceId])
+    forgetOpenedFiles((url) => url.includes(`/${event.spaceId}/`));
   // Also when the channel or the space goes from under the person: the microphone is still open.
-  if (event.type.endsWith('.remove') && myVoiceState(before) && !myVoiceState(after))
-    dropEngine(store);
+  const mayEndVoice = event.type === 'snapshot' || event.type.endsWith('.remove');
+  if (mayEndVoice && myVoiceState(before) && !myVoiceState(after)) dropEngine(store);
 }
 
 function soundFor(state: SpacesState, event: SpacesEvent): SfxName | null {

@@ -12,12 +12,20 @@ import {
   withMessage,
   withOlderPage,
   withoutMessage,
+  withReloadedPage,
 } from './messagePage';
 import { findChannel, findSpaceOfChannel } from './spacesState';
 import type { MessageActions, Store } from './storeShape';
+import { tryAgain } from './tryAgain';
+
+/** The server gives no more at once. Older ones are loaded again by scrolling. */
+const MOST_RELOADED = 500;
 
 export function messageActions(store: Store): MessageActions {
   const { getState: get, setState: set } = store;
+
+  /** Channels that were to be reloaded while they were loading. */
+  const outdated = new Set<string>();
 
   const setPage = (channelId: string, page: MessagePage) =>
     set(({ messages }) => ({ messages: { ...messages, [channelId]: page } }));
@@ -30,6 +38,7 @@ export function messageActions(store: Store): MessageActions {
   ): boolean {
     const page = get().backend === backend && get().messages[channelId];
     if (page) setPage(channelId, change(page));
+    if (page && outdated.delete(channelId)) void get().reloadMessages(channelId);
     return Boolean(page);
   }
 
@@ -66,6 +75,7 @@ export function messageActions(store: Store): MessageActions {
     async loadMessages(channelId) {
       const { backend, messages } = get();
       const { items, loading, loaded, failed } = messages[channelId] ?? NO_PAGE;
+      backend?.watchChannel(channelId);
       if (!backend || loading || (loaded && !failed)) return;
       setPage(channelId, { items, loading: true, hasMore: true, loaded: false });
       try {
@@ -81,6 +91,24 @@ export function messageActions(store: Store): MessageActions {
           }))
         )
           get().toast(failureText(error, 'Could not load messages'));
+      }
+    },
+
+    async reloadMessages(channelId) {
+      const { backend, messages } = get();
+      const page = messages[channelId];
+      if (!backend || !page) return;
+      if (page.loading) return void outdated.add(channelId);
+      const limit = Math.min(page.items.length + MESSAGE_PAGE_SIZE, MOST_RELOADED);
+      setPage(channelId, { ...page, loading: true });
+      try {
+        const [fetched, changes] = await fetchPage(backend, channelId, undefined, limit);
+        changePage(backend, channelId, (now) =>
+          withReloadedPage(now, page.items, { fetched, limit }, changes),
+        );
+      } catch {
+        if (changePage(backend, channelId, (now) => ({ ...now, loading: false })))
+          tryAgain(store, channelId, () => get().reloadMessages(channelId));
       }
     },
 
@@ -141,6 +169,7 @@ async function fetchPage(
   backend: SpacesBackend,
   channelId: string,
   before?: SpaceMessage,
+  limit = MESSAGE_PAGE_SIZE,
 ): Promise<[SpaceMessage[], Changes]> {
   const changes: Changes = new Map();
   const stop = backend.subscribe((event) => {
@@ -148,7 +177,7 @@ async function fetchPage(
     if (event.type === 'message.remove') changes.set(event.messageId, null);
   });
   try {
-    return [await backend.fetchMessages(channelId, before?.id ?? null, MESSAGE_PAGE_SIZE), changes];
+    return [await backend.fetchMessages(channelId, before?.id ?? null, limit), changes];
   } finally {
     stop();
   }

@@ -48,12 +48,25 @@ export function withFirstPage(
   page: MessagePage,
   fetched: SpaceMessage[],
   changes: Changes,
+  limit = MESSAGE_PAGE_SIZE,
 ): MessagePage {
-  const first = loadedFrom(fetched, changes);
+  const first = loadedFrom(fetched, changes, limit);
   const meanwhile = page.items.filter(
     (item) => !holds(first, item.id) && !(isStored(item) && liesBefore(first, item)),
   );
   return { ...first, items: sortMsgs([...first.items, ...meanwhile]) };
+}
+
+/** Those that were there before it was fetched give way: some may have been deleted. */
+export function withReloadedPage(
+  page: MessagePage,
+  before: SpaceMessage[],
+  fresh: { fetched: SpaceMessage[]; limit: number },
+  changes: Changes,
+): MessagePage {
+  const stale = new Set(before.filter(isStored).map(({ id }) => id));
+  const rest = { ...page, items: page.items.filter(({ id }) => !stale.has(id)) };
+  return withFirstPage(rest, fresh.fetched, changes, fresh.limit);
 }
 
 export function withOlderPage(
@@ -65,9 +78,13 @@ export function withOlderPage(
   return { ...older, items: [...older.items.filter(({ id }) => !holds(page, id)), ...page.items] };
 }
 
-const loadedFrom = (fetched: SpaceMessage[], changes: Changes): MessagePage => ({
+const loadedFrom = (
+  fetched: SpaceMessage[],
+  changes: Changes,
+  limit = MESSAGE_PAGE_SIZE,
+): MessagePage => ({
   items: fetched.flatMap((item) => (changes.has(item.id) ? (changes.get(item.id) ?? []) : item)),
   loading: false,
-  hasMore: fetched.length >= MESSAGE_PAGE_SIZE,
+  hasMore: fetched.length >= limit,
   loaded: true,
 });

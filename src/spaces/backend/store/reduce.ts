@@ -4,7 +4,13 @@ import type { SpaceSnapshot, SpaceUser } from '../../model/space';
 import type { VoiceState } from '../../model/voice';
 import type { ChannelBump, SpacesEvent, UserChange } from '../spacesEvents';
 import { holds, liesBefore, withMessage, withoutMessage } from './messagePage';
-import { findSpaceOfChannel, NO_DATA, type SpaceData, type SpacesState } from './spacesState';
+import {
+  findChannel,
+  findSpaceOfChannel,
+  NO_DATA,
+  type SpaceData,
+  type SpacesState,
+} from './spacesState';
 
 export const TYPING_MS = 9000;
 const REMEMBERED_MENTIONS = 200;
@@ -32,8 +38,14 @@ export function reduce(
     }
     case 'space.remove':
       return withoutSpace(state, event.spaceId);
-    case 'snapshot':
-      return withSnapshot(state, event.snapshot);
+    case 'snapshot': {
+      const { snapshot, meanwhile = [] } = event;
+      const next = meanwhile.reduce(
+        (sofar, later) => reduce(sofar, later, circumstances),
+        withSnapshot(state, snapshot),
+      );
+      return forgetChannels(next, lostChannelIds(state, next, snapshot.space.id));
+    }
     case 'channel.upsert':
       return inSpace(state, event.channel.spaceId, ({ channels }) => ({
         channels: upsert(channels, event.channel, 'id'),
@@ -150,11 +162,14 @@ function withoutChannel(state: SpacesState, spaceId: string, channelId: string):
 }
 
 /** What was written there is gone from the device, too. */
-const forgetChannels = (state: SpacesState, channelIds: string[]): SpacesState => ({
-  ...state,
-  messages: without(state.messages, channelIds),
-  readStates: without(state.readStates, channelIds),
-});
+function forgetChannels(state: SpacesState, channelIds: string[]): SpacesState {
+  if (channelIds.length === 0) return state;
+  return {
+    ...state,
+    messages: without(state.messages, channelIds),
+    readStates: without(state.readStates, channelIds),
+  };
+}
 
 function withSnapshot(state: SpacesState, { space, users, ...lists }: SpaceSnapshot): SpacesState {
   return {
@@ -162,6 +177,14 @@ function withSnapshot(state: SpacesState, { space, users, ...lists }: SpaceSnaps
     spaces: { ...state.spaces, [space.id]: space },
     data: { ...state.data, [space.id]: { ...lists, loaded: true } },
   };
+}
+
+/** Deleted while the line was away, or no longer the person's to view. */
+function lostChannelIds(before: SpacesState, after: SpacesState, spaceId: string): string[] {
+  const left = new Set(after.data[spaceId]?.channels.map(({ id }) => id));
+  return (before.data[spaceId] ?? NO_DATA).channels
+    .map(({ id }) => id)
+    .filter((id) => !left.has(id));
 }
 
 /** Somebody's presence may be heard of before their name. */
@@ -212,7 +235,7 @@ function withBump(
 ): SpacesState {
   const { spaceId, channelId, lastMessageId, authorId } = bump;
   const lastActivityAt = new Date(circumstances.now).toISOString();
-  const bumped = inSpace(state, spaceId, ({ channels }) => ({
+  const bumped = inSpace(withReadState(state, channelId), spaceId, ({ channels }) => ({
     channels: channels.map((channel) =>
       channel.id === channelId ? { ...channel, lastMessageId, lastActivityAt } : channel,
     ),
@@ -223,6 +246,14 @@ function withBump(
     ...bumped,
     readStates: { ...state.readStates, [channelId]: readUpTo(channelId, lastMessageId) },
   };
+}
+
+/** A channel that has come since the start, or with a new space, is read up to where it stood. */
+function withReadState(state: SpacesState, channelId: string): SpacesState {
+  if (state.readStates[channelId]) return state;
+  const lastReadMessageId = findChannel(state, channelId)?.lastMessageId;
+  const read = { channelId, lastReadMessageId, mentionCount: 0 };
+  return { ...state, readStates: { ...state.readStates, [channelId]: read } };
 }
 
 function withMentionCounted(

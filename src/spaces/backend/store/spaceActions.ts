@@ -1,9 +1,14 @@
 import { withNotificationSetting } from '../../model/message';
+import type { SpacesEvent } from '../spacesEvents';
 import { getPrefs } from '../spacesPrefs';
 import { apply } from './apply';
 import type { SpacesUiState } from './spacesState';
 import type { SpaceActions, Store } from './storeShape';
+import { tryAgain } from './tryAgain';
 import { saveUiState } from './uiState';
+
+/** Events that change what a snapshot holds. */
+const PART_OF_SNAPSHOT = /^(space|channel|role|member|voice|stage)\.(upsert|remove|bump)$/;
 
 export function spaceActions(store: Store): SpaceActions {
   const { getState: get, setState: set } = store;
@@ -30,13 +35,21 @@ export function spaceActions(store: Store): SpaceActions {
       const request = ++requests;
       const isUnwanted = () =>
         get().backend !== backend || (spaces[spaceId] && !get().spaces[spaceId]);
+      const meanwhile: SpacesEvent[] = [];
+      const stop = backend.subscribe(
+        (event) => PART_OF_SNAPSHOT.test(event.type) && meanwhile.push(event),
+      );
       try {
         const snapshot = await backend.getSnapshot(spaceId);
         if (isUnwanted() || request < (shownRequestBySpace.get(spaceId) ?? 0)) return;
         shownRequestBySpace.set(spaceId, request);
-        apply(store, { type: 'snapshot', snapshot });
+        apply(store, { type: 'snapshot', snapshot, meanwhile });
       } catch (error) {
-        if (!isUnwanted()) console.warn('[Spaces] snapshot failed', error);
+        if (isUnwanted()) return;
+        console.warn('[Spaces] snapshot failed', error);
+        tryAgain(store, spaceId, () => get().spaces[spaceId] && get().refreshSpace(spaceId));
+      } finally {
+        stop();
       }
     },
 

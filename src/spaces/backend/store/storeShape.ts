@@ -19,6 +19,8 @@ export interface AccountActions {
   /** Does nothing for the person for whom it runs already. */
   init(me: SpaceUser, makeBackend?: () => SpacesBackend): Promise<void>;
   teardown(): void;
+  /** Loads all spaces anew, and keeps trying until that has worked. */
+  reload(): Promise<void>;
   /** Without a text, the one that was set before stays. */
   setMyStatus(status: OwnStatus, customStatus?: string): void;
 }
@@ -35,7 +37,10 @@ export interface SpaceActions {
 }
 
 export interface MessageActions {
+  /** Each time a channel is shown. */
   loadMessages(channelId: string): Promise<void>;
+  /** Replaces those that are loaded by what the backend has now. */
+  reloadMessages(channelId: string): Promise<void>;
   loadOlder(channelId: string): Promise<void>;
   /** It is in the list at once, and stays there as failed when it is refused. */
   sendMessage(

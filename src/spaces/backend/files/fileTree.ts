@@ -1,0 +1,40 @@
+import type { SpaceFile } from '../../model/message';
+import type { Space } from '../../model/space';
+import { SpacesError } from '../refusals';
+
+export const MAX_FILE_BYTES = 52_428_800;
+export const MAX_NAME_LENGTH = 200;
+
+export interface PickedFile {
+  /** On this device. */
+  uri: string;
+  name: string;
+  mime: string;
+  size?: number;
+}
+
+/** Where the files of spaces are kept. Names come checked. */
+export interface FileTree {
+  /** Newest first. */
+  list(space: Space): Promise<SpaceFile[]>;
+  createFolder(space: Space, parentId: string | null, name: string): Promise<SpaceFile>;
+  upload(
+    space: Space,
+    parentId: string | null,
+    file: PickedFile,
+    onStep: (text: string) => void,
+  ): Promise<SpaceFile>;
+  rename(space: Space, entry: SpaceFile, name: string): Promise<void>;
+  move(entry: SpaceFile, parentId: string | null): Promise<void>;
+  /** With all that lies below it. */
+  remove(entry: SpaceFile): Promise<void>;
+}
+
+/** The server lacks the migration for files. */
+export class FilesNotReadyError extends SpacesError {
+  override name = 'FilesNotReadyError';
+
+  constructor() {
+    super('Files is being set up for this server. Try again soon.');
+  }
+}

@@ -1,0 +1,82 @@
+import { callProcedure } from '@/core/backend';
+import type { SpaceMessage } from '../../model/message';
+import type { SpacesListener } from '../spacesEvents';
+import { FollowedTopic } from './followedTopic';
+import type { WireMessage } from './wire';
+
+const MOST_IN_A_HINT = 100;
+const MOST_IN_A_REQUEST = 500;
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
+
+type Decode = (messages: WireMessage[]) => Promise<SpaceMessage[]>;
+
+/**
+ * What happens in one channel. Any member can speak on its topic, so what is heard there only names
+ * messages: whether they exist and what they say is asked of the server.
+ */
+export class ChannelFeed {
+  readonly topic: FollowedTopic;
+  readonly #channelId: string;
+  readonly #emit: SpacesListener;
+  readonly #decode: Decode;
+  readonly #named = new Set<string>();
+  #isReading = false;
+  #isLeft = false;
+
+  constructor(channelId: string, emit: SpacesListener, decode: Decode) {
+    this.#channelId = channelId;
+    this.#emit = (event) => this.#isLeft || emit(event);
+    this.#decode = decode;
+    this.topic = new FollowedTopic(`spch:${channelId}`, {
+      listen: (channel) =>
+        channel
+          .on('broadcast', { event: 'ev' }, ({ payload }) => this.#hear(payload?.messageIds))
+          .on('broadcast', { event: 'typing' }, ({ payload }) => {
+            if (isId(payload?.userId))
+              this.#emit({ type: 'typing', channelId, userId: payload.userId });
+          }),
+      onMissed: () => this.#emit({ type: 'messages.reload', channelId }),
+    });
+  }
+
+  sendTyping(userId: string): void {
+    const payload = { channelId: this.#channelId, userId };
+    void this.topic.channel?.send({ type: 'broadcast', event: 'typing', payload });
+  }
+
+  leave(): void {
+    this.#isLeft = true;
+    this.topic.leave();
+  }
+
+  #hear(ids: unknown): void {
+    if (!Array.isArray(ids)) return;
+    for (const id of ids.slice(0, MOST_IN_A_HINT)) if (isId(id)) this.#named.add(id);
+    if (!this.#isReading) void this.#readNamed();
+  }
+
+  /** One request at a time: an older answer never overtakes a newer one, and a flood is read in bulk. */
+  async #readNamed(): Promise<void> {
+    const channelId = this.#channelId;
+    this.#isReading = true;
+    while (this.#named.size > 0 && !this.#isLeft) {
+      const ids = [...this.#named].slice(0, MOST_IN_A_REQUEST);
+      for (const id of ids) this.#named.delete(id);
+      try {
+        const found = await this.#decode(
+          await callProcedure('space_get_named_messages', { p_channel: channelId, p_ids: ids }),
+        );
+        for (const message of found) this.#emit({ type: 'message.upsert', message });
+        for (const messageId of ids)
+          if (!found.some(({ id }) => id === messageId))
+            this.#emit({ type: 'message.remove', channelId, messageId });
+      } catch {
+        // The store keeps trying until the line is back.
+        this.#emit({ type: 'messages.reload', channelId });
+      }
+    }
+    this.#isReading = false;
+  }
+}
+
+const isId = (value: unknown): value is string => typeof value === 'string' && UUID.test(value);

@@ -1,0 +1,20 @@
+import { tx } from '@/i18n/phrases';
+import { attachmentsOf } from '../../model/attachment';
+import type { SpaceMessage } from '../../model/message';
+import { unpackBody } from './keys/sealedFormats';
+import { spaceCrypto } from './keys/spaceCrypto';
+import type { WireMessage } from './wire';
+
+/** What cannot be opened is locked. */
+export async function decodeMessage(wire: WireMessage): Promise<SpaceMessage> {
+  const { ciphertext, keyVersion, content, attachments, ...fields } = wire;
+  if (!ciphertext)
+    return { ...fields, content: content ?? '', attachments: attachmentsOf(attachments) };
+
+  const body = await spaceCrypto.open(wire.spaceId, keyVersion ?? 1, ciphertext);
+  if (body !== null) return { ...fields, ...unpackBody(body), encrypted: true };
+  const notice = tx(
+    'Locked for now. This message unlocks once another member shares the Space key with your device.',
+  );
+  return { ...fields, content: `🔒 *${notice}*`, attachments: [], encrypted: true, locked: true };
+}

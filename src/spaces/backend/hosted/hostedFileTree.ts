@@ -1,0 +1,125 @@
+import type { Row } from '@schema';
+import { callProcedure } from '@/core/backend';
+import { cutText } from '@/core/cutText';
+import { tx } from '@/i18n/phrases';
+import { attachmentKeyOf, mimeOf } from '../../model/attachment';
+import type { SpaceAttachment, SpaceFile } from '../../model/message';
+import type { Space } from '../../model/space';
+import { type FileTree, MAX_NAME_LENGTH } from '../files/fileTree';
+import { fieldsOf } from './keys/sealedFormats';
+import { type SpaceKey, spaceCrypto } from './keys/spaceCrypto';
+import { uploadObject } from './uploadObject';
+import { isoTime } from './wire';
+
+/** What a private space seals of an entry. */
+type Description = Pick<SpaceFile, 'name' | 'mime' | 'enc' | 'locked'>;
+
+export const hostedFileTree: FileTree = {
+  async list(space) {
+    const rows = await callProcedure('space_list_files', { p_space: space.id });
+    const entries = await Promise.all(
+      rows.map(async (row) => {
+        const description = await descriptionOf(space, row);
+        return description ? entryOf(row, description) : [];
+      }),
+    );
+    return entries.flat();
+  },
+
+  async createFolder(space, parentId, name) {
+    return add(space, await keyFor(space), parentId, { name, mime: '' });
+  },
+
+  async upload(space, parentId, file, onStep) {
+    const key = await keyFor(space);
+    onStep(tx(key ? 'Encrypting…' : 'Uploading…'));
+    const { enc, ...stored } = await uploadObject(space, 'file', file, () =>
+      onStep(tx('Uploading…')),
+    );
+    return add(space, key, parentId, { name: file.name, mime: mimeOf(file.mime), enc }, stored);
+  },
+
+  async rename(space, { id, mime, enc }, wanted) {
+    const { name, sealed } = await columnsOf(await keyFor(space), { name: wanted, mime, enc });
+    await callProcedure('space_rename_file', { p_file: id, p_name: name, p_sealed: sealed });
+  },
+
+  move: ({ id }, parentId) => callProcedure('space_move_file', { p_file: id, p_parent: parentId }),
+
+  remove: ({ id }) => callProcedure('space_remove_file', { p_file: id }),
+};
+
+/** Lists in the tree what a message has brought. */
+export async function indexShared(
+  key: SpaceKey | null,
+  messageId: string,
+  attachments: SpaceAttachment[],
+): Promise<void> {
+  try {
+    const files = await Promise.all(
+      attachments.map(async ({ url, size = null, name, mime, enc }) => ({
+        url,
+        size,
+        ...(await columnsOf(key, { name, mime, enc })),
+      })),
+    );
+    await callProcedure('space_share_files', { p_message: messageId, p_files: files });
+  } catch {
+    // The message has been sent, and shows its files.
+  }
+}
+
+/** Null only where nothing is sealed. */
+export const keyFor = async (space: Space): Promise<SpaceKey | null> =>
+  space.mode === 'community' ? null : spaceCrypto.keyToSeal(space);
+
+async function add(
+  space: Space,
+  key: SpaceKey | null,
+  parentId: string | null,
+  description: Description,
+  stored?: { url: string; size: number },
+): Promise<SpaceFile> {
+  const { name, mime, sealed } = await columnsOf(key, description);
+  const row = await callProcedure('space_add_file', {
+    p_space: space.id,
+    p_parent: parentId,
+    p_url: stored?.url ?? null,
+    p_size: stored?.size ?? null,
+    p_name: name,
+    p_mime: mime,
+    p_sealed: sealed,
+  });
+  return entryOf(row, description);
+}
+
+async function columnsOf(key: SpaceKey | null, { name, mime, enc }: Description) {
+  if (!key) return { name: cutText(name, MAX_NAME_LENGTH), mime, sealed: null };
+  const sealed = await spaceCrypto.seal(key, JSON.stringify({ name, mime, enc }));
+  return { name: null, mime: null, sealed };
+}
+
+/** Null when a member has sealed something else than a description. */
+async function descriptionOf(space: Space, row: Row<'space_files'>): Promise<Description | null> {
+  if (!row.sealed) return { name: row.name ?? '', mime: row.is_folder ? '' : mimeOf(row.mime) };
+  const text = await spaceCrypto.open(space.id, space.keyVersion ?? 1, row.sealed);
+  if (text === null) return { name: `🔒 ${tx('Locked file')}`, mime: '', locked: true };
+  const { name, mime, enc } = fieldsOf(text);
+  if (typeof name !== 'string') return null;
+  return { name, mime: row.is_folder ? '' : mimeOf(mime), enc: attachmentKeyOf(enc) };
+}
+
+const entryOf = (row: Row<'space_files'>, description: Description): SpaceFile => ({
+  ...description,
+  name: cutText(description.name, MAX_NAME_LENGTH),
+  id: row.id,
+  spaceId: row.space_id,
+  parentId: row.parent_id,
+  isFolder: row.is_folder,
+  size: row.size ?? 0,
+  url: row.url,
+  channelId: row.channel_id,
+  messageId: row.message_id,
+  uploaderId: row.uploader_id,
+  createdAt: isoTime(row.created_at),
+});

@@ -1,0 +1,4 @@
+import { allScenarios } from '../scenarios/allScenarios';
+import { meetOnServer } from './actors.fixture';
+
+allScenarios(meetOnServer);

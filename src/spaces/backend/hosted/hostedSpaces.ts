@@ -1,0 +1,269 @@
+import { callProcedure } from '@/core/backend';
+import { between } from '../../model/chance';
+import { isThread, type SpaceChannel } from '../../model/channel';
+import type { SpaceMessage } from '../../model/message';
+import type { OwnStatus, Space, SpaceSnapshot } from '../../model/space';
+import { SpacesError } from '../refusals';
+import { type SpacesEvent, SpacesListeners } from '../spacesEvents';
+import { ChannelFeed } from './channelFeed';
+import { decodeMessage } from './decodeMessage';
+import { FollowedTopic, RecentTopics } from './followedTopic';
+import { spaceCrypto } from './keys/spaceCrypto';
+import { SpacePresence } from './spacePresence';
+import {
+  toChannel,
+  toEvent,
+  toRole,
+  type WireChannel,
+  type WireMessage,
+  type WireNews,
+} from './wire';
+
+const MOST_SPACE_TOPICS = 40;
+const MOST_CHANNEL_TOPICS = 10;
+/** Of many who hold a key, one answers soon, and the others find nothing left to do. */
+const KEY_DELAY_PER_PERSON_MS = 100;
+
+/**
+ * What the operations on the server share: which spaces and channels the person has, the topics
+ * that keep them up to date, and how what is heard there becomes events.
+ */
+export class HostedSpaces {
+  readonly listeners = new SpacesListeners();
+  /** Nothing is heard of any other, so a late event cannot bring back one that has gone. */
+  readonly spaces = new Map<string, Space>();
+  /** Those that the person may view. */
+  readonly channels = new Map<string, SpaceChannel>();
+  readonly #spaceTopics = new RecentTopics(MOST_SPACE_TOPICS, (id) => this.#joinSpace(id));
+  readonly #feeds = new RecentTopics(
+    MOST_CHANNEL_TOPICS,
+    (id) => new ChannelFeed(id, this.emit, (messages) => this.decode(messages)),
+  );
+  /** With messages that were handed out locked. */
+  readonly #lockedChannels = new Set<string>();
+  readonly #keyTimers = new Map<string, ReturnType<typeof setTimeout>>();
+  me = '';
+  #presence = new SpacePresence('', () => {});
+  #ownTopic?: FollowedTopic;
+  /** Rises whenever the person comes into a space or loses one: answers from before are out of date. */
+  #membershipChanges = 0;
+  #isStopped = false;
+
+  readonly emit = (event: SpacesEvent): void => this.listeners.emit(event);
+
+  async start(myId: string): Promise<void> {
+    if (this.#isStopped) return;
+    this.me = myId;
+    this.#presence = new SpacePresence(myId, this.emit);
+    spaceCrypto.setUser(myId, (spaceId) => this.#unlock(spaceId));
+    this.#ownTopic = new FollowedTopic(`spuser:${myId}`, {
+      listen: (channel) =>
+        channel.on('broadcast', { event: 'ev' }, ({ payload }) => this.#hear(payload)),
+      onMissed: () => this.emit({ type: 'reload' }),
+    });
+    await this.#ownTopic.joined();
+  }
+
+  stop(): void {
+    this.#isStopped = true;
+    this.listeners.clear();
+    for (const spaceId of this.spaces.keys()) this.#forget(spaceId);
+    this.#ownTopic?.leave();
+    spaceCrypto.setUser(null);
+  }
+
+  setPresence(status: OwnStatus, activity: string | null): void {
+    this.#presence.setOwn(status, activity);
+    for (const { channel } of this.#spaceTopics.byId.values()) this.#presence.showOn(channel);
+  }
+
+  // Only what the person is known to have is joined: a refused join holds up the whole connection.
+
+  watchSpace(spaceId: string): void {
+    if (this.spaces.has(spaceId)) this.#spaceTopics.use(spaceId);
+  }
+
+  feedOf(channelId: string): ChannelFeed | null {
+    return this.channels.has(channelId) ? this.#feeds.use(channelId) : null;
+  }
+
+  async listSpaces(): Promise<Space[]> {
+    const changes = this.#membershipChanges;
+    const spaces = await callProcedure('space_list_mine');
+    if (this.#isStopped) return [];
+    if (changes !== this.#membershipChanges) return this.listSpaces();
+    for (const spaceId of this.spaces.keys())
+      if (!spaces.some(({ id }) => id === spaceId)) this.removeSpace(spaceId);
+    for (const space of spaces) this.spaces.set(space.id, space);
+    return spaces;
+  }
+
+  async getSnapshot(spaceId: string): Promise<SpaceSnapshot> {
+    if (this.#spaceTopics.hasRoom) this.watchSpace(spaceId);
+    await this.#spaceTopics.byId.get(spaceId)?.joined();
+    const changes = this.#membershipChanges;
+    const channelsBefore = this.#channelsOf(spaceId);
+    const wire = await callProcedure('space_get_snapshot', { p_space: spaceId });
+    if (!wire) {
+      if (changes !== this.#membershipChanges && this.spaces.has(spaceId))
+        return this.getSnapshot(spaceId);
+      this.removeSpace(spaceId);
+      throw new SpacesError('Space not found');
+    }
+
+    const channels = wire.channels.map(toChannel);
+    if (this.spaces.has(spaceId)) {
+      this.spaces.set(spaceId, wire.space);
+      const viewed = new Set(channels.map(({ id }) => id));
+      for (const { id } of channelsBefore) if (!viewed.has(id)) this.#forgetChannel(id);
+      for (const channel of channels) this.channels.set(channel.id, channel);
+      void this.tendKeys(spaceId);
+    }
+    const users = wire.users.map((user) => this.#presence.withStatus(user));
+    return { ...wire, channels, roles: wire.roles.map(toRole), users };
+  }
+
+  addSpace(space: Space): Space {
+    if (this.#isStopped) return space;
+    this.#membershipChanges++;
+    this.spaces.set(space.id, space);
+    this.emit({ type: 'space.upsert', space });
+    return space;
+  }
+
+  removeSpace(spaceId: string): void {
+    this.#forget(spaceId);
+    this.emit({ type: 'space.remove', spaceId });
+  }
+
+  addChannel(wire: WireChannel): SpaceChannel {
+    const channel = toChannel(wire);
+    if (!this.spaces.has(channel.spaceId)) return channel;
+    this.channels.set(channel.id, channel);
+    this.emit({ type: 'channel.upsert', channel });
+    return channel;
+  }
+
+  async decode(wire: WireMessage[]): Promise<SpaceMessage[]> {
+    return Promise.all(
+      wire.map(async (one) => {
+        const message = await decodeMessage(one);
+        if (message.locked) this.#lockedChannels.add(message.channelId);
+        return message;
+      }),
+    );
+  }
+
+  /** Gets, makes or shares the key of a private space. */
+  async tendKeys(spaceId: string): Promise<void> {
+    if (this.spaces.get(spaceId)?.mode !== 'private') return;
+    // The next snapshot tries again, and so does sending.
+    await spaceCrypto.ensureKeys(spaceId).catch(() => {});
+  }
+
+  #joinSpace(spaceId: string): FollowedTopic {
+    const topic: FollowedTopic = new FollowedTopic(
+      `space:${spaceId}`,
+      {
+        listen: (channel) =>
+          channel
+            .on('presence', { event: 'sync' }, () => {
+              if (this.#spaceTopics.byId.get(spaceId) === topic)
+                this.#presence.hear(spaceId, channel.presenceState());
+            })
+            .on('broadcast', { event: 'ev' }, ({ payload }) => {
+              // Whether the person has left or was removed is said on their own topic.
+              if (payload.type !== 'member.remove' || payload.userId !== this.me)
+                this.#hear(payload);
+            }),
+        onJoin: () => this.#presence.showOn(topic.channel),
+        onMissed: () => this.emit({ type: 'refresh', spaceId }),
+        onLeave: () => this.#presence.hear(spaceId, {}),
+      },
+      this.me,
+    );
+    return topic;
+  }
+
+  #hear(event: WireNews): void {
+    const { spaceId } = event;
+    if (event.type === 'space.joined') {
+      if (!this.spaces.has(spaceId)) void this.#lookForSpace(spaceId);
+      return;
+    }
+    if (!this.spaces.has(spaceId)) return;
+
+    if (event.type === 'key.wanted') this.#shareKeySoon(spaceId);
+    else if (event.type === 'key.shared') void this.tendKeys(spaceId);
+    else {
+      const converted = toEvent(event, (user) => this.#presence.withStatus(user));
+      this.#keepUp(converted);
+      this.emit(converted);
+    }
+  }
+
+  #keepUp(event: SpacesEvent): void {
+    switch (event.type) {
+      case 'space.upsert':
+        this.spaces.set(event.space.id, event.space);
+        break;
+      case 'space.remove':
+        this.#forget(event.spaceId);
+        break;
+      case 'member.remove':
+        if (event.userId === this.me) this.#forget(event.spaceId);
+        break;
+      case 'channel.upsert':
+        this.channels.set(event.channel.id, event.channel);
+        break;
+      case 'channel.remove':
+        for (const { id, type, parentId } of this.#channelsOf(event.spaceId))
+          if (id === event.channelId || (isThread(type) && parentId === event.channelId))
+            this.#forgetChannel(id);
+        break;
+    }
+  }
+
+  /** The word may be late, and the person gone again. */
+  async #lookForSpace(spaceId: string): Promise<void> {
+    try {
+      const space = (await this.listSpaces()).find(({ id }) => id === spaceId);
+      if (space) this.addSpace(space);
+    } catch {
+      this.emit({ type: 'reload' });
+    }
+  }
+
+  #shareKeySoon(spaceId: string): void {
+    if (this.#keyTimers.has(spaceId) || !spaceCrypto.holdsKeyOf(spaceId)) return;
+    const share = () => {
+      this.#keyTimers.delete(spaceId);
+      void this.tendKeys(spaceId);
+    };
+    const delayMs = between(0, this.#presence.countIn(spaceId) * KEY_DELAY_PER_PERSON_MS);
+    this.#keyTimers.set(spaceId, setTimeout(share, delayMs));
+  }
+
+  #unlock(spaceId: string): void {
+    for (const { id: channelId } of this.#channelsOf(spaceId))
+      if (this.#lockedChannels.delete(channelId)) this.emit({ type: 'messages.reload', channelId });
+  }
+
+  #channelsOf(spaceId: string): SpaceChannel[] {
+    return [...this.channels.values()].filter((channel) => channel.spaceId === spaceId);
+  }
+
+  #forget(spaceId: string): void {
+    this.#membershipChanges++;
+    this.spaces.delete(spaceId);
+    this.#spaceTopics.leave(spaceId);
+    for (const { id } of this.#channelsOf(spaceId)) this.#forgetChannel(id);
+    clearTimeout(this.#keyTimers.get(spaceId));
+    this.#keyTimers.delete(spaceId);
+  }
+
+  #forgetChannel(channelId: string): void {
+    this.channels.delete(channelId);
+    this.#feeds.leave(channelId);
+  }
+}

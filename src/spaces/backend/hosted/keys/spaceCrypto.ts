@@ -1,0 +1,193 @@
+import type { Answer } from '@schema';
+import { isSignedIn, requireSession } from '@/core/auth/session';
+import { callProcedure, supabase } from '@/core/backend';
+import { KEY_LEN, unb64, wipe } from '@/core/crypto/bytes';
+import { cryptoManager } from '@/core/crypto/cryptoManager';
+import { keyDirectory } from '@/core/crypto/keyDirectory';
+import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { getSodium } from '@/platform/crypto/sodium';
+import { secureStorage } from '@/platform/storage/secureStorage';
+import type { Space } from '../../../model/space';
+import { SpacesError } from '../../refusals';
+import { openText, sealText } from './sealedFormats';
+
+export interface SpaceKey {
+  version: number;
+  bytes: Uint8Array;
+}
+
+type KeyState = Answer<'space_member_devices'>;
+
+/** The server names no more of the devices that lack a key at once. */
+const DEVICES_PER_ANSWER = 200;
+
+interface Account {
+  userId: string;
+  /** By their name in the secure store. */
+  keys: Map<string, Uint8Array>;
+  lookups: Map<string, Promise<Uint8Array | null>>;
+  onKey(spaceId: string): void;
+}
+
+/** Keeps the keys of the private spaces of whoever is signed in, and passes them on to members. */
+export class SpaceCryptoManager {
+  #account: Account | null = null;
+  readonly #turns = new KeyedMutex();
+
+  /** `onKey` hears of each key that this device has been given. */
+  setUser(userId: string | null, onKey: Account['onKey'] = () => {}): void {
+    this.#account = userId ? { userId, onKey, keys: new Map(), lookups: new Map() } : null;
+  }
+
+  holdsKeyOf(spaceId: string): boolean {
+    return [...(this.#account?.keys.keys() ?? [])].some((name) => name.includes(spaceId));
+  }
+
+  /**
+   * Gives the current key, after making it if nobody has, and shares it with the devices that lack
+   * it. Null when it has not been shared with this one yet: those who hold it are asked to.
+   */
+  ensureKeys(spaceId: string): Promise<SpaceKey | null> {
+    const account = this.#account;
+    return this.#turns.run(spaceId, async () => {
+      if (!account || account !== this.#account) return null;
+      let state = await keyStateOf(spaceId);
+      const version = state.keyVersion;
+      if (!state.isMade) await makeKey(spaceId, state);
+      // Also by its maker: another device may have been quicker.
+      const bytes = await findKey(account, spaceId, version);
+      if (!bytes) return null;
+
+      if (!state.isMade) state = await keyStateOf(spaceId);
+      while (account === this.#account && state.keyVersion === version) {
+        const shared = await putEnvelopes(spaceId, state, bytes);
+        if (shared === 0 || state.lacking.length < DEVICES_PER_ANSWER) break;
+        state = await keyStateOf(spaceId);
+      }
+      return { version, bytes };
+    });
+  }
+
+  /** The key to write with. Fails when this device has none. */
+  async keyToSeal({ id, keyVersion: version = 1 }: Space): Promise<SpaceKey> {
+    const bytes = await this.#getKey(id, version);
+    const key = bytes ? { version, bytes } : await this.ensureKeys(id);
+    if (key) return key;
+    throw new SpacesError(
+      '🔒 Waiting for another member to share this Space’s key with your device. Try again in a moment.',
+    );
+  }
+
+  async seal({ bytes }: SpaceKey, text: string): Promise<string> {
+    return sealText(await getSodium(), bytes, text);
+  }
+
+  /** Null when it cannot be opened. */
+  async open(spaceId: string, version: number, sealed: string): Promise<string | null> {
+    const sodium = await getSodium();
+    const key = await this.#getKey(spaceId, version);
+    return key && openText(sodium, key, sealed);
+  }
+
+  /** A page of messages asks once. */
+  async #getKey(spaceId: string, version: number): Promise<Uint8Array | null> {
+    const account = this.#account;
+    if (!account) return null;
+    const { keys, lookups } = account;
+    const name = nameOf(account, spaceId, version);
+    if (!keys.has(name) && !lookups.has(name)) {
+      // Without a line it is missing for now.
+      const lookup = findKey(account, spaceId, version).catch(() => null);
+      lookups.set(
+        name,
+        lookup.finally(() => lookups.delete(name)),
+      );
+    }
+    await lookups.get(name);
+    return keys.get(name) ?? null;
+  }
+}
+
+export const spaceCrypto = new SpaceCryptoManager();
+
+const nameOf = ({ userId }: Account, spaceId: string, version: number) =>
+  `halu.${userId}.spacekey.${spaceId}.${version}`;
+
+const keyStateOf = (spaceId: string) =>
+  callProcedure('space_member_devices', { p_space: spaceId, p_device: requireSession().deviceId });
+
+/** In memory, in the secure store, or in an envelope for this device. */
+async function findKey(account: Account, spaceId: string, version: number) {
+  const name = nameOf(account, spaceId, version);
+  const known = account.keys.get(name);
+  if (known) return known;
+  const sodium = await getSodium();
+  // The envelope stays on the server, so a secure store that fails loses nothing.
+  const kept = await secureStorage.get(name).catch(() => null);
+  const key = kept ? sodium.from_base64(kept) : await openEnvelope(account, spaceId, version);
+  if (!key || !isSignedIn(account.userId)) return null;
+
+  account.keys.set(name, key);
+  account.onKey(spaceId);
+  if (!kept) await secureStorage.set(name, sodium.to_base64(key)).catch(() => {});
+  return key;
+}
+
+async function openEnvelope({ userId }: Account, spaceId: string, version: number) {
+  const { data } = await supabase
+    .from('space_key_envelopes')
+    .select('envelope')
+    .match({ space_id: spaceId, key_version: version, device_id: requireSession().deviceId })
+    .maybeSingle()
+    .throwOnError();
+  if (!data) return null;
+  try {
+    const publicKey = await cryptoManager.getIdentityPublicKey(userId);
+    return await cryptoManager.withIdentitySecretKey(userId, (sodium, secretText) => {
+      const secretKey = unb64(sodium, secretText, KEY_LEN);
+      try {
+        const box = unb64(sodium, Object(data.envelope).sealed);
+        return sodium.crypto_box_seal_open(box, unb64(sodium, publicKey, KEY_LEN), secretKey);
+      } finally {
+        wipe(secretKey);
+      }
+    });
+  } catch (error) {
+    console.warn('[SpaceCrypto] could not unwrap the Space key', error);
+    return null;
+  }
+}
+
+/** Only offers it: the server takes the first key of a version. */
+async function makeKey(spaceId: string, state: KeyState): Promise<void> {
+  const key = (await getSodium()).randombytes_buf(KEY_LEN);
+  try {
+    await putEnvelopes(spaceId, state, key);
+  } finally {
+    wipe(key);
+  }
+}
+
+/** Gives the number of devices. One whose key is not the one that was first seen gets none. */
+async function putEnvelopes(spaceId: string, state: KeyState, key: Uint8Array): Promise<number> {
+  if (state.lacking.length === 0) return 0;
+  const sodium = await getSodium();
+  const devices = await keyDirectory.withPinnedKeys(state.lacking);
+  const envelopes = devices.flatMap(({ deviceId, publicKey }) => {
+    try {
+      const box = sodium.crypto_box_seal(key, unb64(sodium, publicKey, KEY_LEN));
+      return { deviceId, envelope: { v: 1, sealed: sodium.to_base64(box) } };
+    } catch {
+      // A member with a worthless key keeps nobody else waiting.
+      return [];
+    }
+  });
+  if (envelopes.length === 0) return 0;
+  await callProcedure('space_put_key_envelopes', {
+    p_space: spaceId,
+    p_key_version: state.keyVersion,
+    p_is_new_key: !state.isMade,
+    p_envelopes: envelopes,
+  });
+  return envelopes.length;
+}

@@ -1,0 +1,145 @@
+import { callProcedure, generateUUID } from '@/core/backend';
+import type { Phrase } from '@/i18n/phrases';
+import { isWebAddress } from '../../model/attachment';
+import { parseMentions } from '../../model/markup';
+import { MESSAGE_PAGE_SIZE, type SpaceAttachment } from '../../model/message';
+import { parseSearchQuery } from '../../model/searchQuery';
+import type { Space } from '../../model/space';
+import { checkedContent } from '../checkedContent';
+import { SpacesError } from '../refusals';
+import type { MessageOperations, OutgoingMessage } from '../spacesBackend';
+import { decodeMessage } from './decodeMessage';
+import { indexShared, keyFor } from './hostedFileTree';
+import type { HostedSpaces } from './hostedSpaces';
+import { packBody } from './keys/sealedFormats';
+import { spaceCrypto } from './keys/spaceCrypto';
+import { type Uploaded, uploadObject } from './uploadObject';
+import { toWire } from './wire';
+
+export function messageOperations(hosted: HostedSpaces): MessageOperations {
+  /** Of messages that are not stored yet, by their nonce and the file's address on this device. */
+  const uploadsByNonce = new Map<string, Map<string, Uploaded>>();
+
+  /** Never guessed: nothing leaves before it is known whether it has to be sealed. */
+  async function spaceOf(channelId: string, refusal: Phrase): Promise<Space> {
+    const space =
+      hosted.spaces.get(hosted.channels.get(channelId)?.spaceId ?? '') ??
+      (await callProcedure('space_of_channel', { p_channel: channelId }));
+    if (!space) throw new SpacesError(refusal);
+    return space;
+  }
+
+  async function uploadAttachments(space: Space, { nonce, attachments = [] }: OutgoingMessage) {
+    const finished = uploadsByNonce.get(nonce) ?? new Map<string, Uploaded>();
+    const uploaded: SpaceAttachment[] = [];
+    for (const attachment of attachments) {
+      const { url: uri, name, mime } = attachment;
+      if (!isWebAddress(uri) && !finished.has(uri)) {
+        finished.set(uri, await uploadObject(space, 'attachment', { uri, name, mime }));
+        uploadsByNonce.set(nonce, finished);
+      }
+      uploaded.push({ ...attachment, ...finished.get(uri) });
+    }
+    return uploaded;
+  }
+
+  async function sendMessage(outgoing: OutgoingMessage) {
+    const { channelId, nonce, replyToId = null } = outgoing;
+    const content = checkedContent(outgoing.content, Boolean(outgoing.attachments?.length));
+    const space = await spaceOf(
+      channelId,
+      'You do not have permission to send messages in this channel.',
+    );
+    const key = await keyFor(space);
+    const attachments = await uploadAttachments(space, outgoing);
+    const { users, roles, everyone } = parseMentions(content);
+    const body = key
+      ? {
+          p_ciphertext: await spaceCrypto.seal(key, packBody(content, attachments)),
+          p_key_version: key.version,
+          p_sealed_urls: attachments.map(({ url }) => url),
+          p_mentions: users,
+          p_mention_roles: roles,
+          p_mention_everyone: everyone,
+        }
+      : { p_content: content, p_attachments: toWire(attachments) };
+    const stored = await callProcedure('space_send_message', {
+      p_channel: channelId,
+      p_nonce: nonce,
+      p_reply_to: replyToId,
+      ...body,
+    });
+
+    uploadsByNonce.delete(nonce);
+    const message = await decodeMessage(stored);
+    if (message.attachments.length > 0) void indexShared(key, message.id, message.attachments);
+    return message;
+  }
+
+  return {
+    sendMessage,
+
+    async fetchMessages(channelId, beforeId, limit = MESSAGE_PAGE_SIZE) {
+      if (!beforeId) await hosted.feedOf(channelId)?.topic.joined();
+      return hosted.decode(
+        await callProcedure('space_get_messages', {
+          p_channel: channelId,
+          p_before: beforeId,
+          p_limit: limit,
+        }),
+      );
+    },
+
+    async editMessage(messageId, channelId, typed, attachments = []) {
+      const key = await keyFor(await spaceOf(channelId, 'You do not have access to this channel.'));
+      const sealed =
+        key &&
+        (await spaceCrypto.seal(
+          key,
+          packBody(checkedContent(typed, attachments.length > 0), attachments),
+        ));
+      await callProcedure('space_edit_message', {
+        p_message: messageId,
+        p_content: key ? null : typed,
+        p_ciphertext: sealed,
+        p_key_version: key?.version ?? null,
+      });
+    },
+
+    deleteMessage: (messageId) => callProcedure('space_delete_message', { p_message: messageId }),
+
+    toggleReaction: (messageId, _, emoji) =>
+      callProcedure('space_toggle_reaction', { p_message: messageId, p_emoji: emoji }),
+
+    setPinned: (messageId, _, pinned) =>
+      callProcedure('space_set_pinned', { p_message: messageId, p_pinned: pinned }),
+
+    async createThread({ parentChannelId, name, fromMessageId, isPrivate, tagIds, content }) {
+      const thread = hosted.addChannel(
+        await callProcedure('space_create_thread', {
+          p_parent: parentChannelId,
+          p_name: name,
+          p_from: fromMessageId ?? null,
+          p_private: isPrivate ?? false,
+          p_tags: tagIds ?? [],
+        }),
+      );
+      if (content?.trim())
+        await sendMessage({ channelId: thread.id, content, nonce: generateUUID() });
+      return thread;
+    },
+
+    async searchMessages(spaceId, query) {
+      const { from, text } = parseSearchQuery(query);
+      // In a private space the server has nothing to search, and is not told the words.
+      if ((!from && !text) || hosted.spaces.get(spaceId)?.mode !== 'community') return [];
+      return hosted.decode(
+        await callProcedure('space_search_messages', {
+          p_space: spaceId,
+          p_query: text,
+          p_from: from || null,
+        }),
+      );
+    },
+  };
+}

@@ -1,0 +1,71 @@
+import type { RealtimeChannel } from '@supabase/supabase-js';
+import { cutText } from '@/core/cutText';
+import { MAX_CUSTOM_STATUS, type OwnStatus, type SpaceUser, shownStatus } from '../../model/space';
+import type { SpacesListener } from '../spacesEvents';
+import type { WireUser } from './wire';
+
+type Shown = Pick<SpaceUser, 'status' | 'activity'>;
+
+const AWAY: Shown = { status: 'offline', activity: null };
+
+/** Who is there, over all spaces and all their devices, and what the person shows of themselves. */
+export class SpacePresence {
+  readonly #myId: string;
+  readonly #emit: SpacesListener;
+  readonly #bySpace = new Map<string, Map<string, Shown>>();
+  /** Nobody is announced before the store has said how. */
+  #own: { status: OwnStatus; activity: string | null } = { status: 'invisible', activity: null };
+
+  constructor(myId: string, emit: SpacesListener) {
+    this.#myId = myId;
+    this.#emit = emit;
+  }
+
+  setOwn(status: OwnStatus, activity: string | null): void {
+    this.#own = { status, activity: activity?.trim() || null };
+    this.#emit({ type: 'user.upsert', user: { id: this.#myId, ...this.#shownOf(this.#myId) } });
+  }
+
+  showOn(channel: RealtimeChannel | null): void {
+    const { status, activity } = this.#own;
+    if (status === 'invisible') void channel?.untrack();
+    else void channel?.track({ status, activity: activity ?? '' });
+  }
+
+  /** With all who are on the topic of a space now; with nobody when it is left. */
+  hear(spaceId: string, metasByUser: Record<string, Record<string, unknown>[]>): void {
+    const present = new Map(
+      Object.entries(metasByUser).map(([id, metas]) => [id, shownBy(metas.at(-1))]),
+    );
+    const ids = new Set([...present.keys(), ...(this.#bySpace.get(spaceId)?.keys() ?? [])]);
+    const before = Array.from(ids, (id) => ({ id, ...this.#shownOf(id) }));
+    this.#bySpace.set(spaceId, present);
+    for (const { id, status, activity } of before) {
+      const now = this.#shownOf(id);
+      if (now.status !== status || now.activity !== activity)
+        this.#emit({ type: 'user.upsert', user: { id, ...now } });
+    }
+  }
+
+  countIn(spaceId: string): number {
+    return this.#bySpace.get(spaceId)?.size ?? 0;
+  }
+
+  withStatus(user: WireUser): SpaceUser {
+    return { ...user, ...this.#shownOf(user.id) };
+  }
+
+  #shownOf(userId: string): Shown {
+    if (userId === this.#myId) return { ...this.#own, status: shownStatus(this.#own.status) };
+    for (const present of this.#bySpace.values()) {
+      const shown = present.get(userId);
+      if (shown) return shown;
+    }
+    return AWAY;
+  }
+}
+
+const shownBy = ({ status, activity }: Record<string, unknown> = {}): Shown => ({
+  status: status === 'idle' || status === 'dnd' ? status : 'online',
+  activity: (typeof activity === 'string' && cutText(activity, MAX_CUSTOM_STATUS)) || null,
+});

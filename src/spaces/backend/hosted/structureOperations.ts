@@ -1,0 +1,93 @@
+import { callProcedure } from '@/core/backend';
+import { instantiateTemplate } from '../../model/instantiateTemplate';
+import { NONE, permsToString } from '../../model/permissions';
+import type { ChannelOperations, RoleOperations, SpaceOperations } from '../spacesBackend';
+import type { HostedSpaces } from './hostedSpaces';
+import { toRole, toWire } from './wire';
+
+export const spaceOperations = (hosted: HostedSpaces): SpaceOperations => ({
+  listSpaces: () => hosted.listSpaces(),
+
+  getSnapshot: (spaceId) => hosted.getSnapshot(spaceId),
+
+  async createSpace(input) {
+    const { space, roles, channels, owner } = instantiateTemplate({ ...input, ownerId: hosted.me });
+    const p_payload = toWire({ space, roles, channels, creatorRoleIds: owner.roleIds });
+    const made = hosted.addSpace(await callProcedure('space_create', { p_payload }));
+    await hosted.tendKeys(made.id);
+    return made;
+  },
+
+  updateSpace: (spaceId, patch) =>
+    callProcedure('space_update', { p_space: spaceId, p_patch: patch }),
+
+  async deleteSpace(spaceId) {
+    await callProcedure('space_delete', { p_space: spaceId });
+    hosted.removeSpace(spaceId);
+  },
+
+  async leaveSpace(spaceId) {
+    await callProcedure('space_leave', { p_space: spaceId });
+    hosted.removeSpace(spaceId);
+  },
+});
+
+export const channelOperations = (hosted: HostedSpaces): ChannelOperations => ({
+  async createChannel(input) {
+    return hosted.addChannel(
+      await callProcedure('space_create_channel', {
+        p_space: input.spaceId,
+        p_type: input.type,
+        p_name: input.name,
+        p_parent: input.parentId ?? null,
+        p_topic: input.topic ?? null,
+        p_private: input.isPrivate ?? false,
+        p_allow_roles: input.allowRoleIds ?? [],
+        p_user_limit: input.userLimit ?? 0,
+      }),
+    );
+  },
+
+  updateChannel: (channelId, patch) =>
+    callProcedure('space_update_channel', { p_channel: channelId, p_patch: patch }),
+
+  deleteChannel: (channelId) => callProcedure('space_delete_channel', { p_channel: channelId }),
+
+  reorderChannels: (spaceId, placements) =>
+    callProcedure('space_reorder_channels', { p_space: spaceId, p_order: toWire(placements) }),
+
+  setOverwrite,
+
+  removeOverwrite: (channelId, type, id) =>
+    setOverwrite(channelId, { type, id, allow: NONE, deny: NONE }),
+
+  syncWithCategory: (channelId) => callProcedure('space_sync_channel', { p_channel: channelId }),
+});
+
+const setOverwrite: ChannelOperations['setOverwrite'] = (channelId, { type, id, allow, deny }) =>
+  callProcedure('space_set_overwrite', {
+    p_channel: channelId,
+    p_type: type,
+    p_target: id,
+    p_allow: permsToString(allow),
+    p_deny: permsToString(deny),
+  });
+
+export const roleOperations: RoleOperations = {
+  createRole: async (spaceId, patch) =>
+    toRole(await callProcedure('space_create_role', { p_space: spaceId, p_patch: toWire(patch) })),
+
+  updateRole: (roleId, _, patch) =>
+    callProcedure('space_update_role', { p_role: roleId, p_patch: toWire(patch) }),
+
+  deleteRole: (roleId) => callProcedure('space_delete_role', { p_role: roleId }),
+
+  reorderRoles: (spaceId, roleIds) =>
+    callProcedure('space_reorder_roles', { p_space: spaceId, p_ids: roleIds }),
+
+  setMemberRoles: (spaceId, userId, roleIds) =>
+    callProcedure('space_set_member_roles', { p_space: spaceId, p_user: userId, p_roles: roleIds }),
+
+  setNickname: (spaceId, userId, nickname) =>
+    callProcedure('space_set_nickname', { p_space: spaceId, p_user: userId, p_nick: nickname }),
+};

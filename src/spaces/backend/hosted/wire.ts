@@ -1,0 +1,114 @@
+import type { PermissionOverwrite, SpaceChannel } from '../../model/channel';
+import type { DiscoverableSpace, InvitePreview } from '../../model/invite';
+import type { ReadState, SpaceMessage } from '../../model/message';
+import { permsFromString, permsToString } from '../../model/permissions';
+import type { Space, SpaceMember, SpaceRole, SpaceSnapshot, SpaceUser } from '../../model/space';
+import type { VoiceState } from '../../model/voice';
+import type { SpacesEvent } from '../spacesEvents';
+
+// The server speaks in the app's own records, but for what follows.
+
+export type WireRole = Omit<SpaceRole, 'permissions'> & { permissions: string };
+
+export type WireChannel = Omit<SpaceChannel, 'overwrites'> & {
+  overwrites: (Pick<PermissionOverwrite, 'type' | 'id'> & { allow: string; deny: string })[];
+};
+
+/** Only those who are present know each other's status. */
+export type WireUser = Omit<SpaceUser, 'status' | 'activity'>;
+
+export type WireMessage = Omit<SpaceMessage, 'content' | 'attachments'> & {
+  content: string | null;
+  ciphertext: string | null;
+  keyVersion: number | null;
+  /** As its sender wrote them. */
+  attachments: unknown;
+};
+
+export type WireSnapshot = Omit<SpaceSnapshot, 'roles' | 'channels' | 'users'> & {
+  roles: WireRole[];
+  channels: WireChannel[];
+  users: WireUser[];
+};
+
+type WireEvent =
+  | Exclude<SpacesEvent, { type: 'channel.upsert' | 'role.upsert' | 'member.upsert' }>
+  | { type: 'channel.upsert'; channel: WireChannel }
+  | { type: 'role.upsert'; role: WireRole }
+  | { type: 'member.upsert'; member: SpaceMember; user?: WireUser };
+
+/** On the topics where only the server speaks. */
+export type WireNews = { spaceId: string } & (
+  | WireEvent
+  /** The person has come into it, maybe on another device. */
+  | { type: 'space.joined' }
+  | { type: 'key.wanted' }
+  | { type: 'key.shared' }
+);
+
+// Here and not in the schema's own list: the functions cannot import the app's records.
+declare module '@schema' {
+  interface Answers {
+    space_accept_invite: Space;
+    space_create: Space;
+    space_create_channel: WireChannel;
+    space_create_role: WireRole;
+    space_create_thread: WireChannel;
+    space_get_messages: WireMessage[];
+    space_get_named_messages: WireMessage[];
+    space_get_read_states: ReadState[];
+    space_get_snapshot: WireSnapshot | null;
+    space_join_discoverable: Space;
+    space_join_voice: { state: VoiceState };
+    space_list_discoverable: DiscoverableSpace[];
+    space_list_mine: Space[];
+    space_member_devices: {
+      keyVersion: number;
+      isMade: boolean;
+      lacking: { deviceId: string; userId: string; publicKey: string }[];
+    };
+    space_of_channel: Space | null;
+    space_preview_invite: InvitePreview | null;
+    space_search_messages: WireMessage[];
+    space_send_message: WireMessage;
+  }
+}
+
+export function toEvent(event: WireEvent, toUser: (user: WireUser) => SpaceUser): SpacesEvent {
+  switch (event.type) {
+    case 'channel.upsert':
+      return { ...event, channel: toChannel(event.channel) };
+    case 'role.upsert':
+      return { ...event, role: toRole(event.role) };
+    case 'member.upsert':
+      return { ...event, user: event.user && toUser(event.user) };
+    default:
+      return event;
+  }
+}
+
+export const toRole = (role: WireRole): SpaceRole => ({
+  ...role,
+  permissions: permsFromString(role.permissions),
+});
+
+export const toChannel = (channel: WireChannel): SpaceChannel => ({
+  ...channel,
+  overwrites: channel.overwrites.map(({ type, id, allow, deny }) => ({
+    type,
+    id,
+    allow: permsFromString(allow),
+    deny: permsFromString(deny),
+  })),
+});
+
+/** As JSON, with permission sets as decimal texts. */
+export const toWire = (record: object) =>
+  JSON.parse(
+    JSON.stringify(record, (_, value) =>
+      typeof value === 'bigint' ? permsToString(value) : value,
+    ),
+  );
+
+/** Tables give times in another form than the records have. */
+export const isoTime = (time: string): string => new Date(time).toISOString();
