@@ -3,7 +3,7 @@ import type { AttachmentKey, SpaceAttachment } from './message';
 
 // Attachments are written by other members, and sealed ones are seen by no server before.
 
-const MOST_ATTACHMENTS = 20;
+export const MOST_ATTACHMENTS = 20;
 export const UNKNOWN_TYPE = 'application/octet-stream';
 
 /** Uploaded, and not a file of this device. */

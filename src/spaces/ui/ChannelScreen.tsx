@@ -29,8 +29,7 @@ export function ChannelScreen() {
   const [showsMembers, setShowsMembers] = useState(false);
 
   useEffect(() => {
-    const { activeSpaceId, openSpace } = useSpacesStore.getState();
-    if (ready && isMember && activeSpaceId !== spaceId) void openSpace(spaceId);
+    if (ready && isMember) void useSpacesStore.getState().openSpace(spaceId);
   }, [ready, isMember, spaceId]);
 
   useEffect(() => {

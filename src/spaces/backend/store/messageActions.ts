@@ -1,5 +1,6 @@
 import { generateUUID } from '@/core/backend';
 import { MESSAGE_PAGE_SIZE, messageOf, readUpTo, type SpaceMessage } from '../../model/message';
+import { dropPicked } from '../files/dropPicked';
 import { failureText } from '../refusals';
 import type { OutgoingMessage, SpacesBackend } from '../spacesBackend';
 import {
@@ -64,6 +65,8 @@ export function messageActions(store: Store): MessageActions {
         // Its event may have come first, and a reaction after that.
         return holds(rest, stored.id) ? rest : withMessage(rest, stored);
       });
+      // Where spaces live on the device, the copy is the attachment.
+      if (backend.kind !== 'local') void dropPicked(waiting.attachments);
     } catch (error) {
       const failed = { ...waiting, pending: false, failed: true };
       changePage(backend, channelId, (page) => withMessage(page, failed));
@@ -139,7 +142,10 @@ export function messageActions(store: Store): MessageActions {
 
     discardMessage(channelId, messageId) {
       const page = get().messages[channelId];
-      if (page) setPage(channelId, withoutMessage(page, messageId));
+      const message = page?.items.find(({ id }) => id === messageId);
+      if (!page || !message?.failed) return;
+      setPage(channelId, withoutMessage(page, messageId));
+      void dropPicked(message.attachments);
     },
 
     markUnread(channelId, messageId) {

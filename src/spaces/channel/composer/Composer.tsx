@@ -5,6 +5,7 @@ import { useT } from '@/i18n/translate';
 import { type InputRef, MessageInput } from '@/ui/MessageInput';
 import { canHover } from '@/ui/useLayout';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
+import { MOST_ATTACHMENTS } from '../../model/attachment';
 import { isThread, type SpaceChannel } from '../../model/channel';
 import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
 import { has, P } from '../../model/permissions';
@@ -18,6 +19,7 @@ import {
   changeDraft,
   draftOf,
   pickImage,
+  removeImage,
   sendDraft,
   sendMedia,
   typeText,
@@ -145,7 +147,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
       {attachments.length > 0 && (
         <AttachmentChips
           attachments={attachments}
-          onChange={(rest) => changeDraft(channelId, { attachments: rest })}
+          onRemove={(image) => removeImage(channelId, image)}
         />
       )}
       <View ref={box} style={styles.box}>
@@ -154,6 +156,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
             name="add-circle"
             size={22}
             label={t('spaces.composer.attach')}
+            disabled={attachments.length >= MOST_ATTACHMENTS}
             onPress={() => pickImage(channelId)}
             style={styles.button}
           />

@@ -26,26 +26,26 @@ export function ReplyBar({ message, onCancel }: { message: SpaceMessage; onCance
 
 interface AttachmentChipsProps {
   attachments: SpaceAttachment[];
-  onChange: (attachments: SpaceAttachment[]) => void;
+  onRemove: (attachment: SpaceAttachment) => void;
 }
 
-export function AttachmentChips({ attachments, onChange }: AttachmentChipsProps) {
+export function AttachmentChips({ attachments, onRemove }: AttachmentChipsProps) {
   const t = useT();
   const S = useS();
   const styles = useStyles();
   return (
     <View style={styles.chips}>
-      {attachments.map(({ id, name }) => (
-        <View key={id} style={[styles.bar, styles.chip]}>
+      {attachments.map((attachment) => (
+        <View key={attachment.id} style={[styles.bar, styles.chip]}>
           <Ico name="image" size={16} color={S.accentLight} />
           <Text numberOfLines={1} style={styles.text}>
-            {name}
+            {attachment.name}
           </Text>
           <IconBtn
             name="close"
             size={15}
             label={t('spaces.composer.removeAttachment')}
-            onPress={() => onChange(attachments.filter((other) => other.id !== id))}
+            onPress={() => onRemove(attachment)}
           />
         </View>
       ))}

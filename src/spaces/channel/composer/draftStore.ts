@@ -3,6 +3,7 @@ import { onSignedOut } from '@/core/auth/signOutSteps';
 import { generateUUID } from '@/core/backend';
 import { t } from '@/i18n/translate';
 import { pickPhoto } from '@/platform/media/mediaPicker';
+import { dropPicked } from '../../backend/files/dropPicked';
 import { getPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { convertEmoticons } from '../../model/emoticons';
@@ -35,7 +36,11 @@ const NO_DRAFT: Draft = { ...UNWRITTEN, waitUntil: 0, typingToldAt: 0 };
 
 /** By channel, in memory only. */
 const useDrafts = create<Record<string, Draft>>()(() => ({}));
-onSignedOut(() => useDrafts.setState({}, true));
+onSignedOut(() => {
+  const drafts = Object.values(useDrafts.getState());
+  useDrafts.setState({}, true);
+  return dropPicked(drafts.flatMap(({ attachments }) => attachments));
+});
 
 export const useDraft = (channelId: string): Draft =>
   useDrafts((drafts) => drafts[channelId] ?? NO_DRAFT);
@@ -70,6 +75,12 @@ export async function pickImage(channelId: string): Promise<void> {
     height,
   };
   changeDraft(channelId, { attachments: [...draftOf(channelId).attachments, attachment] });
+}
+
+export function removeImage(channelId: string, image: SpaceAttachment): void {
+  const attachments = draftOf(channelId).attachments.filter((other) => other !== image);
+  changeDraft(channelId, { attachments });
+  void dropPicked([image]);
 }
 
 /** False when it could not start; the draft then stays as it is. */

@@ -2,12 +2,13 @@ import { ActivityIndicator, Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { formatBytes } from '@/media/uploadLimit';
 import { Picture } from '@/platform/media/Picture';
+import { openAttachment } from '../../backend/files/attachmentFiles';
+import { useAttachmentUri } from '../../backend/files/useAttachmentUri';
+import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceAttachment } from '../../model/message';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { Ico } from '../../ui/kit/Ico';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
-import { openAttachment } from './openAttachment';
-import { useAttachmentUri } from './useAttachmentUri';
 
 interface AttachmentItemProps {
   attachment: SpaceAttachment;
@@ -19,6 +20,7 @@ export function AttachmentItem({ attachment, inline }: AttachmentItemProps) {
   const t = useT();
   const S = useS();
   const styles = useStyles();
+  const run = useSpacesStore((state) => state.run);
   const { uri, error } = useAttachmentUri(attachment);
   const { name, mime, size, width, height, enc } = attachment;
   const isImage = mime.startsWith('image/');
@@ -40,7 +42,7 @@ export function AttachmentItem({ attachment, inline }: AttachmentItemProps) {
   return (
     <Hoverable
       aria-label={t('spaces.msg.openFile', { name })}
-      onPress={() => uri && openAttachment(attachment, uri)}
+      onPress={() => run(() => openAttachment(attachment))}
       hoverStyle={styles.hovered}
       style={styles.card}
     >

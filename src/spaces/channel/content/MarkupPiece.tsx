@@ -8,6 +8,7 @@ import type { MarkupToken } from '../../model/markup';
 import { roleColorHex } from '../../model/permissionRules';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
 import { channelOf, dataOf, useMemberDisplay, useMyId } from '../../ui/selectors';
+import { InlineLink } from './InlineLink';
 
 /** Where a text stands, and what a press on a mention does there. */
 export interface MarkupPlace {
@@ -26,9 +27,9 @@ export function MarkupPiece({ token, ...place }: MarkupPlace & { token: MarkupTo
       return <Spoiler text={token.v} />;
     case 'link':
       return (
-        <Text role="link" onPress={() => openLink(token.v)} style={styles.link}>
+        <InlineLink onPress={() => openLink(token.v)} style={styles.link}>
           {token.v}
-        </Text>
+        </InlineLink>
       );
     case 'everyone':
       return <Text style={styles.mention}>{token.v}</Text>;
@@ -49,9 +50,9 @@ function Spoiler({ text }: { text: string }) {
   const [isRevealed, setRevealed] = useState(false);
   if (revealsAll || isRevealed) return <Text style={styles.revealed}>{text}</Text>;
   return (
-    <Text role="button" onPress={() => setRevealed(true)} style={styles.hidden}>
+    <InlineLink onPress={() => setRevealed(true)} style={styles.hidden}>
       {text.replace(/[^\n]/g, '█')}
-    </Text>
+    </InlineLink>
   );
 }
 
@@ -62,9 +63,12 @@ function UserMention({ id, spaceId, onPressUser }: MentionProps) {
   const { name } = useMemberDisplay(spaceId, id);
   const isMe = useMyId() === id;
   return (
-    <Text {...pressing(id, onPressUser)} style={[styles.mention, isMe && styles.me]}>
-      @{name}
-    </Text>
+    <InlineLink
+      onPress={onPressUser && (() => onPressUser(id))}
+      style={[styles.mention, isMe && styles.me]}
+    >
+      <Text>@{name}</Text>
+    </InlineLink>
   );
 }
 
@@ -88,14 +92,14 @@ function ChannelMention({ id, spaceId, onPressChannel }: MentionProps) {
   const styles = useStyles();
   const name = useSpacesStore((state) => channelOf(state, spaceId, id)?.name);
   return (
-    <Text {...pressing(id, name ? onPressChannel : undefined)} style={styles.mention}>
-      #{name ?? t('spaces.msg.unknownChannel')}
-    </Text>
+    <InlineLink
+      onPress={name && onPressChannel ? () => onPressChannel(id) : undefined}
+      style={styles.mention}
+    >
+      <Text>#{name ?? t('spaces.msg.unknownChannel')}</Text>
+    </InlineLink>
   );
 }
-
-const pressing = (id: string, onPress?: (id: string) => void) =>
-  onPress && ({ role: 'link', onPress: () => onPress(id) } as const);
 
 const useStyles = spacesStyles((S) => ({
   bold: { fontWeight: '800' },

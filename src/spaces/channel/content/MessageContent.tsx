@@ -11,11 +11,10 @@ import { isEmojiOnly, messageBlocks } from './messageBlocks';
 interface MessageContentProps extends MarkupPlace {
   content: string;
   edited?: boolean;
-  large?: boolean;
 }
 
 /** The text of a message with its markup, or the GIF or sticker that it is. */
-export function MessageContent({ content, edited, large, ...place }: MessageContentProps) {
+export function MessageContent({ content, edited, ...place }: MessageContentProps) {
   const t = useT();
   const styles = useStyles();
   const fontSize = useSpacesPrefs((prefs) => prefs.fontSize);
@@ -31,7 +30,7 @@ export function MessageContent({ content, edited, large, ...place }: MessageCont
   const blocks = messageBlocks(content);
   const size = isEmojiOnly(content)
     ? styles.emoji
-    : { fontSize: fontSize + (large ? 2 : 0), lineHeight: Math.round(fontSize * 1.45) };
+    : { fontSize, lineHeight: Math.round(fontSize * 1.45) };
   const mark = edited && <Text style={styles.edited}>({t('thread.edited')})</Text>;
   const isOneParagraph = blocks.length === 1 && blocks.every((block) => 'pieces' in block);
   // Under a finger, selecting would take the long press from the message.

@@ -4,6 +4,7 @@ import type { SpaceMessage } from '../../model/message';
 import { Ico } from '../../ui/kit/Ico';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
 import { useMemberDisplay } from '../../ui/selectors';
+import { InlineLink } from '../content/InlineLink';
 import { MessageTime } from './Author';
 
 interface JoinRowProps {
@@ -26,9 +27,9 @@ export function JoinRow({ message: { spaceId, authorId, createdAt }, onPressUser
       <View style={styles.words}>
         <Text style={styles.text}>
           {before}
-          <Text role="link" onPress={() => onPressUser(authorId)} style={styles.name}>
+          <InlineLink onPress={() => onPressUser(authorId)} style={styles.name}>
             {name}
-          </Text>
+          </InlineLink>
           {after}
         </Text>
         <MessageTime iso={createdAt} long />

@@ -72,8 +72,8 @@ function MessageArea({
   const isCompact = prefs.messageDisplay === 'compact';
   const beginsGroup = !isCompact && !isGrouped(message, prev);
   const lit = mentionsMe ? styles.mentioned : styles.lit;
-  const openByKey = ({ nativeEvent }: GestureResponderEvent) => {
-    if ('key' in nativeEvent) handlers.onActions(message);
+  const openByKey = (event: GestureResponderEvent) => {
+    if ('key' in event) handlers.onActions(message);
   };
   const body = content !== '' && (
     <View style={[isCompact && styles.besideAuthor, message.pending && styles.pending]}>

@@ -60,9 +60,9 @@ export function EmojiTab({ width, onEmoji }: EmojiTabProps) {
         ...rowsOf(key, emojis, columns),
       ]);
 
-  function pick(emoji: string, { nativeEvent }: GestureResponderEvent) {
+  function pick(emoji: string, event: GestureResponderEvent) {
     addRecentEmoji(emoji);
-    onEmoji(emoji, 'shiftKey' in nativeEvent && nativeEvent.shiftKey === true);
+    onEmoji(emoji, 'shiftKey' in event && event.shiftKey === true);
   }
 
   const renderItem = ({ item }: { item: Row }) => (

@@ -8,6 +8,7 @@ test.each<[Partial<SpaceMessage>, bigint, string]>([
   [{ authorId: 'bela', threadId: 'aside' }, P.PIN_MESSAGES, 'reply pin copy markUnread'],
   [{ authorId: 'bela' }, P.MANAGE_MESSAGES, 'reply thread pin copy markUnread delete'],
   [{ content: '<sticker:halu/halu-faces/grin>' }, 0n, 'reply thread markUnread delete'],
+  [{ locked: true }, 0n, 'reply thread markUnread delete'],
   [{ pending: true }, P.ADD_REACTIONS | P.MANAGE_MESSAGES, 'copy'],
   [{ failed: true }, P.ADD_REACTIONS | P.MANAGE_MESSAGES, 'copy delete'],
 ])('what Asha can do with %j', (fields, perms, offered) => {

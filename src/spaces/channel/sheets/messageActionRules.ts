@@ -7,7 +7,7 @@ import { mediaLabel } from '../../model/spaceMedia';
 export function actionsFor(message: SpaceMessage, myId: string, perms: PermissionBits) {
   const isSent = isStored(message);
   const isOwn = message.authorId === myId;
-  const isText = !mediaLabel(message.content);
+  const isText = !message.locked && !mediaLabel(message.content);
   const manages = has(perms, P.MANAGE_MESSAGES);
   return {
     react: isSent && has(perms, P.ADD_REACTIONS),
