@@ -2,9 +2,9 @@ import { chromium, type Page } from 'playwright-core';
 import { Database, type Query } from '../dev-backend/database.ts';
 import { askService } from '../test/askService.ts';
 import { type BenchRow, middle } from '../test/bench.ts';
+import { shown, signUp } from './benchSteps.ts';
 
 const TURNS = 11;
-const PASSWORD = 'Correct-Horse-7';
 
 /** From the press on a group's name until its members are drawn. Each group is opened only once. */
 export async function bench(): Promise<BenchRow[]> {
@@ -17,7 +17,7 @@ export async function bench(): Promise<BenchRow[]> {
       reducedMotion: 'reduce',
     });
     await page.goto(site);
-    await signUp(page);
+    await signUp(page, 'group_owner');
     await database.asOwner(startGroups);
 
     const [few, many]: [number[], number[]] = [[], []];
@@ -30,20 +30,6 @@ export async function bench(): Promise<BenchRow[]> {
   } finally {
     await Promise.all([browser.close(), database.close()]);
   }
-}
-
-async function signUp(page: Page) {
-  await page.getByText('Create an account').click();
-  const entries = {
-    'Display name': 'Owner',
-    Username: 'group_owner',
-    Email: 'group_owner@halu.test',
-    Password: PASSWORD,
-    'Confirm password': PASSWORD,
-  };
-  for (const [label, text] of Object.entries(entries)) await shown(page, label).fill(text);
-  await shown(page, 'Create account').click();
-  await page.getByText('No chats yet').waitFor();
 }
 
 async function startGroups(query: Query) {
@@ -87,6 +73,3 @@ async function timeOpening(page: Page, name: string): Promise<number> {
   await shown(page, 'Back').click();
   return ms;
 }
-
-const shown = (page: Page, label: string) =>
-  page.getByLabel(label, { exact: true }).filter({ visible: true });

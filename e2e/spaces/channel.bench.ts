@@ -1,0 +1,198 @@
+import { randomUUID } from 'node:crypto';
+import { chromium, type Page } from 'playwright-core';
+import type { Query } from '../../dev-backend/database.ts';
+import { askService } from '../../test/askService.ts';
+import { type BenchRow, middle } from '../../test/bench.ts';
+import { onServer } from '../../test/sharedDatabase.ts';
+import { shown, signUp } from '../benchSteps.ts';
+import { fillChannel } from './fillChannel.ts';
+
+const TURNS = 9;
+const SIZES = { short: 20, long: 10_000 };
+const ARRIVALS = 10;
+
+type Size = keyof typeof SIZES;
+
+/** In the built app, on the server. Each channel is opened only once, by its mention in another. */
+export async function bench(): Promise<BenchRow[]> {
+  const site = await askService('site');
+  const browser = await chromium.connect(await askService('browser'));
+  try {
+    const page = await browser.newPage({
+      viewport: { width: 390, height: 844 },
+      reducedMotion: 'reduce',
+    });
+    await page.goto(site);
+    await signUp(page, 'channel_owner');
+    const { address, says } = await makeSpace();
+    await page.addInitScript(watchRows);
+    await page.goto(site + address);
+
+    const opening: Record<Size, number[]> = { short: [], long: [] };
+    const typing: Record<Size, number[]> = { short: [], long: [] };
+    for (let turn = 1; turn <= TURNS; turn++)
+      for (const size of ['short', 'long'] as const) {
+        opening[size].push(await timeOpening(page, `${size}-${turn}`, SIZES[size]));
+        typing[size].push(await timeTyping(page));
+        if (turn < TURNS || size === 'short') await shown(page, 'Back').click();
+      }
+
+    const row = (what: string, { short, long }: typeof opening): BenchRow => ({
+      what: `${what} a channel of 10,000 messages, beside one of 20`,
+      aim: 1.5,
+      floorMs: middle(short),
+      ms: middle(long),
+    });
+    const count = await rowsPerArrival(page, (text) => says(`long-${TURNS}`, text));
+    return [
+      row('open', opening),
+      row('type in', typing),
+      { what: 'rows drawn for a message that arrives in a channel', count, aim: 1 },
+    ];
+  } finally {
+    await browser.close();
+  }
+}
+
+async function makeSpace() {
+  const spaceId = randomUUID();
+  const names = Object.keys(SIZES).flatMap((size) =>
+    Array.from({ length: TURNS }, (_, turn) => `${size}-${turn + 1}`),
+  );
+  const ids = new Map(['hub', ...names].map((name) => [name, randomUUID()]));
+  const [ownerId = '', guestId = ''] = await onServer(async (query) => {
+    await query(
+      `insert into auth.users (raw_user_meta_data) values ('{"username": "channel_guest", "display_name": "Guest"}')`,
+    );
+    const people = await query<{ id: string }>(
+      `select id from public.profiles where username in ('channel_owner', 'channel_guest') order by username desc`,
+    );
+    const userIds = people.map(({ id }) => id);
+    await foundSpace(query, spaceId, userIds, ids);
+    return userIds;
+  });
+  for (const name of names)
+    await fillChannel(
+      ids.get(name) ?? '',
+      [ownerId, guestId],
+      name.startsWith('long') ? SIZES.long : SIZES.short,
+    );
+
+  const says = (channel: string, text: string) =>
+    onServer(async (query) => {
+      await query(
+        `with session as (insert into auth.sessions (user_id) values ($1) returning id, user_id)
+         select set_config('request.jwt.claims', json_build_object('sub', user_id, 'session_id', id)::text, true) from session`,
+        [guestId],
+      );
+      await query('select public.space_send_message($1, $2, $3)', [
+        ids.get(channel),
+        randomUUID(),
+        text,
+      ]);
+    });
+  await says('hub', names.map((name) => `<#${ids.get(name)}>`).join(' '));
+  return { address: `/space/${spaceId}/${ids.get('hub')}`, says };
+}
+
+async function foundSpace(
+  query: Query,
+  spaceId: string,
+  userIds: string[],
+  channels: Map<string, string>,
+) {
+  await query(
+    `insert into public.spaces (id, owner_id, name, accent, mode) values ($1, $2, 'Bench', '#D6A657', 'community')`,
+    [spaceId, userIds[0]],
+  );
+  await query(
+    `insert into public.space_roles (id, space_id, name, position, permissions) values ($1, $1, '@everyone', 0, (1::bigint << 45) - 1)`,
+    [spaceId],
+  );
+  await query(
+    'insert into public.space_members (space_id, user_id) select $1, unnest($2::uuid[])',
+    [spaceId, userIds],
+  );
+  await query(
+    `insert into public.space_channels (id, space_id, type, name, position)
+     select id, $1, 'text', name, place from unnest($2::uuid[], $3::text[]) with ordinality as given (id, name, place)`,
+    [spaceId, [...channels.values()], [...channels.keys()]],
+  );
+}
+
+/** From the press until the last message is in its place. */
+async function timeOpening(page: Page, name: string, lastLine: number): Promise<number> {
+  const mention = page.getByRole('link', { name: `#${name}`, exact: true });
+  await mention.waitFor();
+  await page.waitForTimeout(300);
+  return mention.evaluate(
+    async (link: HTMLElement, [name, lastLine]) => {
+      const last = `[role=feed][aria-label="${name}"] [aria-label*=": Line ${lastLine}"]`;
+      const isDrawn = () =>
+        document.querySelector(last)?.checkVisibility({ opacityProperty: true });
+      const frame = () => new Promise(requestAnimationFrame);
+      const start = performance.now();
+      link.click();
+      while (!isDrawn()) await frame();
+      await frame();
+      return performance.now() - start;
+    },
+    [name, lastLine],
+  );
+}
+
+/** Sixty letters, each drawn and laid out before the next. */
+async function timeTyping(page: Page): Promise<number> {
+  await page.waitForTimeout(300);
+  return shown(page, 'Message').evaluate(async (field: HTMLElement) => {
+    field.focus();
+    const start = performance.now();
+    for (let letter = 0; letter < 60; letter++) {
+      document.execCommand('insertText', false, 'a');
+      await Promise.resolve();
+      field.getBoundingClientRect();
+    }
+    return performance.now() - start;
+  });
+}
+
+/** Of the messages that were there before as well: a row counts when anything in it is drawn. */
+async function rowsPerArrival(page: Page, send: (text: string) => Promise<void>): Promise<number> {
+  let most = 0;
+  for (let number = 1; number <= ARRIVALS; number++) {
+    await page.evaluate('drawnRows.clear()');
+    await send(`Arrival ${number}`);
+    await page.getByText(`Arrival ${number}`, { exact: true }).waitFor();
+    await page.waitForTimeout(200);
+    most = Math.max(most, await page.evaluate<number>('drawnRows.size'));
+  }
+  if (most === 0) throw new Error('The rows are no longer recognised.');
+  return most;
+}
+
+interface Fiber {
+  child: Fiber | null;
+  sibling: Fiber | null;
+  alternate: Fiber | null;
+  flags: number;
+  memoizedProps: { highlightNew?: boolean; message?: { id: string } } | null;
+}
+
+/** React tells its developer tools what it has drawn, in the built app too. */
+function watchRows() {
+  const PERFORMED_WORK = 1;
+  const drawnRows = new Set<string>();
+  const walk = (first: Fiber | null, inRow?: string) => {
+    for (let fiber = first; fiber; fiber = fiber.sibling) {
+      const props = fiber.memoizedProps;
+      const row = props?.highlightNew === undefined ? inRow : props.message?.id;
+      if (row && fiber.flags & PERFORMED_WORK) drawnRows.add(row);
+      if (fiber.child !== fiber.alternate?.child) walk(fiber.child, row);
+    }
+  };
+  const onCommitFiberRoot = (_: number, root: { current: Fiber }) => walk(root.current);
+  Object.assign(globalThis, {
+    drawnRows,
+    __REACT_DEVTOOLS_GLOBAL_HOOK__: { supportsFiber: true, inject: () => 1, onCommitFiberRoot },
+  });
+}
