@@ -68,6 +68,7 @@ export { keyValueStore } from '@/platform/storage/keyValueStore';
 export { secureStorage } from '@/platform/storage/secureStorage';
 export { startAccountServices } from '@/shell/accountServices';
 export { eraseDevice } from '@/shell/settings/eraseDevice';
+export { chooseBackend } from '@/spaces/backend/chooseBackend';
 export * as attachmentFiles from '@/spaces/backend/files/attachmentFiles';
 export { spaceFiles } from '@/spaces/backend/files/spaceFiles';
 export { createLocalSpacesBackend } from '@/spaces/backend/local/localSpacesBackend';

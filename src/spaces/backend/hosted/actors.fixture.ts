@@ -1,6 +1,8 @@
+import { expect } from 'vitest';
 import type { Device } from '../../../../test/device.ts';
 import { type Person, person } from '../../../../test/person.ts';
-import { Actor, type Meet } from '../scenarios/cast';
+import type { SpaceMode } from '../../model/space';
+import { Actor, ENDLESS, type Meet } from '../scenarios/cast';
 
 export const meetOnServer: Meet = (names) =>
   Promise.all(names.map(async (name) => actorOf(await person(name))));
@@ -8,3 +10,34 @@ export const meetOnServer: Meet = (names) =>
 /** On their phone, or on another device of theirs. */
 export const actorOf = ({ id, username, name, phone }: Person, device: Device = phone): Actor =>
   new Actor(device, { id, username, displayName: name, status: 'online' });
+
+/** With the spaces running on their phone. */
+export async function started(somebody: Person, device?: Device): Promise<Actor> {
+  const actor = actorOf(somebody, device);
+  await actor.starts();
+  return actor;
+}
+
+/** A new space, which all of them have loaded. */
+export async function spaceWith(mode: SpaceMode, owner: Actor, ...members: Actor[]) {
+  const { id: spaceId, systemChannelId } = await owner.does.createSpace({
+    name: 'Club',
+    mode,
+    templateId: 'blank',
+  });
+  const { code } = await owner.does.createInvite(spaceId, ENDLESS);
+  for (const member of members) await member.does.acceptInvite(code);
+  for (const actor of [owner, ...members])
+    await actor
+      .sees(spaceId, ({ loaded, members }) => loaded && members.length)
+      .toBe(members.length + 1);
+  return { spaceId, code, general: systemChannelId ?? '' };
+}
+
+/** Waits for the texts that people have written in an opened channel. */
+export const seesTexts = (actor: Actor, channelId: string) =>
+  expect.poll(() =>
+    actor.store.messages[channelId]?.items
+      .filter(({ kind }) => kind === 'default')
+      .map(({ content }) => content),
+  );

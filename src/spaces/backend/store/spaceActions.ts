@@ -8,7 +8,7 @@ import { tryAgain } from './tryAgain';
 import { saveUiState } from './uiState';
 
 /** Events that change what a snapshot holds. */
-const PART_OF_SNAPSHOT = /^(space|channel|role|member|voice|stage)\.(upsert|remove|bump)$/;
+const PART_OF_SNAPSHOT = /^(space|channel|role|member|user|voice|stage)\.(upsert|remove|bump)$/;
 
 export function spaceActions(store: Store): SpaceActions {
   const { getState: get, setState: set } = store;

@@ -208,6 +208,20 @@ describe('answers that come late', () => {
     expect(store().spaces[spaceId]?.name).toBe('Newer');
   });
 
+  test('a snapshot does not undo what was heard while it was on its way', async () => {
+    const snapshot = await backend.getSnapshot(spaceId);
+    const answer = hold('getSnapshot');
+    const refreshing = store().refreshSpace(spaceId);
+    const user = { id: 'bela', username: 'bela', displayName: 'Bela', status: 'offline' } as const;
+    const member = { spaceId, userId: 'bela', roleIds: [], joinedAt: '' };
+    server.emit({ type: 'member.upsert', member, user });
+    server.emit({ type: 'user.upsert', user: { id: 'bela', status: 'online' } });
+    answer.resolve(snapshot);
+    await refreshing;
+    expect(store().data[spaceId]?.members).toContainEqual(member);
+    expect(store().users.bela?.status).toBe('online');
+  });
+
   test('nothing of one account reaches the next', async () => {
     const spaces = await backend.listSpaces();
     const [page, sending] = [hold('fetchMessages'), hold('sendMessage')];

@@ -1,0 +1,217 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { losesAnswers, offline, online, refuses } from '../../../../test/network.ts';
+import { person } from '../../../../test/person.ts';
+import { onServer } from '../../../../test/sharedDatabase.ts';
+import { allowWarnings } from '../../../../test/warnings.ts';
+import { FOR_ROLE } from '../../model/channel';
+import { NONE, P } from '../../model/permissions';
+import type { Actor } from '../scenarios/cast';
+import { actorOf, seesTexts, spaceWith, started } from './actors.fixture';
+
+// What people learn of each other without asking.
+
+async function two() {
+  const [ashas, belas] = await Promise.all([person('Asha'), person('Bela')]);
+  const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
+  const space = await spaceWith('community', asha, bela);
+  const newChannel = async (name: string) => {
+    const channel = await asha.does.createChannel({ spaceId: space.spaceId, type: 'text', name });
+    await bela.seesChannel(channel).toBeDefined();
+    return channel.id;
+  };
+  const topicsOfBela = () => belas.phone.app.supabase.getChannels().map(({ subTopic }) => subTopic);
+  return { ashas, belas, asha, bela, newChannel, topicsOfBela, ...space };
+}
+
+test('messages, their changes and typing arrive; what a member says on the topic is only a hint', async () => {
+  const { ashas, asha, bela, general } = await two();
+  await Promise.all([asha, bela].map(({ store }) => store.loadMessages(general)));
+  asha.does.sendTyping(general);
+  await expect.poll(() => bela.store.typing[general]).toHaveProperty(asha.id);
+  const kept = await asha.says(general, 'one');
+  const gone = await asha.says(general, 'two');
+  await seesTexts(bela, general).toEqual(['one', 'two']);
+
+  const topic = ashas.phone.app.supabase
+    .getChannels()
+    .find(({ subTopic }) => subTopic === `spch:${general}`);
+  for (const payload of [
+    { type: 'message.upsert', message: { ...kept, content: 'forged' } },
+    { type: 'message.remove', channelId: general, messageId: kept.id },
+    { type: 'space.remove', spaceId: kept.spaceId },
+    { type: 'messages.changed', messageIds: [kept.id, randomUUID(), 'nonsense', null] },
+  ])
+    await topic?.send({ type: 'broadcast', event: 'ev', payload });
+  await asha.does.editMessage(gone.id, general, 'three');
+  await seesTexts(bela, general).toEqual(['one', 'three']);
+  await asha.does.deleteMessage(gone.id, general);
+  await seesTexts(bela, general).toEqual(['one']);
+});
+
+test('a channel is unread from joining on, also a later one, and each mention counts once', async () => {
+  const { asha, bela, spaceId, code, general, newChannel } = await two();
+  const later = await newChannel('later');
+  const before = await asha.says(later, 'before Chand');
+  const chand = await started(await person('Chand'));
+  await chand.does.acceptInvite(code);
+  await chand.sees(spaceId, ({ loaded }) => loaded).toBe(true);
+  await bela.store.loadMessages(general);
+  await asha.says(general, `<@${bela.id}> @everyone`);
+  await seesTexts(bela, general).toHaveLength(1);
+  await asha.says(later, 'after Chand');
+
+  const readOf = (actor: Actor, channelId: string) =>
+    expect.poll(() => actor.store.readStates[channelId]);
+  for (const _ of ['as it happens', 'after a start']) {
+    await readOf(chand, later).toMatchObject({ lastReadMessageId: before.id, mentionCount: 0 });
+    await readOf(chand, general).toMatchObject({ mentionCount: 1 });
+    await readOf(bela, later).toMatchObject({ lastReadMessageId: null });
+    await readOf(bela, general).toMatchObject({ mentionCount: 1 });
+    await Promise.all([bela.starts(), chand.starts()]);
+  }
+});
+
+test('who is shut out of a channel or a space loses it with its topics; only the kicked are told so', async () => {
+  const { belas, asha, bela, spaceId, code, general, newChannel, topicsOfBela } = await two();
+  const tablet = await started(belas, await belas.addsDevice());
+  const plans = await newChannel('plans');
+  for (const channelId of [general, plans]) await bela.store.loadMessages(channelId);
+  await asha.does.setOverwrite(plans, {
+    type: FOR_ROLE,
+    id: spaceId,
+    allow: NONE,
+    deny: P.VIEW_CHANNEL,
+  });
+  await expect.poll(() => Object.keys(bela.store.messages)).toEqual([general]);
+  await expect
+    .poll(topicsOfBela)
+    .toEqual([`spuser:${bela.id}`, `space:${spaceId}`, `spch:${general}`]);
+
+  await bela.does.leaveSpace(spaceId);
+  await asha.does.updateSpace(spaceId, { name: 'Without Bela' });
+  await asha.sees(spaceId, ({ members }) => members.length).toBe(1);
+  await expect.poll(() => tablet.store).toMatchObject({ spaceOrder: [], toasts: [] });
+  await expect.poll(topicsOfBela).toEqual([`spuser:${bela.id}`]);
+  expect(bela.store).toMatchObject({ spaceOrder: [], toasts: [] });
+  expect(bela.store.data).toEqual({});
+
+  await bela.does.acceptInvite(code);
+  for (const device of [bela, tablet])
+    await device.sees(spaceId, ({ loaded }) => loaded).toBe(true);
+  await asha.does.kickMember(spaceId, bela.id);
+  await expect
+    .poll(() => tablet.store)
+    .toMatchObject({ spaceOrder: [], toasts: [{ text: 'You were removed from this Space.' }] });
+});
+
+test('presence shows over devices and snapshots, and not of the invisible', async () => {
+  const { belas, asha, bela, spaceId } = await two();
+  const shown = () => expect.poll(() => asha.store.users[bela.id]);
+  await shown().toMatchObject({ displayName: 'Bela', status: 'online' });
+  const tablet = await started(belas, await belas.addsDevice());
+  tablet.store.setMyStatus('dnd', ' Reading ');
+  await shown().toMatchObject({ status: 'dnd', activity: 'Reading' });
+  await asha.store.refreshSpace(spaceId);
+  expect(asha.store.users).toMatchObject({
+    [bela.id]: { status: 'dnd' },
+    [asha.id]: { status: 'online' },
+  });
+  tablet.store.teardown();
+  await shown().toMatchObject({ status: 'online', activity: null });
+  bela.store.setMyStatus('invisible');
+  await shown().toMatchObject({ status: 'offline' });
+});
+
+test('after a lost line, what was missed is loaded, and a message that got through is not doubled', async () => {
+  allowWarnings(/snapshot failed/);
+  const { belas, asha, bela, spaceId, general } = await two();
+  const other = await spaceWith('community', asha, bela);
+  const gone = await asha.says(general, 'deleted meanwhile');
+  await bela.store.loadMessages(general);
+  belas.phone.setNetwork(offline);
+  await asha.does.deleteMessage(gone.id, general);
+  await asha.says(general, `missed, <@${bela.id}>`);
+  const channel = await asha.does.createChannel({ spaceId, type: 'text', name: 'new' });
+  await asha.does.deleteSpace(other.spaceId);
+
+  belas.phone.setNetwork(online);
+  await seesTexts(bela, general).toEqual([`missed, <@${bela.id}>`]);
+  await bela.seesChannel(channel).toBeDefined();
+  await expect.poll(() => bela.store.spaceOrder).toEqual([spaceId]);
+  await expect.poll(() => bela.store.readStates[general]?.mentionCount).toBe(1);
+
+  belas.phone.setNetwork(losesAnswers);
+  await bela.store.sendMessage(general, 'once');
+  belas.phone.network = online;
+  const failed = bela.store.messages[general]?.items.find((message) => message.failed);
+  await bela.store.retryMessage(general, failed?.id ?? '');
+  expect((await asha.reads(general)).slice(1)).toEqual(['once']);
+  await seesTexts(bela, general).toHaveLength(2);
+});
+
+test.for([
+  ['without a line', offline],
+  ['with a server that fails', refuses(500)],
+] as const)('a first load %s is made good by itself', async ([, network]) => {
+  const { belas, spaceId } = await two();
+  await belas.restarts();
+  belas.phone.setNetwork(network);
+  const bela = actorOf(belas);
+  const starting = bela.starts();
+  await expect
+    .poll(() => {
+      belas.phone.waits(4000);
+      return bela.store.ready;
+    })
+    .toBe(true);
+  await starting;
+  expect(bela.store.spaceOrder).toEqual([]);
+
+  belas.phone.network = online;
+  belas.phone.waits(10_000);
+  await bela.sees(spaceId, ({ loaded }) => loaded).toBe(true);
+  await expect.poll(() => bela.store.activeSpaceId).toBe(spaceId);
+});
+
+test('only the latest channels keep their topics; another catches up when it is opened', async () => {
+  const { asha, bela, general, newChannel, topicsOfBela } = await two();
+  await bela.store.loadMessages(general);
+  for (let count = 0; count < 10; count++)
+    await bela.store.loadMessages(await newChannel(`c${count}`));
+  await expect.poll(topicsOfBela).toHaveLength(12);
+  expect(topicsOfBela()).not.toContain(`spch:${general}`);
+  await asha.says(general, 'meanwhile');
+  await bela.store.loadMessages(general);
+  await seesTexts(bela, general).toEqual(['meanwhile']);
+});
+
+test('who gives a sign of life stays in voice, and who has vanished is taken out', async () => {
+  const { ashas, belas, asha, bela, spaceId } = await two();
+  const room = asha.store.data[spaceId]?.channels.find(({ type }) => type === 'voice')?.id ?? '';
+  for (const { does } of [asha, bela]) await does.joinVoice(room);
+  belas.phone.kill();
+  const secondsPass = (seconds: number) =>
+    onServer(async (query) => {
+      await query(
+        `update public.space_voice_states set alive_at = alive_at - $2 * interval '1 second' where space_id = $1`,
+        [spaceId, seconds],
+      );
+      const [job] = await query<{ command: string }>(
+        `select command from cron.job where jobname like '%from voice'`,
+      );
+      await query(job?.command ?? '');
+    });
+  const alive = () =>
+    onServer((query) =>
+      query(
+        `select from public.space_voice_states where space_id = $1 and alive_at > now() - interval '30 seconds'`,
+        [spaceId],
+      ),
+    );
+  await secondsPass(60);
+  ashas.phone.waits(25_000);
+  await expect.poll(alive).toHaveLength(1);
+  await secondsPass(31);
+  await asha.sees(spaceId, ({ voiceStates }) => voiceStates).toMatchObject([{ userId: asha.id }]);
+});

@@ -1,0 +1,259 @@
+import { randomUUID } from 'node:crypto';
+import { describe, expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { key, runJob, type Sender, senders } from './sender.fixture.ts';
+import { addFile, makeSpace, SEALED, say, upload } from './space.fixture.ts';
+
+const backend = await ownBackend();
+const sql = <Row>(text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query<Row>(text, values));
+
+const ONLY_SEALED = 'This Space takes only encrypted messages and files.';
+
+test('tries at once store one message, and messages at once get times of their own', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const { open } = await makeSpace(asha, 'community', bela);
+  const tries = await Promise.all(
+    [asha, asha, asha, bela, bela].map((who) => say(who, open, 'hello', { p_nonce: 'same' })),
+  );
+  expect(new Set(tries.map(({ id }) => id)).size).toBe(2);
+  expect(new Set(tries.map(({ createdAt }) => createdAt)).size).toBe(2);
+});
+
+test('the last use of an invite and the last seat of a room go to one of those who race for them', async () => {
+  const [owner, ...others] = await senders(backend, 'owner', 'a', 'b', 'c', 'd');
+  const { id, code } = await makeSpace(owner);
+  const winners = async (procedure: string, parameters: object) =>
+    (await Promise.allSettled(others.map((who) => who.call(procedure, parameters)))).filter(
+      ({ status }) => status === 'fulfilled',
+    );
+  const once = await owner.call('space_create_invite', {
+    p_space: id,
+    p_channel: null,
+    p_max_uses: 1,
+    p_max_age: 0,
+  });
+  expect(await winners('space_accept_invite', { p_code: once.code })).toHaveLength(1);
+  await winners('space_accept_invite', { p_code: code });
+  const room = await owner.call('space_create_channel', {
+    p_space: id,
+    p_type: 'voice',
+    p_name: 'Booth',
+    p_parent: null,
+    p_topic: null,
+    p_private: false,
+    p_allow_roles: [],
+    p_user_limit: 1,
+  });
+  expect(await winners('space_join_voice', { p_channel: room.id })).toHaveLength(1);
+});
+
+test('sending, inviting, making spaces and guessing invites are paid for', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const { id, open } = await makeSpace(asha);
+  const invite = { p_space: id, p_channel: null, p_max_uses: 0, p_max_age: 0 };
+  for (const [kind, attempt] of [
+    ['deliveries', () => say(asha, open, 'hello')],
+    ['bytes', () => say(asha, open, 'hello')],
+    ['space invites', () => asha.call('space_create_invite', invite)],
+    ['spaces', () => makeSpace(asha)],
+    ['space searches', () => asha.call('space_accept_invite', { p_code: 'guessed1' })],
+  ] as const) {
+    await sql('delete from public.allowances where user_id = $1', [asha.id]);
+    await attempt().catch(() => {});
+    await sql(
+      `update public.allowances set whole_at = 'infinity' where user_id = $1 and kind = $2`,
+      [asha.id, kind],
+    );
+    await expect(attempt(), kind).rejects.toThrow('too fast');
+  }
+});
+
+test('Guardian knows invite links as the app has named them, and counts the mentions of sealed messages', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const [plain, closed] = [
+    await makeSpace(owner, 'community', member),
+    await makeSpace(owner, 'private', member),
+  ];
+  const save = (spaceId: string, fields: object) =>
+    owner.call('space_save_guardian_rule', {
+      p_rule: { id: randomUUID(), spaceId, name: 'No', enabled: true, ...fields },
+    });
+  await save(plain.id, { kind: 'invites', inviteLinks: ['halu.test/s/'] });
+  await save(closed.id, { kind: 'mention_spam', mentionLimit: 1 });
+  await say(member, plain.open, 'https://halu.test/about');
+  await expect(say(member, plain.open, 'https://HALU.test/s/abc')).rejects.toThrow('Guardian');
+  const sealed = { p_ciphertext: SEALED, p_key_version: 1, p_mentions: [owner.id, member.id] };
+  await expect(say(member, closed.open, null, sealed)).rejects.toThrow('Guardian');
+});
+
+test('the messages of a large channel follow it, and a deleted account leaves the count right', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id, hidden } = await makeSpace(owner, 'community', member);
+  await sql(
+    `insert into public.space_messages (channel_id, space_id, author_id, kind, created_at)
+     select $1, $2, $3, 'default', now() - n * interval '1 second' from generate_series(1, 1500) n`,
+    [hidden, id, owner.id],
+  );
+  await owner.call('space_delete_channel', { p_channel: hidden });
+  await runJob(backend, 'messages of deleted channels');
+  expect(await sql('select from public.space_messages where channel_id = $1', [hidden])).toEqual(
+    [],
+  );
+
+  await sql('delete from auth.users where id = $1', [member.id]);
+  expect(await owner.call('space_list_mine')).toMatchObject([{ memberCount: 1 }]);
+  await sql('delete from auth.users where id = $1', [owner.id]);
+  expect(await sql('select from public.space_channels where space_id = $1', [id])).toEqual([]);
+});
+
+describe('a private space', () => {
+  const stateOf = (who: Sender, p_space: string) =>
+    who.call('space_member_devices', { p_space, p_device: who.deviceId });
+  const put = (
+    who: Sender,
+    p_space: string,
+    p_is_new_key: boolean,
+    letter: string,
+    ...receivers: Sender[]
+  ) =>
+    who.call('space_put_key_envelopes', {
+      p_space,
+      p_key_version: 1,
+      p_is_new_key,
+      p_envelopes: receivers.map(({ deviceId }) => ({
+        deviceId,
+        envelope: { v: 1, sealed: key(letter, 107) },
+      })),
+    });
+  const lettersOf = async ({ client }: Sender) =>
+    (await client.from('space_key_envelopes').select()).data?.map(
+      ({ envelope }) => envelope.sealed[0],
+    );
+
+  test('takes nothing in the clear', async () => {
+    const [asha] = await senders(backend, 'asha');
+    const { id, open } = await makeSpace(asha, 'private');
+    const sealed = { p_ciphertext: SEALED, p_key_version: 1 };
+    const message = await say(asha, open, null, sealed);
+    const folder = await addFile(asha, id, { p_name: null, p_sealed: SEALED });
+    const edit = {
+      p_message: message.id,
+      p_content: 'hello',
+      p_ciphertext: null,
+      p_key_version: 1,
+    };
+    for (const attempt of [
+      () => say(asha, open, 'hello'),
+      () => say(asha, open, 'hello', sealed),
+      () => say(asha, open, null, { ...sealed, p_ciphertext: 'hello' }),
+      () =>
+        say(asha, open, null, { ...sealed, p_attachments: [{ url: 'https://halu.test/cat.png' }] }),
+      () => asha.call('space_edit_message', edit),
+      () => addFile(asha, id),
+      () => addFile(asha, id, { p_sealed: SEALED }),
+      () =>
+        asha.call('space_rename_file', { p_file: folder.id, p_name: 'hello', p_sealed: SEALED }),
+    ])
+      await expect(attempt(), String(attempt)).rejects.toThrow(ONLY_SEALED);
+  });
+
+  test('has one key: the first set wins, and only its holders add envelopes, for members, once', async () => {
+    const [asha, bela, chand, stranger] = await senders(
+      backend,
+      'asha',
+      'bela',
+      'chand',
+      'stranger',
+    );
+    const { id } = await makeSpace(asha, 'private', bela, chand);
+    await expect(put(stranger, id, true, 's', stranger)).rejects.toThrow('Space not found');
+    await expect(put(bela, id, true, 'x', asha)).rejects.toThrow('Waiting');
+    await put(asha, id, true, 'a', asha, bela, stranger);
+    // She made another key at the same moment, and holds an envelope by now.
+    await put(bela, id, true, 'b', asha, bela, chand);
+    await expect(put(chand, id, false, 'c', chand)).rejects.toThrow('Waiting');
+    expect(await stateOf(chand, id)).toMatchObject({
+      isMade: true,
+      lacking: [{ deviceId: chand.deviceId }],
+    });
+    await put(bela, id, false, 'd', asha, chand);
+    expect(await Promise.all([asha, bela, chand, stranger].map(lettersOf))).toEqual([
+      ['a'],
+      ['a'],
+      ['d'],
+      [],
+    ]);
+
+    await asha.call('space_kick_member', { p_space: id, p_user: chand.id, p_reason: null });
+    expect(await lettersOf(chand)).toEqual([]);
+    expect(await stateOf(asha, id)).toMatchObject({ keyVersion: 1 });
+  });
+});
+
+describe('files', () => {
+  test('are changed by their uploader and by moderators, and a folder never gets into itself', async () => {
+    const [owner, asha, bela] = await senders(backend, 'owner', 'asha', 'bela');
+    const { id } = await makeSpace(owner, 'community', asha, bela);
+    const elsewhere = await addFile(asha, (await makeSpace(asha)).id);
+    const top = await addFile(asha, id);
+    const inner = await addFile(asha, id, { p_parent: top.id });
+    const file = await addFile(bela, id, { p_parent: inner.id, p_url: 'https://halu.test/a' });
+    const move = (who: Sender, { id: p_file }: typeof top, { id: p_parent }: typeof top) =>
+      who.call('space_move_file', { p_file, p_parent });
+    for (const [attempt, sentence] of [
+      [() => move(asha, top, top), 'A folder can’t be moved into itself.'],
+      [() => move(owner, top, inner), 'A folder can’t be moved into itself.'],
+      [() => move(asha, inner, elsewhere), 'This folder is no longer there.'],
+      [() => addFile(asha, id, { p_parent: file.id }), 'This folder is no longer there.'],
+      [() => move(asha, file, top), 'You need the Manage Messages permission.'],
+      [
+        () => asha.call('space_remove_file', { p_file: top.id }),
+        'This folder holds files of other members.',
+      ],
+      [() => asha.call('space_remove_file', { p_file: id }), 'This file is no longer available.'],
+    ] as const)
+      await expect(attempt(), String(attempt)).rejects.toThrow(sentence);
+    await move(bela, file, top);
+    await owner.call('space_remove_file', { p_file: top.id });
+    expect(await asha.call('space_list_files', { p_space: id })).toEqual([]);
+  });
+
+  test('an object goes with the last row of its uploader, or with its space, and by nobody else', async () => {
+    const [asha, bela] = await senders(backend, 'asha', 'bela');
+    const { id, open } = await makeSpace(asha, 'community', bela);
+    const names = ['named', 'deleted', 'shared', 'forwarded', 'unused'];
+    const [named, deleted, shared, forwarded] = await Promise.all(
+      names.map((name) => upload(asha, `${id}/${name}`)),
+    );
+    const send = async (who: Sender, url?: string) => ({
+      p_message: (await say(who, open, '', { p_attachments: [{ url }] })).id,
+    });
+    const stored = async () => {
+      await runJob(backend, 'files of spaces that nothing shows');
+      const rows = await sql<{ name: string }>(
+        `select storage.filename(name) as name from storage.objects where name like $1 || '%' order by 1`,
+        [id],
+      );
+      return rows.map(({ name }) => name);
+    };
+
+    await bela.call('space_delete_message', await send(bela, named));
+    await bela.call('space_remove_file', {
+      p_file: (await addFile(bela, id, { p_url: named })).id,
+    });
+    await asha.call('space_share_files', {
+      ...(await send(asha, shared)),
+      p_files: [{ url: shared, name: 'a' }],
+    });
+    const [entry] = await asha.call('space_list_files', { p_space: id });
+    await asha.call('space_remove_file', { p_file: entry.id });
+    await send(bela, forwarded);
+    for (const url of [forwarded, deleted])
+      await asha.call('space_delete_message', await send(asha, url));
+    await expect.poll(stored).toEqual(['forwarded', 'named', 'shared', 'unused']);
+
+    await asha.call('space_delete', { p_space: id });
+    await expect.poll(stored).toEqual([]);
+  });
+});
