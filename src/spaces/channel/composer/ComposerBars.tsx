@@ -78,7 +78,7 @@ export function MetaRow({ channel: { id, spaceId, slowmodeSec }, length, bypasse
   return (
     <View style={styles.meta}>
       {names.length > 0 && <TypingDots compact />}
-      <Text numberOfLines={1} style={[styles.small, styles.fill]}>
+      <Text numberOfLines={1} style={[styles.small, styles.typing]}>
         {names.length > 0 &&
           t('spaces.composer.typing', { names: names.slice(0, 3).join(', '), count: names.length })}
       </Text>
@@ -114,5 +114,6 @@ const useStyles = spacesStyles((S) => ({
   chip: { maxWidth: 220 },
   meta: { minHeight: 22, paddingHorizontal: 4, flexDirection: 'row', alignItems: 'center', gap: 5 },
   small: { flexShrink: 1, color: S.text3, fontSize: 12 },
+  typing: { flexGrow: 1, flexShrink: 0, maxWidth: '60%' },
   danger: { color: S.danger },
 }));
