@@ -12,7 +12,8 @@ test('two people write in a private channel, by keyboard and by finger', async (
   const scene = await spaceOfTwo('private');
   const [asha, bela] = await Promise.all([signedIn(scene.asha, desktop), signedIn(scene.bela)]);
   for (const somebody of [asha, bela]) await somebody.opensHalu(scene.address);
-  for (const somebody of [asha, bela]) await somebody.sees('Welcome to walks');
+  await scene.asha.says(scene.channelId, 'Both have the key');
+  for (const somebody of [asha, bela]) await somebody.sees('Both have the key');
 
   const { keyboard } = asha.page;
   await keyboard.type('Ridge **today** ||at six|| @be');
@@ -68,7 +69,7 @@ test('two people write in a private channel, by keyboard and by finger', async (
 
 test('slow mode and a timeout hold a member back, and a refused edit keeps its text', async () => {
   const { asha, spaceId, channelId, address, ...scene } = await spaceOfTwo('community');
-  await asha.does.updateChannel(channelId, { slowmodeSec: 3 });
+  await asha.does.updateChannel(channelId, { slowmodeSec: 5 });
   const bela = await signedIn(scene.bela, desktop);
   await bela.opensHalu(address);
   await bela.fillsIn('Message', 'First  here');
@@ -80,7 +81,7 @@ test('slow mode and a timeout hold a member back, and a refused edit keeps its t
   await expect.poll(() => caretOf(bela)).toBe('First 🥭'.length);
   await keyboard.press('!');
   await keyboard.press('Enter');
-  await bela.sees('Slow mode: 3 s');
+  await bela.sees('Slow mode: 5 s');
   await bela.page.getByPlaceholder(/^Wait \d s/).waitFor();
   await bela.page.getByPlaceholder('Message #walks').waitFor();
 
@@ -107,7 +108,7 @@ test('slow mode and a timeout hold a member back, and a refused edit keeps its t
   expect(await asha.reads(channelId)).toEqual(['First 🥭! here']);
   expect(bela.errors.splice(0)).toEqual(Array(2).fill(expect.stringContaining('400')));
 
-  await asha.does.timeoutMember(spaceId, scene.bela.id, new Date(Date.now() + 4000).toISOString());
+  await asha.does.timeoutMember(spaceId, scene.bela.id, new Date(Date.now() + 5000).toISOString());
   await bela.sees('You’re timed out until');
   await bela.sees('Message');
 });
@@ -152,10 +153,10 @@ test('a long channel is paged through without a jump, and its "new" line stands 
     .toSatisfy((top: number) => top > 250 && top < 450);
 });
 
-test('GIFs come through our own server, and a screenful is signed at once', async () => {
+test('GIFs come through our own server, and a whole page of them is signed at once', async () => {
   const { asha, channelId, address, ...scene } = await spaceOfTwo('community');
   const gif = (name: string | number) => `https://static.klipy.com/${name}.gif`;
-  for (let number = 0; number < 12; number++)
+  for (let number = 0; number < 30; number++)
     await asha.says(channelId, `<gif:200x40:${gif(number)}>`);
   const bela = await signedIn(scene.bela, desktop);
 
@@ -194,7 +195,7 @@ test('GIFs come through our own server, and a screenful is signed at once', asyn
   await bela.presses('Favorites');
   await bela.sees('Remove from favorites');
 
-  expect(signings).toEqual([12]);
+  expect(signings).toEqual([30]);
   expect([...hosts].filter((host) => !['', 'localhost', '127.0.0.1'].includes(host))).toEqual([]);
 });
 

@@ -9,6 +9,7 @@ import type { SpaceAttachment } from '../../model/message';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { Ico } from '../../ui/kit/Ico';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
+import { useIsStill } from '../media/useIsStill';
 
 interface AttachmentItemProps {
   attachment: SpaceAttachment;
@@ -16,10 +17,13 @@ interface AttachmentItemProps {
   inline: boolean;
 }
 
+const MOVING_TYPES = ['image/gif', 'image/webp'];
+
 export function AttachmentItem({ attachment, inline }: AttachmentItemProps) {
   const t = useT();
   const S = useS();
   const styles = useStyles();
+  const isStill = useIsStill();
   const run = useSpacesStore((state) => state.run);
   const { uri, error } = useAttachmentUri(attachment);
   const { name, mime, size, width, height, enc } = attachment;
@@ -31,7 +35,7 @@ export function AttachmentItem({ attachment, inline }: AttachmentItemProps) {
     const aspectRatio = width && height ? Math.min(Math.max(width / height, 0.5), 8) : 4 / 3;
     return (
       <View role="img" aria-label={name} style={[styles.picture, { aspectRatio }]}>
-        {uri && <Picture source={uri} fit="cover" />}
+        {uri && <Picture source={uri} fit="cover" still={isStill && MOVING_TYPES.includes(mime)} />}
         {error && <Text style={styles.detail}>{error}</Text>}
         {spinner}
       </View>

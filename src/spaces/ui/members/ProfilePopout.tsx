@@ -12,7 +12,7 @@ import { SheetLayer } from '@/ui/SheetLayer';
 import { useLayout } from '@/ui/useLayout';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
-import type { OwnStatus, SpaceUser } from '../../model/space';
+import { MAX_CUSTOM_STATUS, type OwnStatus, type SpaceUser } from '../../model/space';
 import { Avatar } from '../kit/Avatar';
 import { Button } from '../kit/Button';
 import { Field } from '../kit/Field';
@@ -64,7 +64,7 @@ export function ProfilePopout({ visible, onClose }: { visible: boolean; onClose:
             <MenuItem
               icon="settings-outline"
               label={t('spaces.rail.settings')}
-              onPress={leaveFor('/space/preferences' as Href)}
+              onPress={leaveFor('/space/preferences')}
             />
             <MenuItem
               icon="finger-print-outline"
@@ -194,7 +194,7 @@ function CustomStatus() {
     <MotionView style={[styles.editor, fadeIn, lasting(140)]}>
       <Field
         autoFocus
-        maxLength={128}
+        maxLength={MAX_CUSTOM_STATUS}
         placeholder={t('spaces.profile.customPlaceholder')}
         value={draft}
         onChangeText={setDraft}
