@@ -1,9 +1,10 @@
-import { type ComponentProps, useState } from 'react';
+import type { ComponentProps } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Motion } from '@/theme/tokens';
 import { spring } from './motion/curves';
 import { MotionPressable, transition } from './motion/Motion';
+import { usePointerState } from './usePointerState';
 
 export interface PressyProps extends ComponentProps<typeof MotionPressable> {
   /** Scale while pressed. */
@@ -15,29 +16,13 @@ export interface PressyProps extends ComponentProps<typeof MotionPressable> {
 /** What can be pressed gives way under the finger. */
 export function Pressy({ scaleTo = Motion.press, style, hoverStyle, ...props }: PressyProps) {
   const { c } = useTheme();
-  const [isPressed, setPressed] = useState(false);
-  const [isHovered, setHovered] = useState(false);
+  const { isPressed, isHovered, listeners } = usePointerState(props);
 
   return (
     <MotionPressable
       role="button"
       {...props}
-      onPressIn={(event) => {
-        setPressed(true);
-        props.onPressIn?.(event);
-      }}
-      onPressOut={(event) => {
-        setPressed(false);
-        props.onPressOut?.(event);
-      }}
-      onHoverIn={(event) => {
-        setHovered(true);
-        props.onHoverIn?.(event);
-      }}
-      onHoverOut={(event) => {
-        setHovered(false);
-        props.onHoverOut?.(event);
-      }}
+      {...listeners}
       style={[
         { outlineColor: c.accentText, outlineOffset: 2 },
         style,

@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { StyleSheet } from 'react-native';
+import { usePointerState } from '@/ui/usePointerState';
 import { Badge } from '../ui/kit/Badge';
 import { Hoverable } from '../ui/kit/Hoverable';
 import { Ico, type IcoName } from '../ui/kit/Ico';
@@ -15,15 +15,14 @@ interface HeaderBtnProps {
 
 export function HeaderBtn({ icon, label, onPress, active, badge }: HeaderBtnProps) {
   const S = useS();
-  const [isHovered, setHovered] = useState(false);
+  const { isHovered, listeners } = usePointerState();
 
   return (
     <Hoverable
       aria-label={label}
       aria-expanded={active}
       onPress={onPress}
-      onHoverIn={() => setHovered(true)}
-      onHoverOut={() => setHovered(false)}
+      {...listeners}
       hitSlop={4}
       hoverStyle={{}}
       style={styles.button}

@@ -2,6 +2,7 @@ import { type ComponentRef, type RefObject, useState } from 'react';
 import { Keyboard, StyleSheet, type View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { useLayout } from '@/ui/useLayout';
+import { usePointerState } from '@/ui/usePointerState';
 import type { SpaceMedia } from '../../model/spaceMedia';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { useS } from '../../ui/kit/tokens';
@@ -90,14 +91,13 @@ interface MediaButtonProps {
 
 function MediaButton({ icon, label, isOpen, onPress }: MediaButtonProps) {
   const S = useS();
-  const [isHovered, setHovered] = useState(false);
+  const { isHovered, listeners } = usePointerState();
   return (
     <Hoverable
       aria-label={label}
       aria-expanded={isOpen}
       onPress={onPress}
-      onHoverIn={() => setHovered(true)}
-      onHoverOut={() => setHovered(false)}
+      {...listeners}
       hoverStyle={{}}
       style={styles.button}
     >

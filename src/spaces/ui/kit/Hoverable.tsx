@@ -1,6 +1,7 @@
-import { type ComponentProps, useState } from 'react';
+import type { ComponentProps } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { MotionPressable } from '@/ui/motion/Motion';
+import { usePointerState } from '@/ui/usePointerState';
 import { spacesStyles } from './tokens';
 
 export interface HoverableProps extends ComponentProps<typeof MotionPressable> {
@@ -13,30 +14,14 @@ export interface HoverableProps extends ComponentProps<typeof MotionPressable> {
 /** Whatever can be pressed in spaces. The right mouse button does what a long press does. */
 export function Hoverable({ style, hoverStyle, container, ...props }: HoverableProps) {
   const styles = useStyles();
-  const [isPressed, setPressed] = useState(false);
-  const [isHovered, setHovered] = useState(false);
+  const { isPressed, isHovered, listeners } = usePointerState(props);
 
   return (
     <MotionPressable
       role={container ? undefined : 'button'}
       delayLongPress={350}
       {...props}
-      onPressIn={(event) => {
-        setPressed(true);
-        props.onPressIn?.(event);
-      }}
-      onPressOut={(event) => {
-        setPressed(false);
-        props.onPressOut?.(event);
-      }}
-      onHoverIn={(event) => {
-        setHovered(true);
-        props.onHoverIn?.(event);
-      }}
-      onHoverOut={(event) => {
-        setHovered(false);
-        props.onHoverOut?.(event);
-      }}
+      {...listeners}
       style={[
         styles.focus,
         style,
