@@ -101,11 +101,8 @@ begin
 end $$;
 grant execute on function public.my_space_ids to authenticated;
 
+-- These are read through space_list_mine and space_get_snapshot.
 alter table public.spaces enable row level security;
-grant select on public.spaces to authenticated;
-create policy "members read" on public.spaces for select to authenticated
-  using (id in (select public.my_space_ids()));
--- These are read through space_get_snapshot.
 alter table public.space_roles enable row level security;
 alter table public.space_members enable row level security;
 alter table public.space_channels enable row level security;

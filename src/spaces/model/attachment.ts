@@ -36,8 +36,13 @@ export function attachmentKeyOf(given: unknown): AttachmentKey | undefined {
   return isText(key, 43) && isText(nonce, 32) ? { key, nonce } : undefined;
 }
 
+/** A browser would run pages, scripts and drawings: they count as mere bytes, which are downloaded. */
 export const mimeOf = (given: unknown): string =>
-  typeof given === 'string' && /^[\w.+-]{1,99}\/[\w.+-]{1,100}$/.test(given) ? given : UNKNOWN_TYPE;
+  typeof given === 'string' &&
+  /^[\w.+-]{1,99}\/[\w.+-]{1,100}$/.test(given) &&
+  !/html|xml$|script/i.test(given)
+    ? given
+    : UNKNOWN_TYPE;
 
 const isAmount = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0;

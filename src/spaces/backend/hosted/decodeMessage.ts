@@ -3,10 +3,17 @@ import { attachmentsOf } from '../../model/attachment';
 import type { SpaceMessage } from '../../model/message';
 import { unpackBody } from './keys/sealedFormats';
 import { spaceCrypto } from './keys/spaceCrypto';
+import { reachableUrl } from './uploadObject';
 import type { WireMessage } from './wire';
 
-/** What cannot be opened is locked. */
 export async function decodeMessage(wire: WireMessage): Promise<SpaceMessage> {
+  const message = await openMessage(wire);
+  const attachments = message.attachments.map((file) => ({ ...file, url: reachableUrl(file.url) }));
+  return { ...message, attachments };
+}
+
+/** What cannot be opened is locked. */
+async function openMessage(wire: WireMessage): Promise<SpaceMessage> {
   const { ciphertext, keyVersion, content, attachments, ...fields } = wire;
   if (!ciphertext)
     return { ...fields, content: content ?? '', attachments: attachmentsOf(attachments) };

@@ -8,7 +8,7 @@ import type { Space } from '../../model/space';
 import { type FileTree, MAX_NAME_LENGTH } from '../files/fileTree';
 import { fieldsOf } from './keys/sealedFormats';
 import { type SpaceKey, spaceCrypto } from './keys/spaceCrypto';
-import { uploadObject } from './uploadObject';
+import { reachableUrl, uploadObject } from './uploadObject';
 import { isoTime } from './wire';
 
 /** What a private space seals of an entry. */
@@ -117,7 +117,7 @@ const entryOf = (row: Row<'space_files'>, description: Description): SpaceFile =
   parentId: row.parent_id,
   isFolder: row.is_folder,
   size: row.size ?? 0,
-  url: row.url,
+  url: row.url && reachableUrl(row.url),
   channelId: row.channel_id,
   messageId: row.message_id,
   uploaderId: row.uploader_id,

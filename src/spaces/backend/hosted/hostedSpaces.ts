@@ -87,6 +87,12 @@ export class HostedSpaces {
     return this.channels.has(channelId) ? this.#feeds.use(channelId) : null;
   }
 
+  /** Before loading what the topic tells of. Nothing is asked for an account that has gone meanwhile. */
+  async waitFor(topic?: FollowedTopic): Promise<void> {
+    await topic?.joined();
+    if (this.#isStopped) throw new Error('Not signed in');
+  }
+
   async listSpaces(): Promise<Space[]> {
     const changes = this.#membershipChanges;
     const spaces = await callProcedure('space_list_mine');
@@ -100,7 +106,7 @@ export class HostedSpaces {
 
   async getSnapshot(spaceId: string): Promise<SpaceSnapshot> {
     if (this.#spaceTopics.hasRoom) this.watchSpace(spaceId);
-    await this.#spaceTopics.byId.get(spaceId)?.joined();
+    await this.waitFor(this.#spaceTopics.byId.get(spaceId));
     const changes = this.#membershipChanges;
     const channelsBefore = this.#channelsOf(spaceId);
     const wire = await callProcedure('space_get_snapshot', { p_space: spaceId });
@@ -188,7 +194,7 @@ export class HostedSpaces {
   #hear(event: WireNews): void {
     const { spaceId } = event;
     if (event.type === 'space.joined') {
-      if (!this.spaces.has(spaceId)) void this.#lookForSpace(spaceId);
+      if (!this.spaces.has(spaceId)) void this.#lookForSpaces();
       return;
     }
     if (!this.spaces.has(spaceId)) return;
@@ -225,10 +231,10 @@ export class HostedSpaces {
   }
 
   /** The word may be late, and the person gone again. */
-  async #lookForSpace(spaceId: string): Promise<void> {
+  async #lookForSpaces(): Promise<void> {
+    const known = new Set(this.spaces.keys());
     try {
-      const space = (await this.listSpaces()).find(({ id }) => id === spaceId);
-      if (space) this.addSpace(space);
+      for (const space of await this.listSpaces()) if (!known.has(space.id)) this.addSpace(space);
     } catch {
       this.emit({ type: 'reload' });
     }

@@ -1,4 +1,4 @@
-import { generateUUID, supabase } from '@/core/backend';
+import { generateUUID, SUPABASE_URL, supabase } from '@/core/backend';
 import { readUriBytes } from '@/media/readUriBytes';
 import { getSodium } from '@/platform/crypto/sodium';
 import { mimeOf, UNKNOWN_TYPE } from '../../model/attachment';
@@ -14,9 +14,6 @@ export interface Uploaded {
   size: number;
   enc?: AttachmentKey;
 }
-
-/** A browser would run these; stored as mere bytes, they are downloaded. */
-const ACTIVE_TYPES = /html|xml$|script/i;
 
 /** Puts a file of this device into the bucket, sealed in a private space. */
 export async function uploadObject(
@@ -38,10 +35,17 @@ export async function uploadObject(
   const safeName = name.replace(/[^\w.-]/g, '_').slice(-200);
   const path = `${spaceId}/${use === 'file' ? 'f/' : ''}${id}-${safeName}`;
   return {
-    url: await put(path, bytes, ACTIVE_TYPES.test(mime) ? UNKNOWN_TYPE : mimeOf(mime)),
+    url: await put(path, bytes, mimeOf(mime)),
     size,
   };
 }
+
+/** Its uploader may reach the backend under another name than this device does. */
+export const reachableUrl = (url: string): string =>
+  url.replace(
+    /^[^?#]+?(?=\/storage\/v1\/object\/public\/space-media\/)/,
+    SUPABASE_URL.replace(/\/$/, ''),
+  );
 
 async function put(path: string, bytes: Uint8Array, contentType: string): Promise<string> {
   const bucket = supabase.storage.from('space-media');
