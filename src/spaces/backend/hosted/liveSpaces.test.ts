@@ -154,6 +154,7 @@ test.for([
   ['without a line', offline],
   ['with a server that fails', refuses(500)],
 ] as const)('a first load %s is made good by itself', async ([, network]) => {
+  allowWarnings(/\[SessionService\]/);
   const { belas, spaceId } = await two();
   await belas.restarts();
   belas.phone.setNetwork(network);
@@ -161,7 +162,8 @@ test.for([
   const starting = bela.starts();
   await expect
     .poll(() => {
-      belas.phone.waits(4000);
+      // The backend client tries three more times.
+      for (const pause of [1000, 2000, 4000]) belas.phone.waits(pause);
       return bela.store.ready;
     })
     .toBe(true);
@@ -210,7 +212,7 @@ test('who gives a sign of life stays in voice, and who has vanished is taken out
       ),
     );
   await secondsPass(60);
-  ashas.phone.waits(25_000);
+  ashas.phone.waits(28_000);
   await expect.poll(alive).toHaveLength(1);
   await secondsPass(31);
   await asha.sees(spaceId, ({ voiceStates }) => voiceStates).toMatchObject([{ userId: asha.id }]);

@@ -2,8 +2,8 @@ import { FunctionsHttpError } from '@supabase/supabase-js';
 import { callProcedure, supabase } from '@/core/backend';
 import type { VoiceJoinResult, VoiceOperations } from '../spacesBackend';
 
-/** The server takes out whom it has not heard of for 90 seconds. */
-const SIGN_OF_LIFE_MS = 25_000;
+/** The server takes out whom it has not heard of for 90 seconds: two of these may be lost. */
+const SIGN_OF_LIFE_MS = 28_000;
 /** A project without the function. */
 const NOT_THERE = [404, 501];
 
