@@ -26,7 +26,9 @@ export async function bench(): Promise<BenchRow[]> {
     return Object.assign(person, { token });
   };
   const [asha, bela] = [await start('asha'), await start('bela')];
-  await bela.findsAndOpens(asha);
+  await bela.presses('New chat');
+  await bela.fillsIn('Search by name or @username', asha.username);
+  await bela.presses('Message asha');
 
   const [floors, times]: [number[], number[]] = [[], []];
   for (let turn = 0; turn < TURNS; turn++) {

@@ -151,7 +151,9 @@ begin
   if not call.is_group or not exists (
     select from public.call_participants where call_id = p_call_id and left_at is null
   ) then
-    perform public.end_call(p_call_id, case call.status when 'ringing' then 'cancelled' else 'ended' end);
+    perform public.end_call(
+      p_call_id, case call.status when 'ringing' then 'cancelled' else 'ended' end
+    );
   end if;
 end $$;
 

@@ -76,9 +76,14 @@ grant execute on function public.message_pushes to service_role;
 create function public.push_post() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.invoke_function(
-    'send-push', jsonb_build_object('type', 'post', 'post_id', new.id, 'author_id', auth.uid())
-  );
+  if exists (
+    select from public.channel_followers join public.push_devices using (user_id)
+    where channel_id = new.channel_id
+  ) then
+    perform public.invoke_function(
+      'send-push', jsonb_build_object('type', 'post', 'post_id', new.id, 'author_id', auth.uid())
+    );
+  end if;
   return null;
 end $$;
 create trigger push_post after insert on public.channel_posts

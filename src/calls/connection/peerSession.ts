@@ -103,6 +103,8 @@ export class PeerSession {
     return this.#inTurn(async () => {
       if (!this.#offer || answer.sdp === this.#lastAnswer) return;
       await this.#setRemoteDescription(answer);
+      // From now on the connection waits for nothing else.
+      this.#sendBatch();
       this.#lastAnswer = answer.sdp;
       this.#offer = null;
       await this.#offerWish();
@@ -187,11 +189,14 @@ export class PeerSession {
     const { candidate, sdpMid = null, sdpMLineIndex = null } = found;
     const one = { candidate, sdpMid, sdpMLineIndex };
     this.#candidates = [...this.#candidates, one].slice(-MAX_CANDIDATES);
-    if (this.#unsentCandidates.push(one) > 1) return;
-    this.#batchTimer = setTimeout(
-      () => this.#send('candidates', { candidates: this.#unsentCandidates.splice(0) }),
-      CANDIDATE_BATCH_MS,
-    );
+    if (this.#unsentCandidates.push(one) === 1)
+      this.#batchTimer = setTimeout(() => this.#sendBatch(), CANDIDATE_BATCH_MS);
+  }
+
+  #sendBatch(): void {
+    clearTimeout(this.#batchTimer);
+    const candidates = this.#unsentCandidates.splice(0);
+    if (candidates.length > 0) this.#send('candidates', { candidates });
   }
 
   #sendAgain(description?: Description): void {
