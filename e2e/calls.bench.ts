@@ -85,7 +85,7 @@ async function prepareBare(side: {
   push('phx_join', { config: { private: true }, access_token: side.token });
   await new Promise((resolve) => socket.addEventListener('message', resolve));
 
-  const video = Object.assign(document.createElement('video'), { autoplay: true });
+  const video = Object.assign(document.createElement('video'), { autoplay: true, muted: true });
   let connection: RTCPeerConnection;
   let camera: MediaStream;
   const openCamera = async () => {
