@@ -70,7 +70,7 @@ test('in Hindi nobody reads English, nor the names of texts', async () => {
   await asha.page.keyboard.press('Escape');
   await opensMenuOf('button', /^Kabir Khan/);
   await presses('chats.archive', 'chats.archived', 'common.back', 'thread.starred', 'common.back');
-  await presses('tabs.spaces', 'tabs.calls', 'tabs.contacts', 'tabs.settings');
+  await presses('tabs.calls', 'tabs.contacts', 'tabs.settings');
   await presses('settings.leaveDemo', 'settings.leave');
   await reads('auth.welcome');
 });

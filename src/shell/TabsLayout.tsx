@@ -16,7 +16,12 @@ export function TabsLayout() {
         animation: 'fade',
         tabBarPosition: isWide ? 'left' : 'bottom',
       }}
-      tabBar={(props) => <HaluTabBar {...props} wide={isWide} />}
+      tabBar={(props) =>
+        // Spaces bring a rail of their own.
+        props.state.routes[props.state.index]?.name !== 'spaces' && (
+          <HaluTabBar {...props} wide={isWide} />
+        )
+      }
     >
       {TAB_NAMES.map((name) => (
         <Tabs.Screen key={name} name={name} options={{ title: t(TAB_META[name].labelKey) }} />

@@ -1,3 +1,4 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
+import { SpacesHome } from '@/spaces/ui/home/SpacesHome';
+import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
 
-export default () => <EmptyScreen tab="spaces" />;
+export default withSpacesTheme(SpacesHome);

@@ -1,3 +1,4 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
+import { CreateSpaceScreen } from '@/spaces/ui/joining/CreateSpaceScreen';
+import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
 
-export default () => <EmptyScreen tab="spaces" />;
+export default withSpacesTheme(CreateSpaceScreen);

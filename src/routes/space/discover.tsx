@@ -1,3 +1,4 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
+import { DiscoverScreen } from '@/spaces/ui/joining/DiscoverScreen';
+import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
 
-export default () => <EmptyScreen tab="spaces" />;
+export default withSpacesTheme(DiscoverScreen);

@@ -1,0 +1,159 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { fadeIn } from '@/ui/motion/entering';
+import { lasting, MotionView } from '@/ui/motion/Motion';
+import { useLayout } from '@/ui/useLayout';
+import { useSpacesPrefs } from '../../backend/spacesPrefs';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import { TextChannelView } from '../../channel/TextChannelView';
+import { isThread, isVoiceLike, type SpaceChannel } from '../../model/channel';
+import { ChannelView } from '../ChannelView';
+import { EmptyState } from '../kit/EmptyState';
+import { spacesStyles } from '../kit/tokens';
+import { channelOf, useChannel, useChannelTree } from '../selectors';
+import { useSpacesHome } from '../spacesHomeStore';
+import { ChannelSidebar } from './ChannelSidebar';
+
+/** One space. On a narrow window only its channels are listed, and each opens as a screen. */
+export function SpacePanes({ spaceId }: { spaceId: string }) {
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  const [userId, setUserId] = useState<string | null>(null);
+
+  return (
+    <>
+      {isWide ? (
+        <WidePanes spaceId={spaceId} onPressUser={setUserId} />
+      ) : (
+        <ChannelSidebar
+          key={spaceId}
+          spaceId={spaceId}
+          onSelectChannel={openChannelScreen}
+          onPressUser={setUserId}
+          style={styles.onlySidebar}
+        />
+      )}
+      {userId && null}
+    </>
+  );
+}
+
+const openChannelScreen = ({ spaceId, id: channelId }: SpaceChannel) =>
+  router.push({ pathname: '/space/[spaceId]/[channelId]', params: { spaceId, channelId } });
+
+interface WidePanesProps {
+  spaceId: string;
+  onPressUser: (userId: string) => void;
+}
+
+function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
+  const t = useT();
+  const styles = useStyles();
+  const { isXL } = useLayout();
+  const { id: channelId, type } = useSelectedChannel(spaceId) ?? {};
+  const showsFiles = useSpacesHome((state) => state.filesFor === spaceId);
+  const openFiles = useSpacesHome((state) => state.openFiles);
+  const prefersMembers = useSpacesPrefs((prefs) => prefs.showMemberList);
+  const [membersOpen, setMembersOpen] = useStateUntilChange(prefersMembers, prefersMembers);
+  const [chosenThreadId, setThreadId] = useStateUntilChange<string | null>(null, channelId);
+  // It may have been deleted since.
+  const threadId = useChannel(spaceId, chosenThreadId)?.id;
+
+  function selectChannel(channel: SpaceChannel) {
+    openFiles(null);
+    if (isThread(channel.type)) setThreadId(channel.id);
+    else showChannel(channel);
+  }
+
+  function followMention(mentionedId: string) {
+    const channel = channelOf(useSpacesStore.getState(), spaceId, mentionedId);
+    if (channel) selectChannel(channel);
+  }
+
+  const shared = {
+    spaceId,
+    onPressUser,
+    onOpenThread: setThreadId,
+    onSelectChannel: followMention,
+  };
+
+  return (
+    <>
+      <ChannelSidebar
+        key={spaceId}
+        spaceId={spaceId}
+        activeChannelId={showsFiles ? undefined : (threadId ?? channelId)}
+        onSelectChannel={selectChannel}
+        onPressUser={onPressUser}
+        onOpenFiles={() => openFiles(spaceId)}
+        filesActive={showsFiles}
+        style={styles.sidebar}
+      />
+      <View style={styles.main}>
+        {showsFiles && null}
+        {!showsFiles && channelId && (
+          <MotionView key={channelId} style={[styles.main, fadeIn, lasting(140)]}>
+            <ChannelView
+              {...shared}
+              channelId={channelId}
+              membersOpen={membersOpen && !threadId}
+              onToggleMembers={() => setMembersOpen(!membersOpen)}
+            />
+          </MotionView>
+        )}
+        {!showsFiles && !channelId && (
+          <EmptyState
+            icon="chatbox-ellipses-outline"
+            title={t('spaces.noChannelsTitle')}
+            text={t('spaces.noChannelsText')}
+          />
+        )}
+      </View>
+      {!showsFiles && threadId && (
+        <View key={threadId} style={[styles.side, { width: isXL ? 420 : 360 }]}>
+          <TextChannelView
+            {...shared}
+            channelId={threadId}
+            compactHeader
+            onBack={() => setThreadId(null)}
+          />
+        </View>
+      )}
+      {!showsFiles && !threadId && membersOpen && !(type && isVoiceLike(type)) && null}
+    </>
+  );
+}
+
+/** The one that was open last, or else the first in which one can read. */
+function useSelectedChannel(spaceId: string): SpaceChannel | undefined {
+  const lastId = useSpacesStore(({ lastChannel }) => lastChannel[spaceId]);
+  const last = useChannel(spaceId, lastId);
+  const tree = useChannelTree(spaceId);
+  if (last && !isThread(last.type)) return last;
+  return tree.flatMap(({ channels }) => channels).find(({ type }) => !isVoiceLike(type));
+}
+
+/** Begins anew whenever `source` changes. */
+function useStateUntilChange<Value>(initial: Value, source: unknown) {
+  const [state, setState] = useState({ value: initial, source });
+  const isStale = state.source !== source;
+  if (isStale) setState({ value: initial, source });
+  return [isStale ? initial : state.value, (value: Value) => setState({ value, source })] as const;
+}
+
+/** The bar of the voice connection may lead into another space. A stage is only looked at. */
+function showChannel({ id, spaceId, type }: SpaceChannel): void {
+  const { activeSpaceId, setLastChannel, openSpace, joinVoice } = useSpacesStore.getState();
+  setLastChannel(spaceId, id);
+  if (spaceId !== activeSpaceId) void openSpace(spaceId);
+  if (type === 'voice') void joinVoice(id);
+}
+
+const useStyles = spacesStyles((S) => ({
+  onlySidebar: { flex: 1 },
+  sidebar: { width: 240 },
+  main: { flex: 1, minWidth: 0, backgroundColor: S.bg2 },
+  side: { borderLeftWidth: 1, borderColor: S.border, backgroundColor: S.bg2 },
+}));

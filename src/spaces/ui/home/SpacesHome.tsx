@@ -1,0 +1,110 @@
+import { router } from 'expo-router';
+import { useEffect } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { useLayout } from '@/ui/useLayout';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Button } from '../kit/Button';
+import { EmptyState } from '../kit/EmptyState';
+import { Toasts } from '../kit/Toasts';
+import { spacesStyles, useS } from '../kit/tokens';
+import { useSpacesHome } from '../spacesHomeStore';
+import { DmList } from './DmList';
+import { DmPane } from './DmPane';
+import { ServerRail } from './ServerRail';
+import { SpacePanes } from './SpacePanes';
+
+/** The spaces tab: the rail, and beside it the person's chats or one space. */
+export function SpacesHome() {
+  const t = useT();
+  const S = useS();
+  const styles = useStyles();
+  const ready = useSpacesStore((state) => state.ready);
+
+  if (!ready)
+    return (
+      <View style={styles.waiting}>
+        <ActivityIndicator size="large" color={S.accentLight} />
+        <Text style={styles.loading}>{t('spaces.loading')}</Text>
+      </View>
+    );
+
+  return (
+    <View style={styles.home}>
+      <ServerRail />
+      <Content />
+      <Toasts />
+    </View>
+  );
+}
+
+function Content() {
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  const home = useSpacesHome((state) => state.home);
+  const spaceId = useSpacesStore(({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']?.id);
+
+  useEffect(() => {
+    const { filesFor, openFiles } = useSpacesHome.getState();
+    if (filesFor !== spaceId) openFiles(null);
+    // Also the one that was remembered from the last start has to be watched.
+    if (spaceId) void useSpacesStore.getState().openSpace(spaceId);
+  }, [spaceId]);
+
+  if (home)
+    return (
+      <>
+        <DmList style={isWide ? styles.chats : styles.onlyChats} />
+        {isWide && <DmPane />}
+      </>
+    );
+  return spaceId ? <SpacePanes spaceId={spaceId} /> : <NoSpaces />;
+}
+
+function NoSpaces() {
+  const t = useT();
+  const styles = useStyles();
+
+  return (
+    <View style={styles.pane}>
+      <EmptyState
+        art="spaces"
+        title={t('spaces.empty.title')}
+        text={t('spaces.empty.text')}
+        action={
+          <View style={styles.ways}>
+            <Button
+              icon="add"
+              title={t('spaces.empty.create')}
+              onPress={() => router.push('/space/create')}
+            />
+            <Button
+              kind="secondary"
+              icon="compass-outline"
+              title={t('spaces.empty.join')}
+              onPress={() => router.push('/space/discover')}
+            />
+            <Text style={styles.tip}>{t('spaces.empty.tip')}</Text>
+          </View>
+        }
+      />
+    </View>
+  );
+}
+
+const useStyles = spacesStyles((S) => ({
+  waiting: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 12,
+    backgroundColor: S.bg0,
+  },
+  loading: { color: S.text2, fontSize: 14 },
+  home: { flex: 1, flexDirection: 'row', backgroundColor: S.bg0 },
+  chats: { width: 280, borderRightWidth: 1, borderColor: S.border },
+  onlyChats: { flex: 1 },
+  pane: { flex: 1, backgroundColor: S.bg2 },
+  ways: { width: 260, maxWidth: '100%', marginTop: 8, gap: 10 },
+  tip: { color: S.text3, fontSize: 12.5, textAlign: 'center' },
+}));
