@@ -36,15 +36,21 @@ export async function bench(): Promise<BenchRow[]> {
     await bela.sees('Ringing…');
     await asha.sees('Accept');
     const callId = asha.page.url().split('/').pop() ?? '';
-    for (const { page, token } of [bela, asha])
-      await page.evaluate(prepareBare, {
-        callId,
-        token,
-        key: PUBLIC_KEY,
-        isCaller: page === bela.page,
-      });
-    floors.push(await untilFirstFrame(asha.page, 'bare'));
-    for (const { page } of [asha, bela]) await page.evaluate(() => hangUp());
+    const connectBare = async () => {
+      for (const { page, token } of [bela, asha])
+        await page.evaluate(prepareBare, {
+          callId,
+          token,
+          key: PUBLIC_KEY,
+          isCaller: page === bela.page,
+        });
+      const ms = await untilFirstFrame(asha.page, 'bare');
+      for (const { page } of [asha, bela]) await page.evaluate(() => hangUp());
+      return ms;
+    };
+    // The first one wakes camera and sound for whichever comes after it.
+    await connectBare();
+    floors.push(await connectBare());
 
     times.push(await untilFirstFrame(asha.page, 'app'));
     await uses(asha, 'End call');
