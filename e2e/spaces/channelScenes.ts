@@ -17,7 +17,7 @@ export async function spaceOfTwo(mode: SpaceMode) {
   return { asha, bela, spaceId, channelId, address: `/space/${spaceId}/${channelId}` };
 }
 
-async function member(name: string) {
+export async function member(name: string) {
   const account = await person(name);
   const { id, username, phone } = account;
   const actor = new Actor(phone, { id, username, displayName: name, status: 'online' });

@@ -1,3 +1,4 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
+import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { SpacesPreferencesScreen } from '@/spaces/ui/preferences/SpacesPreferencesScreen';
 
-export default () => <EmptyScreen tab="spaces" />;
+export default withSpacesTheme(SpacesPreferencesScreen);
