@@ -11,6 +11,7 @@ import { generateLink, openLink, recoverPassword, verify } from './auth/links.ts
 import { type Auth, type AuthRequest, invalid } from './auth/request.ts';
 import { signIn, signUp } from './auth/signIn.ts';
 import type { Database } from './database.ts';
+import type { GoogleAccounts } from './google/accounts.ts';
 import { json, Refusal, type Service } from './http.ts';
 import type { Mailbox } from './mailbox.ts';
 import type { Tokens } from './tokens.ts';
@@ -38,6 +39,7 @@ interface AuthOptions {
   database: Database;
   tokens: Tokens;
   mailbox: Mailbox;
+  google: GoogleAccounts;
   /** New e-mail addresses have to be confirmed before the first sign-in. */
   confirmsEmail?: boolean;
 }

@@ -4,6 +4,7 @@ import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import { pathToFileURL } from 'node:url';
 import { parseEnv } from 'node:util';
+import { GOOGLE_CLIENT } from './google.ts';
 import { type Answer, type Call, json, readBytes, type Service } from './http.ts';
 import { PUBLIC_KEY, type Tokens } from './tokens.ts';
 
@@ -36,11 +37,14 @@ export function createFunctions(options: FunctionOptions): Service {
 
   function settingsFor(call: Call): Settings {
     const own = path.join(folder, '.env');
+    // Not the port in "Host": the functions would take the secret key there.
+    const address = `http://localhost:${call.request.socket.localPort}`;
     return {
+      ...GOOGLE_CLIENT,
+      GOOGLE_TOKEN_URL: `${address}/google/token`,
       ...(existsSync(own) ? parseEnv(readFileSync(own, 'utf8')) : {}),
       ...options.settings,
-      // Not the port in "Host": the functions would take the secret key there.
-      SUPABASE_URL: `http://localhost:${call.request.socket.localPort}`,
+      SUPABASE_URL: address,
       // As in a project that has switched its legacy keys off.
       SUPABASE_PUBLISHABLE_KEYS: JSON.stringify({ default: PUBLIC_KEY }),
       SUPABASE_SECRET_KEYS: JSON.stringify({ default: tokens.secretKey }),

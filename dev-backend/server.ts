@@ -6,6 +6,7 @@ import path from 'node:path';
 import { createAuth } from './auth.ts';
 import { Database } from './database.ts';
 import { createFunctions } from './functions.ts';
+import { createGoogle } from './google.ts';
 import {
   type Answer,
   type Call,
@@ -60,10 +61,12 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const mailbox = createMailbox();
   const realtime = await createRealtime({ database, tokens, refusalMs: options.refusalMs });
   const rest = await createRest({ database, tokens });
+  const google = createGoogle({ tokens, folder: path.join(options.folder, 'google') });
+  const { confirmsEmail } = options;
   const serverSecret = randomBytes(32).toString('hex');
 
   const services: [string, Service][] = [
-    ['auth/v1/', createAuth({ database, tokens, mailbox, confirmsEmail: options.confirmsEmail })],
+    ['auth/v1/', createAuth({ database, tokens, mailbox, google: google.accounts, confirmsEmail })],
     ['rest/v1/', rest.serve],
     [
       'storage/v1/',
@@ -79,6 +82,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       }),
     ],
     ['realtime/v1/', realtime.serve],
+    ['google/', google.serve],
     ['mailbox', mailbox.serve],
     ['', createWebApp(options.webFolder)],
   ];
@@ -185,7 +189,8 @@ function allowOrigin({ headers }: IncomingMessage) {
     'access-control-allow-methods': 'GET, HEAD, POST, PUT, PATCH, DELETE',
     'access-control-allow-headers':
       'authorization, apikey, content-type, x-client-info, x-supabase-api-version, accept-profile, content-profile, prefer, x-upsert, cache-control, x-retry-count',
-    'access-control-expose-headers': 'content-range, content-length, date, x-supabase-api-version',
+    'access-control-expose-headers':
+      'content-range, content-length, date, location, x-supabase-api-version',
     'access-control-max-age': '600',
     vary: 'origin',
   };

@@ -43,7 +43,7 @@ export async function chooseAccount(auth: Auth, call: Call): Promise<Answer> {
       const userId = linking
         ? await linkToAsker(query, linking, email)
         : await findOrCreate(query, email);
-      const code = await issueToken(query, 'code', userId, { challenge, provider: 'google' });
+      const code = await issueToken(query, 'code', userId, { challenge, google: email });
       return { code };
     }),
   );

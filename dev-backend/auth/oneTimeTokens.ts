@@ -10,7 +10,8 @@ export interface Details {
   challenge?: string;
   /** When the app asked for the mail, in milliseconds. */
   begunAt?: number;
-  provider?: 'google';
+  /** The address of the account that was chosen there. */
+  google?: string;
   phone?: string;
 }
 

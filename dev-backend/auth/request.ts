@@ -1,4 +1,5 @@
 import type { Query } from '../database.ts';
+import type { GoogleAccounts } from '../google/accounts.ts';
 import { type Answer, type Call, Refusal, readJson } from '../http.ts';
 import type { Mailbox } from '../mailbox.ts';
 import type { Tokens } from '../tokens.ts';
@@ -9,6 +10,7 @@ export interface Auth {
   run<T>(work: (query: Query) => Promise<T>): Promise<T>;
   tokens: Tokens;
   mailbox: Mailbox;
+  google: GoogleAccounts;
   /** A new e-mail address has to be confirmed before the first sign-in. */
   confirmsEmail: boolean;
 }

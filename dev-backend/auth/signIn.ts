@@ -91,12 +91,12 @@ function exchangeCode(auth: Auth, fields: Fields) {
         'bad_code_verifier',
         'code challenge does not match previously saved code verifier',
       );
-    if (code.details.provider !== 'google') return startSession(auth, query, code.userId, 'otp');
+    const { google } = code.details;
+    if (!google) return startSession(auth, query, code.userId, 'otp');
     return {
       ...(await startSession(auth, query, code.userId, 'oauth')),
-      // They open nothing: there is no Google behind them.
-      provider_token: randomUUID(),
-      provider_refresh_token: randomUUID(),
+      provider_token: auth.google.issue('access', google),
+      provider_refresh_token: auth.google.issue('refresh', google),
     };
   });
 }

@@ -716,6 +716,111 @@ export type Database = {
           },
         ];
       };
+      device_link_requests: {
+        Row: {
+          asked_from: string | null;
+          claim_hash: string | null;
+          claimed_at: string | null;
+          data_expires_at: string;
+          device_label: string | null;
+          expires_at: string;
+          id: string;
+          kind: Database['public']['Enums']['device_link_requests_kind'];
+          receiver_public_key: string;
+          sealed_token: string | null;
+          sender_device_id: string | null;
+          sender_public_key: string | null;
+          status: Database['public']['Enums']['device_link_requests_status'];
+          total_chunks: number | null;
+          uploaded_at: string | null;
+          user_id: string | null;
+        };
+        Insert: {
+          asked_from?: string | null;
+          claim_hash?: string | null;
+          claimed_at?: string | null;
+          data_expires_at: string;
+          device_label?: string | null;
+          expires_at: string;
+          id?: string;
+          kind: Database['public']['Enums']['device_link_requests_kind'];
+          receiver_public_key: string;
+          sealed_token?: string | null;
+          sender_device_id?: string | null;
+          sender_public_key?: string | null;
+          status?: Database['public']['Enums']['device_link_requests_status'];
+          total_chunks?: number | null;
+          uploaded_at?: string | null;
+          user_id?: string | null;
+        };
+        Update: {
+          asked_from?: string | null;
+          claim_hash?: string | null;
+          claimed_at?: string | null;
+          data_expires_at?: string;
+          device_label?: string | null;
+          expires_at?: string;
+          id?: string;
+          kind?: Database['public']['Enums']['device_link_requests_kind'];
+          receiver_public_key?: string;
+          sealed_token?: string | null;
+          sender_device_id?: string | null;
+          sender_public_key?: string | null;
+          status?: Database['public']['Enums']['device_link_requests_status'];
+          total_chunks?: number | null;
+          uploaded_at?: string | null;
+          user_id?: string | null;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'device_link_requests_sender_device_id_fkey';
+            columns: ['sender_device_id'];
+            isOneToOne: false;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'device_link_requests_sender_device_id_fkey';
+            columns: ['sender_device_id'];
+            isOneToOne: false;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
+          },
+          {
+            foreignKeyName: 'device_link_requests_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
+      device_transfer_chunks: {
+        Row: {
+          ciphertext: string;
+          idx: number;
+          request_id: string;
+        };
+        Insert: {
+          ciphertext: string;
+          idx: number;
+          request_id: string;
+        };
+        Update: {
+          ciphertext?: string;
+          idx?: number;
+          request_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'device_transfer_chunks_request_id_fkey';
+            columns: ['request_id'];
+            isOneToOne: false;
+            referencedRelation: 'device_link_requests';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       devices: {
         Row: {
           created_at: string;
@@ -2659,8 +2764,36 @@ export type Database = {
         Args: { p_call_id: string; p_device_id: string };
         Returns: boolean;
       };
+      approve_device_link: {
+        Args: {
+          p_device_id: string;
+          p_id: string;
+          p_public_key: string;
+          p_sender_public_key: string;
+        };
+        Returns: undefined;
+      };
       approve_group_join_request: {
         Args: { p_request_id: string };
+        Returns: undefined;
+      };
+      approve_request: {
+        Args: {
+          p_device_id: string;
+          p_id: string;
+          p_kind: string;
+          p_receiver_key: string;
+          p_sender_key: string;
+        };
+        Returns: undefined;
+      };
+      approve_transfer_request: {
+        Args: {
+          p_device_id: string;
+          p_ephemeral_public_key: string;
+          p_id: string;
+          p_sender_public_key: string;
+        };
         Returns: undefined;
       };
       archive_conversation: {
@@ -2691,12 +2824,21 @@ export type Database = {
         Args: { p_call_id: string; p_user_id: string };
         Returns: Json;
       };
+      cancel_device_link: {
+        Args: { p_claim_hash: string; p_id: string };
+        Returns: undefined;
+      };
       cancel_group_join_request: {
         Args: { p_request_id: string };
         Returns: undefined;
       };
+      cancel_transfer: { Args: { p_id: string }; Returns: undefined };
       channel_handle_available: { Args: { p_handle: string }; Returns: boolean };
       claim_call_pushes: { Args: { p_call_id: string }; Returns: Json };
+      claim_device_link: {
+        Args: { p_claim_hash: string; p_id: string };
+        Returns: Json;
+      };
       claim_prekey_bundle: {
         Args: { p_device_ids: string[] };
         Returns: {
@@ -2712,6 +2854,7 @@ export type Database = {
           user_id: string;
         }[];
       };
+      complete_transfer: { Args: { p_id: string }; Returns: undefined };
       confirm_media: { Args: { p_media_id: string }; Returns: string };
       count_members: { Args: { p_conversation_id: string }; Returns: number };
       count_one_time_prekeys: { Args: { p_device_id: string }; Returns: number };
@@ -2732,6 +2875,18 @@ export type Database = {
       create_community_group: {
         Args: { p_community_id: string; p_description: string; p_name: string };
         Returns: string;
+      };
+      create_device_link: {
+        Args: {
+          p_asked_from: string;
+          p_claim_hash: string;
+          p_label: string;
+          p_public_key: string;
+        };
+        Returns: {
+          expires_at: string;
+          id: string;
+        }[];
       };
       create_direct_conversation: {
         Args: { p_other_user_id: string };
@@ -2770,6 +2925,13 @@ export type Database = {
         Args: { p_conversation_id: string; p_size: number };
         Returns: string;
       };
+      create_transfer_request: {
+        Args: { p_ephemeral_public_key: string };
+        Returns: {
+          expires_at: string;
+          id: string;
+        }[];
+      };
       delete_channel: { Args: { p_channel_id: string }; Returns: undefined };
       delete_community: { Args: { p_community_id: string }; Returns: undefined };
       delete_group: { Args: { p_conversation_id: string }; Returns: undefined };
@@ -2790,6 +2952,10 @@ export type Database = {
       };
       end_channel: { Args: { p_channel_id: string }; Returns: undefined };
       end_lost_calls: { Args: Record<PropertyKey, never>; Returns: undefined };
+      finish_transfer_upload: {
+        Args: { p_id: string; p_total_chunks: number };
+        Returns: undefined;
+      };
       follow_channel: { Args: { p_channel_id: string }; Returns: undefined };
       follow_channel_via_invite: {
         Args: { p_token: string };
@@ -2940,6 +3106,12 @@ export type Database = {
         Args: { p_holds: boolean; p_refusal: string };
         Returns: undefined;
       };
+      inspect_device_link: {
+        Args: { p_id: string };
+        Returns: {
+          device_label: string;
+        }[];
+      };
       invoke_function: {
         Args: { p_body?: Json; p_name: string };
         Returns: undefined;
@@ -2988,6 +3160,10 @@ export type Database = {
       judge_invite: {
         Args: { invite: Database['public']['Tables']['group_invites']['Row'] };
         Returns: string;
+      };
+      keep_link_token: {
+        Args: { p_id: string; p_sealed_token: string };
+        Returns: boolean;
       };
       kept_refusal: { Args: { p_refusal: string }; Returns: Json };
       keys_among: { Args: { p_keys: string[]; p_patch: Json }; Returns: string };
@@ -4344,6 +4520,8 @@ export type Database = {
       channels_visibility: 'public' | 'private';
       conversation_members_role: 'owner' | 'admin' | 'member';
       conversations_conversation_type: 'direct' | 'group';
+      device_link_requests_kind: 'link' | 'transfer';
+      device_link_requests_status: 'pending' | 'approved' | 'completed' | 'cancelled';
       discovery_index_kind: 'email' | 'phone';
       group_events_event_type:
         | 'created'

@@ -35,6 +35,10 @@ type RowsOf<
 export interface Answers {
   call_over_tokens: string[];
   claim_call_pushes: { token: string; call_type: string; caller_name: string | null }[];
+  claim_device_link:
+    | { status: 'pending' | 'expired' | 'busy' }
+    | { status: 'make'; user_id: string }
+    | { status: 'made'; sealed_token: string };
   discovery_lookup: {
     identifier_hash: string;
     user_id: string;

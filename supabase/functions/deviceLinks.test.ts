@@ -1,0 +1,200 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { createClient } from '@supabase/supabase-js';
+import { expect, test } from 'vitest';
+import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
+import { type Caller, ownBackend } from '../../test/backend.ts';
+
+const backend = await ownBackend();
+const newKey = () => randomBytes(32).toString('base64url');
+const onServer = (sql: string, values: unknown[] = []) =>
+  backend.database.asOwner((query) => query(sql, values));
+
+async function ask(body: object, who = backend.signedOut, headers = {}) {
+  const { data, error } = await who.functions.invoke('device-link', { body, headers });
+  return error ? { refused: error.context.status } : data;
+}
+
+async function withDevice(name: string) {
+  const who = await backend.signedIn(name);
+  const { data } = await who
+    .from('devices')
+    .insert({ identity_public_key: newKey() })
+    .select('id')
+    .single();
+  return Object.assign(who, { deviceId: String(data?.id) });
+}
+type Owner = Awaited<ReturnType<typeof withDevice>>;
+
+async function newLink(headers = {}) {
+  const [claimKey, publicKey] = [randomBytes(32).toString('hex'), newKey()];
+  const secretHash = createHash('sha256').update(claimKey).digest('hex');
+  const create = { action: 'create', secretHash, publicKey, deviceLabel: 'Laptop' };
+  const { linkId, refused } = await ask(create, backend.signedOut, headers);
+  return {
+    linkId,
+    refused,
+    poll: (key = claimKey) => ask({ action: 'poll', linkId, claimKey: key }),
+    cancel: (key = claimKey) => ask({ action: 'cancel', linkId, claimKey: key }),
+    approve: (who: Owner, other = {}) =>
+      ask(
+        {
+          action: 'approve',
+          linkId,
+          publicKey,
+          deviceId: who.deviceId,
+          senderPublicKey: newKey(),
+          ...other,
+        },
+        who,
+      ),
+  };
+}
+
+async function signInWith(token_hash: string) {
+  const { auth } = createClient(backend.address, PUBLIC_KEY, { auth: { autoRefreshToken: false } });
+  return (await auth.verifyOtp({ token_hash, type: 'magiclink' })).data.user?.id;
+}
+
+test('a claim key signs in one device, once, however often and however fast it asks', async () => {
+  const [asha, eve, link] = await Promise.all([withDevice('asha'), withDevice('eve'), newLink()]);
+  const inspect = { action: 'inspect', linkId: link.linkId };
+  expect(await link.poll()).toEqual({ status: 'pending' });
+  expect(await ask(inspect)).toEqual({ refused: 401 });
+  expect(await ask(inspect, asha)).toEqual({ deviceLabel: 'Laptop' });
+  for (const wrong of [{ publicKey: newKey() }, { deviceId: eve.deviceId }])
+    expect(await link.approve(asha, wrong)).toEqual({ refused: 404 });
+  expect(await link.approve(asha)).toEqual({});
+  expect(await link.approve(eve)).toEqual({ refused: 404 });
+  expect(await ask(inspect, asha)).toEqual({ refused: 404 });
+
+  const guessed = randomBytes(32).toString('hex');
+  await link.cancel(guessed);
+  expect(await link.poll(guessed)).toEqual({ status: 'expired' });
+  const answers = await Promise.all([link.poll(), link.poll(), link.poll()]);
+  const { tokenHash } = await link.poll();
+  expect(new Set(answers.flatMap((answer) => answer.tokenHash ?? []))).toEqual(
+    new Set([tokenHash]),
+  );
+  expect(JSON.stringify(await onServer('select * from device_link_requests'))).not.toContain(
+    tokenHash,
+  );
+  expect(await signInWith(tokenHash)).toBe(asha.id);
+  expect(await signInWith((await link.poll()).tokenHash)).toBeUndefined();
+});
+
+type Link = Awaited<ReturnType<typeof newLink>>;
+const age = ({ linkId }: Link, by: string) =>
+  onServer('update device_link_requests set expires_at = expires_at - $2::interval where id = $1', [
+    linkId,
+    by,
+  ]);
+
+test.for<[string, string, (link: Link, asha: Owner) => PromiseLike<unknown>]>([
+  [
+    'its history is cancelled',
+    'approved',
+    (link, asha) => asha.rpc('cancel_transfer', { p_id: link.linkId }),
+  ],
+  ['the new device gives up', 'expired', (link) => link.cancel()],
+  ['it lies there for minutes', 'expired', (link) => age(link, '7 minutes')],
+  [
+    'its approver is logged out',
+    'expired',
+    (_, asha) => asha.from('devices').update({ revoked_at: new Date() }).eq('id', asha.deviceId),
+  ],
+])('an approved link, after %s, is %s', async ([, status, happens]) => {
+  const [asha, link] = await Promise.all([withDevice('asha'), newLink()]);
+  await link.approve(asha);
+  await happens(link, asha);
+  expect((await link.poll()).status).toBe(status);
+});
+
+test('a code lasts two minutes, and one address has fifty at a time', async () => {
+  const from = { 'cf-connecting-ip': '203.0.113.7' };
+  const [asha, link] = await Promise.all([withDevice('asha'), newLink(from)]);
+  const more = await Promise.all(Array.from({ length: 52 }, () => newLink(from)));
+  expect(more.flatMap(({ refused }) => refused ?? [])).toEqual([429, 429, 429]);
+  expect((await newLink()).refused).toBeUndefined();
+
+  await age(link, '2 minutes');
+  expect(await link.poll()).toEqual({ status: 'expired' });
+  expect(await link.approve(asha)).toEqual({ refused: 404 });
+  expect((await newLink(from)).refused).toBeUndefined();
+});
+
+test.for(['complete_transfer', 'cancel_transfer', 'time'])(
+  'chunks are only the account’s, from the approval until %s',
+  async (end) => {
+    const [asha, eve] = await Promise.all([withDevice('asha'), withDevice('eve')]);
+    const p_ephemeral_public_key = newKey();
+    const p_id = (await asha.rpc('create_transfer_request', { p_ephemeral_public_key })).data[0].id;
+    const approve = async (who: Owner) =>
+      (
+        await who.rpc('approve_transfer_request', {
+          p_id,
+          p_ephemeral_public_key,
+          p_device_id: who.deviceId,
+          p_sender_public_key: newKey(),
+        })
+      ).error?.code;
+    const upload = async (who: Caller, idx = 0) =>
+      (await who.from('device_transfer_chunks').insert({ request_id: p_id, idx, ciphertext: 'x' }))
+        .error?.code;
+    const chunks = () =>
+      onServer('select from device_transfer_chunks where request_id = $1', [p_id]);
+
+    expect(await upload(asha)).toBe('42501');
+    expect([await approve(eve), await approve(asha), await approve(asha)]).toEqual([
+      'P0002',
+      undefined,
+      'P0002',
+    ]);
+    expect([await upload(eve), await upload(asha), await upload(asha)]).toEqual([
+      '42501',
+      undefined,
+      '23505',
+    ]);
+    for (const table of ['device_link_requests', 'device_transfer_chunks'])
+      expect(
+        (await eve.from(table).select(table.endsWith('requests') ? 'id' : 'idx')).data,
+      ).toEqual([]);
+    for (const name of ['complete_transfer', 'cancel_transfer']) await eve.rpc(name, { p_id });
+    expect(await chunks()).toHaveLength(1);
+
+    if (end === 'time') {
+      await onServer(
+        `update device_link_requests set data_expires_at = data_expires_at - interval '1 hour' where id = $1`,
+        [p_id],
+      );
+      const [job] = await onServer(
+        `select command from cron.job where jobname = 'links and transfers that are over'`,
+      );
+      await onServer(String(job?.command));
+    } else await asha.rpc(end, { p_id });
+    expect(await chunks()).toEqual([]);
+    expect(await upload(asha, 1)).toBe('42501');
+  },
+);
+
+test('a backup is its owner’s alone, and the only file they can keep there', async () => {
+  const [asha, eve] = await Promise.all([backend.signedIn('asha'), backend.signedIn('eve')]);
+  const [hers, his] = [asha.storage.from('halu-backups'), eve.storage.from('halu-backups')];
+  const path = `${asha.id}/backup.bin`;
+  const options = { contentType: 'application/octet-stream', upsert: true };
+  expect((await hers.upload(path, Uint8Array.of(1), options)).error).toBeNull();
+  expect(
+    (await hers.upload(`${asha.id}/more.bin`, Uint8Array.of(1), options)).error,
+  ).not.toBeNull();
+  expect((await his.upload(path, Uint8Array.of(2), options)).error).not.toBeNull();
+  expect((await his.createSignedUrl(path, 60)).error).not.toBeNull();
+  expect((await his.list(asha.id)).data).toEqual([]);
+  expect((await his.remove([path])).data).toEqual([]);
+});
+
+test('only somebody who is signed in has a Google token renewed', async () => {
+  const body = { refresh_token: 'old' };
+  const renew = async (who: Caller | typeof backend.signedOut) =>
+    (await who.functions.invoke('google-token', { body })).error.context.json();
+  expect(await renew(backend.signedOut)).toEqual({ error: 'Not signed in' });
+  expect(await renew(await backend.signedIn('asha'))).toEqual({ error: 'reconnect' });
+});
