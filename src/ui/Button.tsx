@@ -8,6 +8,8 @@ type Variant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'dangerSoft' | 'sa
 
 interface ButtonProps {
   label: string;
+  /** Where the label alone does not say enough. */
+  spokenLabel?: string;
   onPress?: () => void;
   icon?: IconName;
   iconRight?: IconName;
@@ -20,6 +22,7 @@ interface ButtonProps {
 
 export function Button({
   label,
+  spokenLabel = label,
   onPress,
   icon,
   iconRight,
@@ -38,7 +41,7 @@ export function Button({
     <Pressy
       onPress={onPress}
       disabled={isOff}
-      aria-label={label}
+      aria-label={spokenLabel}
       aria-busy={loading}
       hitSlop={(44 - box.minHeight) / 2}
       hoverStyle={{ backgroundColor: hover }}

@@ -1,6 +1,7 @@
-import { router } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { useRef, useState } from 'react';
 import { Text } from 'react-native';
+import { handOff } from '@/devices/handOff';
 import { type TextKey, useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { Card } from '@/ui/flow/Card';
@@ -13,12 +14,21 @@ import { TextField } from '@/ui/TextField';
 import { CameraArea } from './CameraArea';
 import { parseQrPayload } from './qrTexts';
 
-const WRONG_KIND = { link: 'scan.wrongLink', transfer: 'scan.wrongTransfer' } as const;
+const KINDS = ['profile', 'link', 'transfer'] as const;
+const WRONG_KIND = {
+  profile: 'scan.wrongProfile',
+  link: 'scan.wrongLink',
+  transfer: 'scan.wrongTransfer',
+} as const;
+const DEVICE_SCREENS = { link: '/devices/approve', transfer: '/devices/send-transfer' } as const;
 
 /** Reads a code, with the camera or as pasted text, and gives way to the screen that it names. */
 export function ScanScreen() {
   const t = useT();
   const flow = useFlowStyles();
+  const { expect } = useLocalSearchParams();
+  const expected = KINDS.find((kind) => kind === expect);
+  const kind = expected ?? 'profile';
   const [pasted, setPasted] = useState('');
   const [error, setError] = useState<TextKey | null>(null);
   // The camera goes on reading until this screen is gone.
@@ -28,16 +38,20 @@ export function ScanScreen() {
     if (isDispatched.current) return;
     const code = parseQrPayload(text);
     if (!code) return setError('scan.notHalu');
-    if (code.kind !== 'profile') return setError(WRONG_KIND[code.kind]);
+    if (expected && code.kind !== expected) return setError(WRONG_KIND[code.kind]);
     isDispatched.current = true;
+    if (code.kind !== 'profile') {
+      handOff(code);
+      return router.replace(DEVICE_SCREENS[code.kind]);
+    }
     const { username, fingerprint: fp } = code;
     router.replace({ pathname: '/u/[username]', params: { username, ...(fp && { fp }) } });
   }
 
   return (
-    <FlowScreen title={t('scan.title_profile')}>
+    <FlowScreen title={t(`scan.title_${kind}`)}>
       <CameraArea onRead={dispatch} />
-      <Text style={flow.body}>{t('scan.hint_profile')}</Text>
+      <Text style={flow.body}>{t(`scan.hint_${kind}`)}</Text>
       {error && (
         <MotionView key={error} role="alert" style={fadeIn}>
           <Note tone="warning">{t(error)}</Note>
@@ -47,7 +61,7 @@ export function ScanScreen() {
         <TextField
           label={t('scan.paste')}
           icon="link"
-          placeholder={t('scan.placeholderProfile')}
+          placeholder={t(kind === 'profile' ? 'scan.placeholderProfile' : 'scan.placeholderCode')}
           autoCapitalize="none"
           autoCorrect={false}
           value={pasted}

@@ -233,7 +233,21 @@ export class AuthRepository {
 
   /** Logs a device out: the backend ends its sign-in, and nothing is encrypted for it any more. */
   async revokeDevice(deviceId: string): Promise<void> {
-    await supabase.from('devices').update({ revoked_at: now() }).eq('id', deviceId).throwOnError();
+    const { data } = await supabase
+      .from('devices')
+      .update({ revoked_at: now() })
+      .eq('id', deviceId)
+      .select('id')
+      .throwOnError();
+    // A row rule refuses without a word: this device has been logged out itself.
+    if (data.length === 0) throw new Error('Not signed in');
+  }
+
+  /** Also ends the sign-ins that no device is tied to. Stops at the first failure. */
+  async revokeOtherDevices(deviceIds: string[]): Promise<void> {
+    for (const id of deviceIds) await this.revokeDevice(id);
+    const { error } = await supabase.auth.signOut({ scope: 'others' });
+    if (error) throw error;
   }
 
   /** Null when there is none or it could not be read. */

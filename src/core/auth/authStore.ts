@@ -53,6 +53,8 @@ interface AuthState {
    */
   completeOAuth(url: string): Promise<AuthResult | null>;
   setNewPassword(password: string): Promise<AuthResult>;
+  /** Takes over the sign-in that the backend client has got with the token of a device link. */
+  adoptCurrentSession(): Promise<AuthResult>;
   loginAsDemo(): void;
   logout(): Promise<void>;
   /** The step runs when nothing syncs any more, while the backend still knows this sign-in. */
@@ -111,6 +113,8 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
       set({ needsNewPassword: false });
       return takeSession();
     }),
+
+  adoptCurrentSession: () => signIn(() => takeSession('Sign-in did not complete')),
 
   loginAsDemo() {
     databaseService.open(DEMO_USER_ID);
@@ -203,8 +207,8 @@ async function signIn<Result extends AuthResult | null>(
 }
 
 /** What a return link has left with the backend client. */
-async function takeSession(): Promise<AuthResult> {
-  return (await authRepository.restoreSession()) ?? { success: false, error: GOOGLE_FAILED };
+async function takeSession(error = GOOGLE_FAILED): Promise<AuthResult> {
+  return (await authRepository.restoreSession()) ?? { success: false, error };
 }
 
 async function enter(

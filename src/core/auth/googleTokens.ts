@@ -20,4 +20,7 @@ export async function saveGoogleTokens(userId: string, tokens: GoogleTokens): Pr
   await secureStorage.set(keyOf(userId), JSON.stringify({ ...tokens, refreshToken }));
 }
 
+export const removeGoogleTokens = (userId: string): Promise<void> =>
+  secureStorage.remove(keyOf(userId));
+
 const keyOf = (userId: string) => `halu.gdrive.v1.${userId}`;

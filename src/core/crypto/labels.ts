@@ -30,3 +30,18 @@ export const STORE_LABEL = 'Halu-Sealed-1';
 
 /** In the id by which a mini app's page knows a person. */
 export const MINI_APP_ID_LABEL = 'halu-miniapp-v1';
+
+/** Hashed with the secret of a link's code, it gives the key with which the sign-in is claimed. */
+export const LINK_CLAIM_LABEL = 'halu-link-claim-v1';
+
+/** Opens the input of a transfer's key, and the associated data of its chunks. */
+export const TRANSFER_LABEL = 'halu-transfer-v1';
+
+/** Opens the associated data of a wrapped backup key. */
+export const BACKUP_SLOT_LABEL = 'halu-backup-slot-v1|';
+
+/** Hashed with a recovery key, it gives the key that wraps the backup key. */
+export const BACKUP_RECOVERY_LABEL = 'halu-backup-recovery-v1|';
+
+/** Opens what the check characters of a recovery key are taken from. */
+export const RECOVERY_CHECK_LABEL = 'halu-recovery-sum-v1|';

@@ -127,6 +127,13 @@ const MESSAGING_TABLES = `
     cleared_at TEXT
   );
 
+  -- Of each conversation, what has come from another device or a backup.
+  CREATE TABLE IF NOT EXISTS imported_history (
+    conversation_id TEXT PRIMARY KEY,
+    since TEXT NOT NULL,
+    until TEXT NOT NULL
+  );
+
   -- Reactions, votes, answers and payments, also those whose message has not come yet.
   CREATE TABLE IF NOT EXISTS message_updates (
     -- of the message that brought it

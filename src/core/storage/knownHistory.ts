@@ -104,3 +104,52 @@ async function knowImported(connection: Connection, conversationId: string, befo
     [conversationId, before],
   );
 }
+
+/** The chat was cleared at this time on the device from which its history has come. */
+export async function adoptClearing(
+  connection: Connection,
+  conversationId: string,
+  clearedAt: string,
+): Promise<void> {
+  await connection.run(
+    `UPDATE known_history SET cleared_at = max(coalesce(cleared_at, ''), ?) WHERE conversation_id = ?`,
+    [clearedAt, conversationId],
+  );
+  await extendKnownHistory(connection, conversationId);
+}
+
+/** Counts as known once reading back has come that far: between it and what is known lies a gap. */
+export async function adoptImported(
+  connection: Connection,
+  conversationId: string,
+  { since, until }: Pick<KnownHistory, 'since' | 'until'>,
+): Promise<void> {
+  await connection.run(
+    `INSERT INTO imported_history VALUES (?, ?, ?) ON CONFLICT (conversation_id)
+    DO UPDATE SET since = min(since, excluded.since), until = max(until, excluded.until)`,
+    [conversationId, since, until],
+  );
+  await extendKnownHistory(connection, conversationId);
+}
+
+/**
+ * Reading back has come to this time; from there it leaps over what was imported or cleared. Gives
+ * since when the conversation is known now.
+ */
+export async function extendKnownHistory(
+  connection: Connection,
+  conversationId: string,
+  reached = '9',
+): Promise<string> {
+  const known = await readKnownHistory(connection, conversationId);
+  if (!known?.since) return '';
+  const read = reached < known.since ? reached : known.since;
+  const imported = await connection.first<{ since: string }>(
+    'SELECT since FROM imported_history WHERE conversation_id = ? AND since < ? AND until >= ?',
+    [conversationId, read, read],
+  );
+  const earliest = imported?.since ?? read;
+  const since = earliest <= (known.clearedAt ?? '') ? '' : earliest;
+  await saveKnownHistory(connection, conversationId, { ...known, since });
+  return since;
+}

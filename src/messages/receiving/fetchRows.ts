@@ -43,4 +43,14 @@ export async function fetchDeletions(after: string | null): Promise<Deletion[]> 
   return data;
 }
 
+/** As far back as the backend remembers. */
+export async function fetchAllDeletions(): Promise<Deletion[]> {
+  const all: Deletion[] = [];
+  for (;;) {
+    const page = await fetchDeletions(all.at(-1)?.deleted_at ?? null);
+    all.push(...page);
+    if (page.length < DELETIONS_AT_ONCE) return all;
+  }
+}
+
 const selectRows = () => supabase.from('messages').select(MESSAGE_COLUMNS);

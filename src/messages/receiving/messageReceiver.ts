@@ -3,12 +3,13 @@ import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import {
+  extendKnownHistory,
   type KnownHistory,
   readKnownHistory,
   readKnownTimes,
-  saveKnownHistory,
 } from '@/core/storage/knownHistory';
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import type { Connection } from '@/platform/storage/database';
 import { saveReadMark, selfSync } from '../ownDevices/selfSync';
 import { sendOwedRequests } from '../resendRequests';
 import { oweReceipts, type ReceiptKind, sendOwedReceipts } from '../sending/receipts';
@@ -22,6 +23,7 @@ import { decryptRows } from './decryptRows';
 import {
   DELETIONS_AT_ONCE,
   type Deletion,
+  fetchAllDeletions,
   fetchDeletions,
   fetchRowsBefore,
   fetchRowsById,
@@ -32,6 +34,7 @@ import {
   type ApplyResult,
   isSameMessage,
   type MemberNames,
+  type Receiving,
   receive,
   revokeMessage,
   storeRows,
@@ -42,6 +45,8 @@ export interface MessagePage {
   messages: MessageRecord[];
   hasMore: boolean;
 }
+
+export type ChatChange = [conversationId: string, ApplyResult];
 
 type ReceivedListener = (conversationId: string, results: ApplyResult[]) => void;
 
@@ -156,6 +161,33 @@ export class MessageReceiver {
   }
 
   /**
+   * For messages from another device or a backup, which `store` puts into these conversations. What
+   * was deleted for everyone since is gone again in the same transaction. Fails when the backend
+   * cannot be reached.
+   */
+  async addHistory(
+    session: SessionSnapshot,
+    conversationIds: string[],
+    store: (connection: Connection) => Promise<ChatChange[]>,
+  ): Promise<void> {
+    const database = await databaseOf(session);
+    // A message that is here is not decrypted, and its chain cannot skip many.
+    await this.syncLatest(session);
+    await readMarks(database, session, conversationIds);
+    await this.#turns.run(`${session.userId} deletions`, async () => {
+      const deletions = await fetchAllDeletions();
+      const changes = await receive(session, database, new Map(), async (receiving) => [
+        ...(await store(receiving.connection)),
+        ...(await revokeDeleted(receiving, deletions)),
+      ]);
+      const byChat = new Map<string, ApplyResult[]>();
+      for (const [id, result] of changes)
+        if (!byChat.get(id)?.push(result)) byChat.set(id, [result]);
+      for (const [id, results] of byChat) this.tell(id, results);
+    });
+  }
+
+  /**
    * Tells the others, and after reading the person's other devices, too. Never fails: what cannot
    * be sent goes with the next sync.
    */
@@ -239,11 +271,8 @@ export class MessageReceiver {
     await receive(session, database, names, async (receiving) => {
       const { connection } = receiving;
       await storeRows(receiving, received);
-      // Read again, because the conversation may have been cleared meanwhile.
-      const known = await readKnownHistory(connection, conversationId);
-      if (!known?.since) return;
-      const since = rows.length < PAGE_SIZE ? '' : (rows[0]?.created_at ?? '');
-      await saveKnownHistory(connection, conversationId, { ...known, since });
+      const reached = rows.length < PAGE_SIZE ? '' : rows[0]?.created_at;
+      const since = await extendKnownHistory(connection, conversationId, reached);
       if (!since) await dropHopelessUpdates(connection, conversationId);
     });
   }
@@ -299,22 +328,25 @@ const pageOf = (messages: MessageRecord[], isCutOff: boolean): MessagePage => ({
   hasMore: isCutOff || messages.length > PAGE_SIZE,
 });
 
-/** Only what this device has; the rest comes as deleted. */
 function storeDeletions(
   session: SessionSnapshot,
   database: AccountDatabase,
   rows: Deletion[],
-): Promise<[conversationId: string, ApplyResult][]> {
+): Promise<ChatChange[]> {
   return receive(session, database, new Map(), async (receiving) => {
-    const results: [string, ApplyResult][] = [];
-    for (const row of rows) {
-      const message = await readMessage(receiving.connection, row.id);
-      if (!message || message.revokedAt || !isSameMessage(message, row)) continue;
-      const result = await revokeMessage(receiving, message, row.deleted_at);
-      results.push([message.conversationId, result]);
-    }
     const latest = rows.at(-1)?.deleted_at;
     if (latest) await saveSyncState(receiving.connection, DELETIONS_CURSOR, latest);
-    return results;
+    return revokeDeleted(receiving, rows);
   });
+}
+
+/** Only what this device has; the rest comes as deleted. */
+async function revokeDeleted(receiving: Receiving, rows: Deletion[]): Promise<ChatChange[]> {
+  const changes: ChatChange[] = [];
+  for (const row of rows) {
+    const message = await readMessage(receiving.connection, row.id);
+    if (!message || message.revokedAt || !isSameMessage(message, row)) continue;
+    changes.push([message.conversationId, await revokeMessage(receiving, message, row.deleted_at)]);
+  }
+  return changes;
 }

@@ -1,3 +1,4 @@
+import '../inWorker';
 import init, { type Database, type SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
 import wasm from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
 import type { Value } from './databaseQueue';
@@ -96,6 +97,3 @@ const bound = (values: Value[]) => (values.length > 0 ? values : undefined);
 
 type Sqlite = Awaited<ReturnType<typeof init>>;
 const startSqlite: (options: { locateFile(): string }) => Promise<Sqlite> = init;
-
-// The bundler sets this up on pages but not in workers.
-Object.assign(globalThis, { __ExpoImportMetaRegistry: { url: self.location.href } });

@@ -1,11 +1,11 @@
 import { useTx } from '@/i18n/phrases';
 import { notify } from '@/ui/dialogs';
+import { ChoiceRow } from '@/ui/list/ChoiceRow';
 import { ToggleRow } from '@/ui/list/ToggleRow';
 import { APP_LOCK_TIMEOUTS } from '../../lock/appLockRules';
 import { useAppLockStore } from '../../lock/appLockStore';
 import { appLockSupport, authenticate, useAppLockSupport } from '../../lock/appLockSupport';
 import { SettingsCard } from '../SettingsCard';
-import { ChoiceRow } from './ChoiceRow';
 
 export function AppLockCard() {
   const tx = useTx();

@@ -7,10 +7,10 @@ import { useT } from '@/i18n/translate';
 import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
 import { goBackOr } from '@/ui/goBackOr';
+import { ChoiceRow } from '@/ui/list/ChoiceRow';
 import { ToggleRow } from '@/ui/list/ToggleRow';
 import { SettingsCard } from '../SettingsCard';
 import { AppLockCard } from './AppLockCard';
-import { ChoiceRow } from './ChoiceRow';
 import { NotificationsCard } from './NotificationsCard';
 import { usePrivacySetting } from './usePrivacySetting';
 

@@ -1,10 +1,14 @@
 import { Text, View } from 'react-native';
-import { makeStyles } from '@/theme/ThemeProvider';
-import { zoomIn } from '@/ui/motion/entering';
-import { MotionView } from '@/ui/motion/Motion';
-import { Pressy } from '@/ui/Pressy';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Icon, type IconName } from '../icons/Icon';
+import { zoomIn } from '../motion/entering';
+import { MotionView } from '../motion/Motion';
+import { Pressy } from '../Pressy';
 
 interface ChoiceRowProps {
+  /** A checkbox is chosen whatever the other rows are. */
+  role?: 'radio' | 'checkbox';
+  icon?: IconName;
   label: string;
   description?: string;
   selected: boolean;
@@ -12,11 +16,13 @@ interface ChoiceRowProps {
 }
 
 /** One of several rows, of which one is chosen. */
-export function ChoiceRow({ label, description, selected, onPress }: ChoiceRowProps) {
+export function ChoiceRow(props: ChoiceRowProps) {
+  const { role = 'radio', icon, label, description, selected, onPress } = props;
+  const { c } = useTheme();
   const styles = useStyles();
   return (
     <Pressy
-      role="radio"
+      role={role}
       aria-checked={selected}
       aria-label={label}
       onPress={onPress}
@@ -24,12 +30,24 @@ export function ChoiceRow({ label, description, selected, onPress }: ChoiceRowPr
       hoverStyle={styles.hovered}
       style={styles.row}
     >
+      {icon && <Icon name={icon} size={20} color={c.accentText} />}
       <View style={styles.texts}>
         <Text style={[styles.label, selected && styles.selectedLabel]}>{label}</Text>
         {description && <Text style={styles.description}>{description}</Text>}
       </View>
-      <View style={[styles.circle, selected && styles.selectedCircle]}>
-        {selected && <MotionView style={[styles.dot, zoomIn]} />}
+      <View
+        style={[
+          styles.circle,
+          role === 'checkbox' && styles.box,
+          selected && styles.selectedCircle,
+        ]}
+      >
+        {selected &&
+          (role === 'radio' ? (
+            <MotionView style={[styles.dot, zoomIn]} />
+          ) : (
+            <Icon name="check" size={14} strokeWidth={3} color={c.accentText} />
+          ))}
       </View>
     </Pressy>
   );
@@ -59,6 +77,7 @@ const useStyles = makeStyles((c, type, f) => ({
     borderWidth: 1.5,
     borderColor: c.line3,
   },
+  box: { borderRadius: 7 },
   selectedCircle: { borderColor: c.accent },
   dot: { width: 11, height: 11, borderRadius: 5.5, backgroundColor: c.accent },
 }));

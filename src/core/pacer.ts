@@ -1,0 +1,14 @@
+import { isInForeground } from '@/platform/system/appState';
+
+const SLICE_MS = 25;
+
+/** For long work, which awaits what this gives between its steps: the screen gets its turns. */
+export function pacer(): () => Promise<void> {
+  let since = performance.now();
+  return async () => {
+    // In the background nobody looks, and on Android the timer would not run.
+    if (performance.now() - since < SLICE_MS || !isInForeground()) return;
+    await new Promise((resolve) => setTimeout(resolve));
+    since = performance.now();
+  };
+}

@@ -1,0 +1,81 @@
+import dayjs from 'dayjs';
+import { router } from 'expo-router';
+import { ActivityIndicator } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useTx } from '@/i18n/phrases';
+import { useTheme } from '@/theme/ThemeProvider';
+import { Button } from '@/ui/Button';
+import { FlowScreen } from '@/ui/flow/FlowScreen';
+import { ListCard } from '@/ui/flow/ListCard';
+import { Note } from '@/ui/flow/Note';
+import { Row } from '@/ui/list/Row';
+import { useDevices } from './useDevices';
+
+export function DevicesScreen() {
+  const tx = useTx();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  return (
+    <FlowScreen title={tx('Linked devices')} wide>
+      {isDemo ? <Note icon="star">{tx('Linked devices need a real account.')}</Note> : <Devices />}
+    </FlowScreen>
+  );
+}
+
+function Devices() {
+  const tx = useTx();
+  const { c } = useTheme();
+  const { devices, ownId, hasOthers, busy, logOut, logOutOthers } = useDevices();
+  if (!devices) return <ActivityIndicator color={c.accent} />;
+  return (
+    <>
+      {devices.length > 0 && (
+        <ListCard>
+          {devices.map((device) => {
+            const name = device.deviceLabel ?? '';
+            return (
+              <Row
+                key={device.id}
+                icon={/web|desktop|browser/i.test(name) ? 'laptop' : 'smartphone'}
+                label={device.id === ownId ? tx('{{name}} (this device)', { name }) : name}
+                sublabel={tx('Linked {{added}} · active {{active}}', {
+                  added: dayjs(device.createdAt).format('D MMM YYYY'),
+                  active: dayjs(device.lastSeenAt).format('D MMM, HH:mm'),
+                })}
+                right={
+                  <Button
+                    label={tx('Log out')}
+                    spokenLabel={tx('Log out {{name}}', { name })}
+                    variant="dangerSoft"
+                    size="sm"
+                    loading={busy === device.id}
+                    onPress={() => logOut(device)}
+                  />
+                }
+              />
+            );
+          })}
+        </ListCard>
+      )}
+      {hasOthers && (
+        <Button
+          label={tx('Log out all other devices')}
+          icon="logout"
+          variant="danger"
+          loading={busy === 'others'}
+          onPress={logOutOthers}
+        />
+      )}
+      <Button
+        label={tx('Link a device')}
+        icon="qr"
+        variant="secondary"
+        onPress={() => router.push('/devices')}
+      />
+      <Note icon="key">
+        {tx(
+          'Each device has its own keys; messages are encrypted separately for every linked device. A logged-out device no longer receives new messages or notifications.',
+        )}
+      </Note>
+    </>
+  );
+}

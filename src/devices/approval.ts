@@ -1,0 +1,61 @@
+import { requireSession } from '@/core/auth/session';
+import { callProcedure } from '@/core/backend';
+import { wipe } from '@/core/crypto/bytes';
+import { getSodium } from '@/platform/crypto/sodium';
+import type { ScannedCode } from './handOff';
+import { deviceLinkApi } from './link/deviceLinkApi';
+import { buildSnapshot } from './snapshot/buildSnapshot';
+import type { TransferSnapshot } from './snapshot/snapshotFormat';
+import { sendSnapshot } from './transport/sendSnapshot';
+import { generateEphemeralKeyPair } from './transport/transferCrypto';
+import type { TransferWatch } from './transport/transferProgress';
+import { cancelTransfer } from './transport/transferRepository';
+
+/** Signs the device that shows the code in to this account. Progress begins with the approval. */
+export function approveLinkAndSendHistory(
+  link: ScannedCode<'link'>,
+  watch: TransferWatch = {},
+): Promise<void> {
+  const { linkId, publicKey } = link;
+  return approveAndSend(linkId, link, 'history', watch, (deviceId, senderPublicKey) =>
+    deviceLinkApi.approve({ linkId, publicKey, deviceId, senderPublicKey }),
+  );
+}
+
+export function approveTransferAndSend(
+  transfer: ScannedCode<'transfer'>,
+  watch: TransferWatch = {},
+): Promise<void> {
+  const { transferId, publicKey } = transfer;
+  return approveAndSend(transferId, transfer, 'full', watch, (deviceId, senderPublicKey) =>
+    callProcedure('approve_transfer_request', {
+      p_id: transferId,
+      p_ephemeral_public_key: publicKey,
+      p_device_id: deviceId,
+      p_sender_public_key: senderPublicKey,
+    }),
+  );
+}
+
+async function approveAndSend(
+  requestId: string,
+  { secret, publicKey: receiverPublicKey }: ScannedCode,
+  kind: TransferSnapshot['kind'],
+  watch: TransferWatch,
+  approve: (deviceId: string, senderPublicKey: string) => Promise<unknown>,
+): Promise<void> {
+  const session = requireSession();
+  const senderKeyPair = generateEphemeralKeyPair(await getSodium());
+  await approve(session.deviceId, senderKeyPair.publicKey);
+  try {
+    const preparing = (done: number) => watch.onProgress?.({ phase: 'preparing', done, total: 1 });
+    preparing(0);
+    const { bytes } = await buildSnapshot(session, kind, preparing);
+    const sending = { ...watch, requestId, secret, receiverPublicKey, senderKeyPair };
+    await sendSnapshot(sending, bytes).finally(() => wipe(bytes));
+  } catch (error) {
+    // Otherwise the other device waits for an hour. Without a line it has to.
+    await cancelTransfer(requestId).catch(() => {});
+    throw error;
+  }
+}

@@ -1,0 +1,159 @@
+import { expect, test } from 'vitest';
+import { parseQrPayload } from '@/contacts/qr/qrTexts';
+import { countMessages, remembers } from '../../test/history';
+import { losesAnswers, offline, online } from '../../test/network';
+import { Person, people } from '../../test/person';
+import { onServer } from '../../test/sharedDatabase';
+import { expectWarnings } from '../../test/warnings';
+import type { ScannedCode } from './handOff';
+import type { DeviceLinkState } from './link/newDeviceLinkSession';
+
+const scan = <Kind extends ScannedCode['kind']>(qr: string) =>
+  parseQrPayload(qr) as ScannedCode<Kind>;
+
+/** A device on which nobody is signed in shows its codes. */
+function showsCodes() {
+  const laptop = new Person('laptop');
+  const states: DeviceLinkState[] = [];
+  const session = new laptop.phone.app.NewDeviceLinkSession((state) => states.push(state));
+  void session.start();
+  const codes = () =>
+    states.flatMap((state) => (state.phase === 'waiting' ? scan<'link'>(state.qr) : []));
+  const hurry = <T>(look: () => T) => {
+    for (const pause of [1500, 2000]) laptop.phone.waits(pause);
+    return look();
+  };
+  return {
+    laptop,
+    session,
+    async code(number: number) {
+      await expect.poll(() => hurry(codes)).toHaveLength(number);
+      return codes().at(-1) as ScannedCode<'link'>;
+    },
+    reaches: (state: object) => expect.poll(() => hurry(() => states.at(-1))).toMatchObject(state),
+  };
+}
+
+test('a poll whose answer is lost costs no link, and no restore is offered while history comes', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const { app } = asha.phone;
+  await remembers(asha, await asha.startsChat(bela), 3);
+  await app.backups.setupBackup(asha.id, {
+    recoveryKey: app.generateRecoveryKey(await app.getSodium()),
+  });
+  const { laptop, session, code, reaches } = showsCodes();
+  let lost = 0;
+  const upload = Promise.withResolvers<void>();
+  laptop.phone.setNetwork(async (send) => {
+    const response = await send();
+    const hasToken = (await response.clone().text()).includes('tokenHash');
+    return hasToken && lost++ === 0 ? offline(send) : response;
+  });
+  const sent = app.approveLinkAndSendHistory(await code(1), {
+    onProgress: () => asha.phone.setNetwork((send) => upload.promise.then(send)),
+  });
+  await reaches({ phase: 'history' });
+  laptop.startsApp();
+  // Has asked for a backup by then, if it ever does.
+  await laptop.phone.app.getRemoteBackupInfo(asha.id);
+  await laptop.chats.load();
+  laptop.phone.waits(600);
+  upload.resolve();
+  await sent;
+  await reaches({ phase: 'done', historyFailed: false });
+  session.stop();
+  await expect.poll(() => laptop.phone.app.backupStatus(asha.id).restoreOfferHandled).toBe(true);
+  expect([laptop.id, await countMessages(laptop), laptop.restoreOffers, lost]).toEqual([
+    asha.id,
+    3,
+    0,
+    2,
+  ]);
+});
+
+test('when the sender gives up after the approval, the new device is in at once, without history', async () => {
+  const [asha] = await people('asha');
+  const { laptop, code, reaches } = showsCodes();
+  expectWarnings(/history transfer failed.*cancelled on the other device/);
+  const sending = asha.phone.app.approveLinkAndSendHistory(await code(1), {
+    cancel: { cancelled: true },
+  });
+  await expect(sending).rejects.toThrow('Transfer cancelled');
+  await reaches({ phase: 'done', historyFailed: true });
+  expect(laptop.id).toBe(asha.id);
+});
+
+test('a dead code is replaced five times, and leaving the screen ends the last one', async () => {
+  const [asha] = await people('asha');
+  const { session, code, reaches } = showsCodes();
+  for (let number = 1; number <= 6; number++) {
+    const { linkId } = await code(number);
+    await onServer((query) =>
+      query('delete from public.device_link_requests where id = $1', [linkId]),
+    );
+  }
+  await reaches({ error: 'The code expired. Tap "New code" to try again.' });
+  void session.start();
+  const link = await code(7);
+  session.stop();
+  const status = () =>
+    onServer((query) =>
+      query('select status from public.device_link_requests where id = $1', [link.linkId]),
+    );
+  await expect.poll(status).toEqual([{ status: 'cancelled' }]);
+  await expect(asha.phone.app.approveLinkAndSendHistory(link)).rejects.toThrow('has expired');
+});
+
+test('a transfer bears lost answers, a restart and a retry without a line; the server reads nothing', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await remembers(asha, await asha.startsChat(bela), 1500);
+  const phone = await asha.takesTablet();
+  const { qr } = await new phone.phone.app.TransferReceiver().prepare();
+  const transfer = scan<'transfer'>(qr);
+  await expect(bela.phone.app.approveTransferAndSend(transfer)).rejects.toThrow(
+    'belongs to another account',
+  );
+
+  asha.phone.app.useSettingsStore.getState().set({ notifications: false });
+  await asha.phone.app.approveTransferAndSend(transfer, {
+    onProgress({ phase, done }) {
+      if (phase !== 'uploading' || done !== 1) return;
+      asha.phone.setNetwork((send) =>
+        losesAnswers(send).finally(() => asha.phone.setNetwork(online)),
+      );
+    },
+  });
+  const chunks = () =>
+    onServer((query) =>
+      query<{ ciphertext: string }>(
+        'select ciphertext from public.device_transfer_chunks where request_id = $1',
+        [transfer.transferId],
+      ),
+    );
+  const onTheWay = (await chunks()).map(({ ciphertext }) => Buffer.from(ciphertext, 'base64url'));
+  expect(onTheWay).toHaveLength(3);
+  expect(Buffer.concat(onTheWay).includes('the train')).toBe(false);
+
+  await phone.restarts();
+  const receiver = new phone.phone.app.TransferReceiver();
+  phone.phone.setNetwork(async () => new Response('{}', { status: 500 }));
+  await expect(receiver.prepare()).rejects.toThrow();
+  phone.phone.setNetwork(online);
+  expect(await receiver.prepare()).toEqual({ qr, resumed: true });
+  await receiver.receive();
+  expect(await countMessages(phone)).toBe(1500);
+  expect(phone.phone.app.useSettingsStore.getState().notifications).toBe(false);
+  expect(await chunks()).toEqual([]);
+  expect([...phone.phone.secrets.keys()].join()).not.toContain('pending_transfer');
+});
+
+test('a log-out that the backend refuses is not reported as done, and ends no other', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const ids = [bela.phone, await asha.addsDevice()].map(({ app }) => app.requireSession().deviceId);
+  const { authRepository } = asha.phone.app;
+  await expect(authRepository.revokeOtherDevices(ids)).rejects.toThrow('Not signed in');
+  expect((await authRepository.listDevices()).map(({ revokedAt }) => revokedAt)).toEqual([
+    null,
+    null,
+  ]);
+});

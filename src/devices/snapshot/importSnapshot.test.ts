@@ -1,0 +1,170 @@
+import { expect, test } from 'vitest';
+import { countMessages, oldMessages, remembers, storedOn } from '../../../test/history';
+import { online } from '../../../test/network';
+import { Person, people } from '../../../test/person';
+import { onServer } from '../../../test/sharedDatabase';
+
+async function snapshotOf({ phone: { app }, id }: Person, kind: 'full' | 'history' = 'full') {
+  return app.decodeSnapshot((await app.buildSnapshot(app.requireSession(), kind)).bytes, id);
+}
+type Snapshot = Awaited<ReturnType<typeof snapshotOf>>;
+
+const imports = ({ phone: { app } }: Person, snapshot: Snapshot) =>
+  app.importSnapshot(app.requireSession(), snapshot);
+
+/** Signed in, and has not asked for anything yet. */
+const newPhone = async (owner: Person) =>
+  new Person(owner.name, await owner.addsDevice(), owner.username);
+
+test('an import ends the same before, during and after the first sync', async () => {
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const [chat, cleared] = [await asha.startsChat(bela), await asha.startsChat(chitra)];
+  await Promise.all([asha.opens(chat), bela.opens(chat), chitra.opens(cleared)]);
+  await chitra.sends(cleared, 'cleared');
+  await asha.opens(cleared);
+  await asha.sees(cleared, 'cleared');
+  await asha.messages.clearLocalHistory(cleared);
+  await asha.opens(chat);
+  await asha.messages.setTimer(chat, 86400);
+  const edited = await bela.sends(chat, 'at eigth');
+  const hidden = await bela.sends(chat, 'hidden');
+  const revoked = await bela.sends(chat, 'revoked');
+  const expired = await bela.sends(chat, 'expired');
+  for (const replyTo of [revoked, expired])
+    await bela.messages.send(chat, { t: 'text', body: 'answer' }, { replyTo });
+  await bela.messages.edit(expired, 'expired, edited');
+  await bela.messages.edit(edited, 'at eight');
+  await expect.poll(() => storedOn(asha, 'SELECT 1 FROM message_edits')).toHaveLength(2);
+  await asha.messages.deleteMessage(hidden, false);
+  await asha.messages.star([edited, revoked], true);
+  await asha.messages.react(edited, '👍');
+  const snapshot = await snapshotOf(asha);
+
+  // Time passes before the new phones come …
+  const { columns = [], rows = [] } = snapshot.tables.messages ?? {};
+  rows
+    .find(([id]) => id === expired.id)
+    ?.splice(columns.indexOf('expires_at'), 1, '2020-01-01T00:00:00Z');
+  await onServer((query) => query('delete from public.messages where id = $1', [expired.id]));
+  await bela.messages.deleteMessage(revoked, true);
+  await bela.sends(chat, 'missed');
+  await bela.messages.setTimer(chat, 604800);
+  const phones = [await newPhone(asha), await newPhone(asha), await newPhone(asha)] as const;
+  // … and before they have the history.
+  await bela.messages.edit({ ...edited, content: 'at eight' }, 'at nine');
+  await bela.messages.react(edited, '❤️');
+  await bela.messages.send(chat, { t: 'text', body: 'late answer' }, { replyTo: edited });
+
+  const looksAround = async (phone: Person) => {
+    await phone.chats.load();
+    for (const id of [cleared, chat]) await phone.opens(id);
+  };
+  const [before, during, after] = phones;
+  await imports(before, snapshot);
+  await Promise.all([imports(during, snapshot), looksAround(during)]);
+  await looksAround(after);
+  await imports(after, snapshot);
+  expect(after.messages.chats[chat]?.messages.map(({ content }) => content)).toContain('at nine');
+  await imports(after, snapshot);
+
+  for (const phone of phones) {
+    const everything = ['messages', 'message_edits'].map((table) =>
+      storedOn(phone, `SELECT * FROM ${table}`),
+    );
+    expect(JSON.stringify(await Promise.all(everything))).not.toMatch(
+      /"(hidden|revoked|expired|cleared)[",]/,
+    );
+    await looksAround(phone);
+    const unread = 'This message was sent before this device was linked.';
+    await phone.sees(cleared);
+    await phone.sees(
+      chat,
+      'Disappearing messages: 24 hours',
+      'at nine',
+      undefined,
+      'answer',
+      'answer',
+      unread,
+      unread,
+      'late answer',
+    );
+    const [, first, ...others] = phone.messages.chats[chat]?.messages ?? [];
+    expect(first?.starred).toBe(true);
+    expect(first?.reactions.map(({ emoji }) => emoji)).toEqual(['👍', '❤️']);
+    expect(others.flatMap(({ replyPreview }) => replyPreview ?? [])).toEqual([
+      expect.stringContaining('at nine'),
+    ]);
+    const { databaseService, messagingStore } = phone.phone.app;
+    expect(await databaseService.getDisappearingTimer(chat)).toBe(604800);
+    expect(await messagingStore.getEdits(edited.id)).toMatchObject([
+      { previousText: 'at eigth' },
+      { newText: 'at nine' },
+    ]);
+    expect(await messagingStore.search('nine')).toMatchObject([{ id: edited.id }]);
+  }
+});
+
+test('a link carries the newest 200 of a chat, and nothing that means only this device', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const messages = oldMessages(chat, 250);
+  Object.assign(messages[249] ?? {}, { status: 'sending' });
+  Object.assign(messages[248] ?? {}, { messageType: 'unavailable' });
+  Object.assign(messages[247] ?? {}, { media: { mediaId: 'photo', localUri: 'file:///here' } });
+  await asha.phone.app.databaseService.saveMessages(messages);
+  const snapshot = await snapshotOf(asha, 'history');
+  expect([snapshot.settings, snapshot.tables.call_logs]).toEqual([undefined, undefined]);
+
+  const phone = await newPhone(asha);
+  await imports(phone, snapshot);
+  const carried = await phone.phone.app.databaseService.getMessages(chat, 300);
+  expect([carried.length, carried[0]?.id]).toEqual([200, messages[49]?.id]);
+  expect(carried.slice(-2).map(({ status, media }) => [status, media])).toEqual([
+    ['sent', { mediaId: 'photo' }],
+    ['failed', undefined],
+  ]);
+});
+
+test('reading back asks the backend for nothing that has come along, or was cleared', async () => {
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const chats = [await asha.startsChat(bela), await asha.startsChat(chitra)] as const;
+  for (const chat of chats) {
+    await asha.opens(chat);
+    for (let index = 0; index < 60; index++) await asha.sends(chat, `number ${index}`);
+    await asha.opens(chat);
+  }
+  await asha.messages.clearLocalHistory(chats[1]);
+  const phone = await newPhone(asha);
+  await imports(phone, await snapshotOf(asha));
+
+  let pages = 0;
+  phone.phone.setNetwork(async (send) => {
+    const response = await online(send);
+    if (response.url.includes('created_at=lt.')) pages++;
+    return response;
+  });
+  for (const chat of chats) await phone.opens(chat);
+  const known = await storedOn(phone, 'SELECT since FROM known_history ORDER BY since');
+  const [oldest] = await storedOn(phone, 'SELECT min(created_at) AS since FROM messages');
+  expect([pages, known]).toEqual([2, [{ since: '' }, oldest]]);
+});
+
+test('a row that cannot be stored undoes the import; too many are refused where they are', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await remembers(asha, await asha.startsChat(bela), 3000);
+  const snapshot = await snapshotOf(asha);
+  snapshot.tables.call_logs?.rows.push(snapshot.tables.call_logs.columns.map(() => null));
+  const phone = await newPhone(asha);
+  await expect(imports(phone, snapshot)).rejects.toThrow('NOT NULL');
+  expect(await countMessages(phone)).toBe(0);
+
+  await storedOn(
+    asha,
+    `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT 497001)
+    INSERT INTO message_stars SELECT i, '', 0, '' FROM n`,
+  );
+  const { app } = asha.phone;
+  await expect(app.buildSnapshot(app.requireSession(), 'full')).rejects.toThrow(
+    'Transfer is too large',
+  );
+});

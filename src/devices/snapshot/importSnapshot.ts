@@ -1,0 +1,40 @@
+import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
+import { loadPrivacySettings } from '@/core/settings/privacyService';
+import { useSettingsStore } from '@/core/settings/settingsStore';
+import { useChatsStore } from '@/messages/list/chatsStore';
+import { messageReceiver } from '@/messages/receiving/messageReceiver';
+import { chatsOf, mergeTables } from './mergeTables';
+import type { TransferSnapshot } from './snapshotFormat';
+
+/**
+ * Adds a history to what this device has: all of it or nothing. Gives the number of rows. Fails
+ * without the backend, which knows what has happened since the snapshot was made.
+ */
+export async function importSnapshot(
+  session: SessionSnapshot,
+  { tables, settings }: TransferSnapshot,
+  onProgress?: (fraction: number) => void,
+): Promise<number> {
+  const { load } = useChatsStore.getState();
+  // What the backend says of chats and timers is newer, and so has to be here first.
+  await load({ sync: false });
+  let rows = 0;
+  await messageReceiver.addHistory(session, chatsOf(tables), async (connection) => {
+    const merged = await mergeTables(connection, tables, onProgress);
+    rows = merged.rows;
+    return merged.changes;
+  });
+  if (!isSignedIn(session.userId)) return rows;
+  if (settings) mergeSettings(settings);
+  // Of the privacy settings, the account's are the newest.
+  await Promise.all([load(), loadPrivacySettings()]);
+  return rows;
+}
+
+function mergeSettings(settings: NonNullable<TransferSnapshot['settings']>): void {
+  const current = new Map(Object.entries(useSettingsStore.getState()));
+  const fitting = Object.entries(settings).filter(
+    ([name, value]) => typeof value === typeof current.get(name),
+  );
+  useSettingsStore.getState().set(Object.fromEntries(fitting));
+}

@@ -1,0 +1,99 @@
+import { buildTransferQr } from '@/contacts/qr/qrTexts';
+import { requireSession } from '@/core/auth/session';
+import { callProcedure } from '@/core/backend';
+import { getSodium } from '@/platform/crypto/sodium';
+import { secureStorage } from '@/platform/storage/secureStorage';
+import { receiveSnapshot } from '../transport/receiveSnapshot';
+import {
+  type EphemeralKeyPair,
+  generateEphemeralKeyPair,
+  generateQrSecret,
+} from '../transport/transferCrypto';
+import type { CancelFlag, TransferWatch } from '../transport/transferProgress';
+import { cancelTransfer, readRequest } from '../transport/transferRepository';
+
+/** Kept in the secure store, so that the transfer outlives the app. */
+interface PendingTransfer {
+  requestId: string;
+  secret: string;
+  keyPair: EphemeralKeyPair;
+}
+
+/** The new phone's side of a transfer. After a failure, `prepare` and `receive` go on from there. */
+export class TransferReceiver {
+  readonly #cancel: CancelFlag = { cancelled: false };
+  readonly #session = requireSession();
+  readonly #key = `halu.${this.#session.userId}.pending_transfer`;
+  readonly #received = new Map<number, string>();
+  #pending: PendingTransfer | null = null;
+
+  /** `resumed`: the old phone has approved it already. */
+  async prepare(): Promise<{ qr: string; resumed: boolean }> {
+    const stored = await this.#readStored();
+    // Fails without a line, which must not cost the transfer.
+    const request = stored && (await readRequest(stored.requestId));
+    const status = request && !request.hasExpired ? request.status : null;
+    const goesOn = stored && (status === 'pending' || status === 'approved');
+    this.#pending = goesOn ? stored : await this.#create();
+    const { requestId: transferId, secret, keyPair } = this.#pending;
+    const qr = buildTransferQr({ transferId, secret, publicKey: keyPair.publicKey });
+    return { qr, resumed: status === 'approved' };
+  }
+
+  /** Gives the number of rows. */
+  async receive(onProgress?: TransferWatch['onProgress']): Promise<number> {
+    if (!this.#pending) throw new Error('No transfer in progress');
+    const receipt = {
+      ...this.#pending,
+      cancel: this.#cancel,
+      received: this.#received,
+      onProgress,
+    };
+    const rows = await receiveSnapshot(this.#session, receipt);
+    await this.#forget();
+    return rows;
+  }
+
+  /** The transfer stays pending. */
+  stop(): void {
+    this.#cancel.cancelled = true;
+  }
+
+  /** The next receiver begins with a new code. */
+  async abort(): Promise<void> {
+    this.stop();
+    const pending = this.#pending ?? (await this.#readStored());
+    await this.#forget();
+    // It expires by itself, too.
+    if (pending) await cancelTransfer(pending.requestId).catch(() => {});
+  }
+
+  async #create(): Promise<PendingTransfer> {
+    const sodium = await getSodium();
+    const [keyPair, secret] = [generateEphemeralKeyPair(sodium), generateQrSecret(sodium)];
+    const [request] = await callProcedure('create_transfer_request', {
+      p_ephemeral_public_key: keyPair.publicKey,
+    });
+    if (!request) throw new Error('Something went wrong');
+    const pending = { requestId: request.id, secret, keyPair };
+    await secureStorage.set(this.#key, JSON.stringify(pending));
+    this.#received.clear();
+    return pending;
+  }
+
+  async #readStored(): Promise<PendingTransfer | null> {
+    try {
+      return JSON.parse((await secureStorage.get(this.#key)) ?? 'null');
+    } catch {
+      // A new one takes its place.
+      return null;
+    }
+  }
+
+  async #forget(): Promise<void> {
+    this.#pending = null;
+    this.#received.clear();
+    // One that stays is not resumed: the backend knows that it is over.
+    await secureStorage.remove(this.#key).catch(() => {});
+  }
+}

@@ -1,0 +1,33 @@
+import { useEffect, useRef, useState } from 'react';
+import { friendlyError } from '@/core/backend';
+import type { CancelFlag, TransferProgress, TransferWatch } from './transferProgress';
+
+export type SendingState =
+  | { is: 'idle' | 'approving' | 'done' }
+  | { is: 'sending'; progress: TransferProgress }
+  | { is: 'failed'; error: string };
+
+/** For a screen that approves a code and sends history. Leaving it ends the upload. */
+export function useSending() {
+  const [state, setState] = useState<SendingState>({ is: 'idle' });
+  const running = useRef<CancelFlag | null>(null);
+  useEffect(
+    () => () => {
+      if (running.current) running.current.cancelled = true;
+    },
+    [],
+  );
+
+  function send(work: (watch: TransferWatch) => Promise<void>) {
+    if (running.current) return;
+    const cancel = { cancelled: false };
+    running.current = cancel;
+    setState({ is: 'approving' });
+    work({ cancel, onProgress: (progress) => setState({ is: 'sending', progress }) }).then(
+      () => setState({ is: 'done' }),
+      (error) => setState({ is: 'failed', error: friendlyError(error) }),
+    );
+  }
+
+  return { state, send };
+}

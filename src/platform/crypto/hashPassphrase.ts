@@ -1,0 +1,12 @@
+import type { Sodium } from './sodium';
+
+/** For browsers. The worker ends with its answer, and gives its 256 MB back. */
+export const hashPassphrase: Sodium['crypto_pwhash_async'] = (...args) => {
+  const worker = new Worker(new URL('./passphraseWorker', window.location.href));
+  return new Promise<Uint8Array>((resolve, reject) => {
+    worker.onerror = (event) => reject(new Error(event.message ?? 'Failed to fetch'));
+    worker.onmessage = ({ data }) =>
+      typeof data === 'string' ? reject(new Error(data)) : resolve(data);
+    worker.postMessage(args);
+  }).finally(() => worker.terminate());
+};
