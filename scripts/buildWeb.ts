@@ -30,6 +30,7 @@ export const SETTINGS = {
   EXPO_OFFLINE: '1',
   EXPO_PUBLIC_SUPABASE_URL: '/',
   EXPO_PUBLIC_SUPABASE_ANON_KEY: PUBLIC_KEY,
+  EXPO_PUBLIC_GOOGLE_API_URL: '/google',
   // On one machine, calls need no public address.
   EXPO_PUBLIC_STUN_HOSTS: '',
   // Where the next build finds what this one has translated.

@@ -1,3 +1,5 @@
+const GOOGLE_DRIVE = 'https://www.googleapis.com';
+
 /**
  * What every host of the app sends with it. Without Cross-Origin-Opener-Policy: it would cut the
  * sign-in window off from the page that opened it.
@@ -14,7 +16,7 @@ export function webHeaders(backends: string[]): Record<string, string> {
     'style-src': ["'self'", "'unsafe-inline'"],
     'img-src': ["'self'", ...origins, 'blob:', 'data:'],
     'media-src': ["'self'", ...origins, 'blob:'],
-    'connect-src': ["'self'", ...origins, ...sockets, 'blob:', 'data:'],
+    'connect-src': ["'self'", ...origins, ...sockets, GOOGLE_DRIVE, 'blob:', 'data:'],
     // Mini apps.
     'frame-src': ['https:'],
     'frame-ancestors': ["'none'"],

@@ -1,4 +1,10 @@
 /** What tests use of the app on a device. */
+
+export * as backups from '@/backup/backupService';
+export { backupStatus, useBackupStore } from '@/backup/backupStore';
+export { generateRecoveryKey } from '@/backup/format/recoveryKey';
+export { isDriveConnected } from '@/backup/places/driveAccess';
+export { downloadBackup, getRemoteBackupInfo, PLACES } from '@/backup/remoteBackup';
 export { callService } from '@/calls/callService';
 export { useCallStore } from '@/calls/callStore';
 export { CallEngine } from '@/calls/connection/callEngine';
@@ -26,6 +32,12 @@ export { useScreenProtectionStore } from '@/core/settings/screenProtection';
 export { useSettingsStore } from '@/core/settings/settingsStore';
 export { databaseService } from '@/core/storage/databaseService';
 export { userChannel } from '@/core/userChannel';
+export { approveLinkAndSendHistory, approveTransferAndSend } from '@/devices/approval';
+export { NewDeviceLinkSession } from '@/devices/link/newDeviceLinkSession';
+export { buildSnapshot } from '@/devices/snapshot/buildSnapshot';
+export { importSnapshot } from '@/devices/snapshot/importSnapshot';
+export { decodeSnapshot } from '@/devices/snapshot/snapshotFormat';
+export { TransferReceiver } from '@/devices/transfer/transferReceiver';
 export { attachmentService } from '@/extensions/attachments/attachmentService';
 export { postPollResultOnce } from '@/extensions/attachments/postPollResult';
 export { botRepository } from '@/extensions/bots/botRepository';

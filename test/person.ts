@@ -32,6 +32,8 @@ export class Person {
   readonly email: string;
   readonly password = 'correct horse 7';
   readonly phone: Device;
+  /** How often the app has offered to restore a backup. */
+  restoreOffers = 0;
 
   // All test files share one backend, so names get a random ending.
   constructor(
@@ -96,7 +98,7 @@ export class Person {
   startsApp() {
     const { requireSession, startAccountServices } = this.phone.app;
     const { userId, deviceId } = requireSession();
-    startAccountServices(userId, deviceId);
+    startAccountServices(userId, deviceId, () => this.restoreOffers++);
   }
 
   /** Gives the id of the direct chat with somebody. */

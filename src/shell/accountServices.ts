@@ -1,3 +1,4 @@
+import { startBackups } from '@/backup/backupRoutine';
 import { callService } from '@/calls/callService';
 import { useMuteStore } from '@/chat/muteStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
@@ -15,10 +16,15 @@ import { startNotifications } from './notifications/startNotifications';
  * What runs while somebody is signed in with a real account. It ends when they sign out, as long as
  * the backend still listens to them, or by the function that it gives.
  */
-export function startAccountServices(userId: string, deviceId: string): () => void {
+export function startAccountServices(
+  userId: string,
+  deviceId: string,
+  offerRestore: () => void,
+): () => void {
   let hasEnded = false;
   const endInbox = startInbox();
   const endNotifications = startNotifications(deviceId);
+  const endBackups = startBackups(userId, offerRestore);
   callService.start();
   userChannel.start(userId);
   // Presence begins with what was chosen on other devices.
@@ -38,6 +44,7 @@ export function startAccountServices(userId: string, deviceId: string): () => vo
     hasEnded = true;
     void callService.stop();
     endNotifications();
+    endBackups();
     endForeground();
     presenceService.stop();
     endInbox();

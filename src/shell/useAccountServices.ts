@@ -1,3 +1,4 @@
+import { router } from 'expo-router';
 import { useEffect } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 
@@ -11,7 +12,7 @@ export function useAccountServices(): void {
     let isOver = false;
     // The first screen does not wait for their code.
     const starting = import('./accountServices').then(({ startAccountServices }) =>
-      isOver ? undefined : startAccountServices(userId, deviceId),
+      isOver ? undefined : startAccountServices(userId, deviceId, offerRestore),
     );
     return () => {
       isOver = true;
@@ -19,3 +20,5 @@ export function useAccountServices(): void {
     };
   }, [userId, deviceId, isDemo]);
 }
+
+const offerRestore = () => router.navigate('/backup/restore');

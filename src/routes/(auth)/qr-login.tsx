@@ -1,3 +1,1 @@
-import { Redirect } from 'expo-router';
-
-export default () => <Redirect href="/(auth)/login" />;
+export { QrLoginScreen as default } from '@/devices/link/QrLoginScreen';

@@ -1,3 +1,1 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
-
-export default () => <EmptyScreen tab="settings" />;
+export { SendTransferScreen as default } from '@/devices/transfer/SendTransferScreen';

@@ -1,12 +1,15 @@
 import { Redirect, Stack } from 'expo-router';
 import { useAuthStore } from '@/core/auth/authStore';
+import { useIncomingStore } from '@/devices/incomingStore';
 import { useTheme } from '@/theme/ThemeProvider';
 
 /** The screens that sign somebody in. Whoever is signed in, by whichever of them, goes on to the chats. */
 export function AuthLayout() {
   const { c } = useTheme();
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  if (isAuthenticated) return <Redirect href="/(tabs)/chats" />;
+  // A device that was linked is signed in before its history has come.
+  const isHistoryComing = useIncomingStore(({ waiting }) => waiting > 0);
+  if (isAuthenticated && !isHistoryComing) return <Redirect href="/(tabs)/chats" />;
   return (
     <Stack
       screenOptions={{

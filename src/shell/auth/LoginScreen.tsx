@@ -133,13 +133,24 @@ export function LoginScreen() {
             <Text style={styles.muted}>{t('common.or')}</Text>
             <View style={styles.line} />
           </View>
-          <Button
-            label={t('auth.tryDemo')}
-            icon="chat"
-            variant="secondary"
-            disabled={isLoading}
-            onPress={loginAsDemo}
-          />
+          <View style={styles.others}>
+            <Button
+              label={t('auth.tryDemo')}
+              icon="chat"
+              variant="secondary"
+              disabled={isLoading}
+              style={styles.other}
+              onPress={loginAsDemo}
+            />
+            <Button
+              label={t('auth.qrLogin')}
+              icon="qr"
+              variant="secondary"
+              disabled={isLoading}
+              style={styles.other}
+              onPress={() => router.push('/(auth)/qr-login')}
+            />
+          </View>
         </MotionView>
 
         {isWide && newHere}
@@ -155,6 +166,8 @@ const useStyles = makeStyles((c, type) => ({
   forgot: { alignItems: 'flex-end' },
   actions: { gap: 14 },
   or: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  others: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  other: { flexGrow: 1, paddingHorizontal: 14 },
   line: { flex: 1, height: 1, backgroundColor: c.line2 },
   footer: {
     flexDirection: 'row',

@@ -9,6 +9,7 @@ import { notify } from '@/ui/dialogs';
 import { Row } from '@/ui/list/Row';
 import { ToggleRow } from '@/ui/list/ToggleRow';
 import { useAppLockStore } from '../lock/appLockStore';
+import { BackupRow } from './BackupRow';
 import { ChosenValue } from './ChosenValue';
 import { SettingsCard } from './SettingsCard';
 
@@ -57,6 +58,7 @@ export function PrivacySection() {
         right={<ChosenValue value={t(hasLock ? 'common.on' : 'common.off')} />}
         onPress={openPrivacy}
       />
+      <BackupRow />
     </SettingsCard>
   );
 }

@@ -1,3 +1,4 @@
+import { backupStoreReady, useBackupStore } from '@/backup/backupStore';
 import { authRepository } from '@/core/auth/authRepository';
 import { useAuthStore } from '@/core/auth/authStore';
 import { requireSession } from '@/core/auth/session';
@@ -48,6 +49,7 @@ const removals = (userId: string, chats: string[]): Promise<unknown>[] => [
   removeFiles(documentFolder, userId),
   stickerService.removeAccount(userId),
   removeChatMarks(chats),
+  backupStoreReady().then(() => useBackupStore.getState().clear(userId)),
 ];
 
 async function removeSecretsAndValues(userId: string): Promise<void> {

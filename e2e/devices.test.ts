@@ -1,0 +1,195 @@
+import { expect, test } from 'vitest';
+import { remembers } from '../test/history.ts';
+import { type Person, people } from '../test/person.ts';
+import { holdBeforeCamera, photoOfCode, textInCode } from './camera.ts';
+import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
+
+async function signsIn(who: Visitor, { email, password }: Person) {
+  await who.fillsIn('Email', email);
+  await who.fillsIn('Password', password);
+  await who.presses('Sign in');
+}
+
+async function opensSetting(who: Visitor, row: string) {
+  await who.presses('Settings');
+  await who.presses(row);
+}
+
+async function finds(who: Visitor, words: string, text: string) {
+  await who.fillsIn('Search chats and messages', words);
+  await who.sees(text);
+}
+
+/** The requests that were cut off on purpose. */
+const forgetsLostLine = ({ errors }: Visitor) =>
+  errors.splice(0, errors.length, ...errors.filter((error) => !error.includes('net::ERR_')));
+
+test('a new device signs in by its code and has the recent history; then it is logged out', async () => {
+  const [asha, laptop, [bela]] = await Promise.all([
+    visitor('asha'),
+    visitor('laptop', { ...desktop, colorScheme: 'dark' }),
+    people('bela'),
+  ]);
+  await asha.signsUp();
+  const chat = await bela.startsChat({ id: await idOf(asha, bela) });
+  await bela.messages.edit(
+    await bela.sends(chat, 'The key is in the celar'),
+    'The key is in the cellar',
+  );
+  await asha.opensChat('bela');
+  await asha.chooses('Star', 'in the cellar');
+  await asha.presses('Back');
+
+  await laptop.presses('Link with QR');
+  await laptop.sees('New code in 11');
+  await holdBeforeCamera(asha, await photoOfCode(laptop));
+  await opensSetting(asha, 'Devices & transfer');
+  await asha.presses('Send chats to a new phone');
+  await asha.sees('That code links a new device.');
+  await asha.presses('Back');
+  await asha.presses('Link a device');
+  await asha.sees('Link Chrome?');
+  await asha.presses('Link device');
+  await asha.sees('Device linked');
+
+  await laptop.opensChat('bela');
+  await laptop.chooses('Edit history', 'in the cellar');
+  await laptop.sees('in the celar');
+  await laptop.opensHalu('/starred');
+  await laptop.sees('in the cellar');
+  await laptop.opensHalu();
+  await laptop.sees('in the cellar');
+  await bela.sends(chat, 'For both of you');
+  await laptop.sees('For both of you');
+  await finds(laptop, 'cellar', 'The key is in');
+
+  await asha.presses('Done');
+  await asha.presses('Back');
+  await asha.presses('Linked devices');
+  await asha.sees('(this device)');
+  await asha.presses('Log out all other devices');
+  await asha.presses('Log out others');
+  await laptop.sees('Link with QR');
+  await asha.page.getByLabel('Log out all other devices').waitFor({ state: 'detached' });
+  // The backend has told it that it is logged out by refusing.
+  laptop.errors.splice(
+    0,
+    laptop.errors.length,
+    ...laptop.errors.filter((error) => !/40[13]/.test(error)),
+  );
+});
+
+test('the whole history moves, over a reload and a lost line', async () => {
+  const [[asha, bela], old, fresh] = await Promise.all([
+    people('asha', 'bela'),
+    visitor('old'),
+    visitor('fresh'),
+  ]);
+  await remembers(asha, await asha.startsChat(bela), 5000);
+  await Promise.all(
+    [old, fresh].map(async (who) => {
+      await signsIn(who, asha);
+      await opensSetting(who, 'Devices & transfer');
+      await who.presses('Receive chats');
+    }),
+  );
+
+  // The old phone gets its history the same way.
+  const [, transferId = '', secret = '', publicKey = ''] = String(
+    await textInCode(old, await photoOfCode(old)),
+  ).split(':');
+  await asha.phone.app.approveTransferAndSend({ kind: 'transfer', transferId, secret, publicKey });
+  await old.presses('Go to chats');
+
+  const photo = await photoOfCode(fresh);
+  const asked: string[] = [];
+  let isLineLost = true;
+  await fresh.page.goto('about:blank');
+  await holdBeforeCamera(old, photo);
+  await opensSetting(old, 'Devices & transfer');
+  await old.presses('Send chats to a new phone');
+  await old.presses('Send chats');
+  await old.sees('Chats sent');
+
+  await fresh.page.context().route('**/device_transfer_chunks?*', (route) => {
+    const from = String(new URL(route.request().url()).searchParams.get('idx'));
+    if (isLineLost && from !== 'gte.0') return route.abort();
+    asked.push(from);
+    return route.continue();
+  });
+  await fresh.opensHalu('/devices/receive-transfer');
+  await fresh.sees('Parts received: 8 of');
+  // The client tries for some seconds by itself.
+  await fresh.page.getByText('No connection.').waitFor({ timeout: 30_000 });
+  isLineLost = false;
+  await fresh.presses('Retry');
+  await fresh.presses('Go to chats');
+  expect(asked).toEqual(['gte.0', 'gte.8']);
+  await finds(fresh, '1234', 'old 1234');
+  forgetsLostLine(fresh);
+});
+
+test.for([
+  ['Halu cloud', 'Passphrase'],
+  ['My Google Drive', 'Recovery key'],
+] as const)('a backup in %s is restored elsewhere: %s', async ([place, method]) => {
+  const [[asha, bela], old, fresh] = await Promise.all([
+    people('asha', 'bela'),
+    visitor('old'),
+    visitor('fresh', { ...phone, colorScheme: 'dark' }),
+  ]);
+  const choosesPlace = async (who: Visitor) => {
+    await opensSetting(who, 'Chat backup');
+    if (place === 'Halu cloud') return;
+    await who.sees('Backup is off');
+    const opening = who.page.waitForEvent('popup');
+    await who.presses(place);
+    const google = await opening;
+    await google.getByLabel('Another address').fill(asha.email);
+    await google.getByRole('button', { name: 'Continue' }).click();
+    await who.sees('Disconnect Google Drive');
+  };
+  await signsIn(old, asha);
+  await old.sees('No chats yet');
+  await bela.sends(await bela.startsChat(asha), 'The key is in the cellar');
+  await old.sees('in the cellar');
+
+  await choosesPlace(old);
+  await old.presses('Set up backup');
+  if (method === 'Passphrase') await old.presses('Passphrase');
+  await old.presses('Continue');
+  if (method === 'Passphrase') {
+    for (const field of ['Passphrase', 'Repeat passphrase'])
+      await old.fillsIn(field, 'six words that nobody would guess');
+    await old.presses('Continue');
+  }
+  const key = await old.page.getByText(/^\w{4}-\w{4}-/).innerText();
+  await old.presses("I've saved my recovery key somewhere safe");
+  await old.presses('Turn on backup');
+  await old.page.getByText('Your chats are backed up').waitFor({ timeout: 30_000 });
+  await old.presses('Got it');
+  await old.sees('Last backup:');
+
+  await signsIn(fresh, asha);
+  // Our own storage offers it by itself.
+  if (place !== 'Halu cloud') {
+    await choosesPlace(fresh);
+    await fresh.presses('Restore from backup');
+  }
+  const [field, wrong, refusal, right] =
+    method === 'Passphrase'
+      ? ['Backup passphrase', 'six words', 'Wrong passphrase.', 'six words that nobody would guess']
+      : ['Your recovery key', key.slice(1), 'you entered 63.', key.toLowerCase()];
+  if (method === 'Passphrase') await fresh.presses('Passphrase');
+  for (const [secret, outcome] of [
+    [wrong, refusal],
+    [right, 'Chats restored'],
+  ] as const) {
+    await fresh.fillsIn(field, secret);
+    await fresh.presses('Restore');
+    await fresh.page.getByText(outcome).waitFor({ timeout: 30_000 });
+  }
+  await fresh.presses('Open chats');
+  await fresh.opensChat('bela');
+  await fresh.page.getByRole('article').filter({ hasText: 'in the cellar' }).waitFor();
+});

@@ -1,0 +1,60 @@
+import { databaseService } from '@/core/storage/databaseService';
+import { isHistoryComing, whenNoHistoryComes } from '@/devices/incomingStore';
+import { onForegroundChange } from '@/platform/system/appState';
+import { isBackupConfigured } from './backupConfig';
+import { backupStatus, backupStoreReady, isAutoBackupDue, useBackupStore } from './backupStore';
+import { getRemoteBackupInfo } from './remoteBackup';
+
+/** The list of chats is on the screen by then. */
+const OFFER_DELAY_MS = 600;
+
+let isAutoBackupRunning = false;
+
+/** Offers a new device the backup, and keeps the daily one. Gives the function that ends it. */
+export function startBackups(userId: string, offerRestore: () => void): () => void {
+  let hasEnded = false;
+  async function begin() {
+    await whenNoHistoryComes();
+    if (hasEnded) return;
+    if (!(await shouldOfferRestore(userId))) return hasEnded || maybeRunAutoBackup(userId);
+    await new Promise((resolve) => setTimeout(resolve, OFFER_DELAY_MS));
+    if (isHistoryComing()) return begin();
+    if (!hasEnded) offerRestore();
+  }
+  begin().catch((error) => console.warn('[Backup] restore check failed:', error.message));
+  const endForeground = onForegroundChange((isOn) => isOn && maybeRunAutoBackup(userId));
+  return () => {
+    hasEnded = true;
+    endForeground();
+  };
+}
+
+/** Never fails. */
+export async function maybeRunAutoBackup(userId: string): Promise<void> {
+  await backupStoreReady();
+  if (isAutoBackupRunning || !isAutoBackupDue(backupStatus(userId))) return;
+  isAutoBackupRunning = true;
+  try {
+    if (await isBackupConfigured(userId)) await (await import('./backupService')).runBackup(userId);
+  } catch (error) {
+    console.warn('[Backup] daily backup failed:', (error as Error).message);
+  } finally {
+    isAutoBackupRunning = false;
+  }
+}
+
+export async function shouldOfferRestore(userId: string): Promise<boolean> {
+  await backupStoreReady();
+  const { restoreOfferHandled, methods } = backupStatus(userId);
+  if (restoreOfferHandled || methods.length > 0 || (await isBackupConfigured(userId))) return false;
+  if (databaseService.userId !== userId) return false;
+  if ((await databaseService.getLastMessages()).size > 0) {
+    dismissRestoreOffer(userId);
+    return false;
+  }
+  // Without an answer, the next start asks again.
+  return (await getRemoteBackupInfo(userId).catch(() => null)) !== null;
+}
+
+export const dismissRestoreOffer = (userId: string): void =>
+  useBackupStore.getState().update(userId, { restoreOfferHandled: true });

@@ -1,0 +1,166 @@
+import { currentSession, type SessionSnapshot } from '@/core/auth/session';
+import { wipe } from '@/core/crypto/bytes';
+import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { buildSnapshot } from '@/devices/snapshot/buildSnapshot';
+import { importSnapshot } from '@/devices/snapshot/importSnapshot';
+import { decodeSnapshot } from '@/devices/snapshot/snapshotFormat';
+import { tx } from '@/i18n/phrases';
+import { getSodium } from '@/platform/crypto/sodium';
+import {
+  type BackupConfig,
+  isBackupConfigured,
+  loadConfig,
+  removeConfig,
+  saveConfig,
+} from './backupConfig';
+import { type BackupStatus, backupStatus, backupStoreReady, useBackupStore } from './backupStore';
+import { BackupError, damaged } from './format/backupError';
+import { decryptBackup, encryptBackup } from './format/backupFile';
+import {
+  type BackupSlot,
+  createPassphraseSlot,
+  createRecoverySlot,
+  generateBackupKey,
+} from './format/keySlots';
+import { parseRecoveryKey } from './format/recoveryKey';
+import { PLACES } from './remoteBackup';
+
+export const MAX_BACKUP_BYTES = 50 * 2 ** 20;
+
+export interface BackupProgress {
+  phase: 'deriving' | 'encrypting' | 'uploading';
+  /** Of the phase, where that is known. */
+  fraction?: number;
+}
+
+export interface BackupSecrets {
+  passphrase?: string;
+  /** As it is shown, or was typed. */
+  recoveryKey?: string;
+}
+
+type OnProgress = (progress: BackupProgress) => void;
+
+/** By account: a backup under an old key must not land on one under the new key, or on a deletion. */
+const turns = new KeyedMutex();
+
+/** With a new key: the old secrets open no later backup. Stays on when the first backup fails. */
+export async function setupBackup(
+  userId: string,
+  { passphrase, recoveryKey }: BackupSecrets,
+  onProgress?: OnProgress,
+): Promise<void> {
+  if (!passphrase && !recoveryKey)
+    throw new BackupError('Choose a passphrase or a recovery key.', 'input');
+  onProgress?.({ phase: 'deriving' });
+  const sodium = await getSodium();
+  const key = generateBackupKey(sodium);
+  try {
+    const slots: BackupSlot[] = [];
+    if (passphrase) slots.push(await createPassphraseSlot(sodium, key, userId, passphrase));
+    if (recoveryKey)
+      slots.push(
+        await createRecoverySlot(sodium, key, userId, parseRecoveryKey(sodium, recoveryKey)),
+      );
+    // An earlier backup does not open with these secrets, so it is not the last one any more.
+    const last = { lastBackupAt: null, lastBackupBytes: null };
+    await inTurn(userId, () => adopt(userId, { key: sodium.to_base64(key), slots }, last));
+  } finally {
+    wipe(key);
+  }
+  await runBackup(userId, onProgress);
+}
+
+export const runBackup = (userId: string, onProgress?: OnProgress): Promise<void> =>
+  inTurn(userId, async (session) => {
+    const config = await loadConfig(userId);
+    if (!config) throw notSetUp();
+    const file = await writeBackup(session, config, onProgress);
+    if (file.length > MAX_BACKUP_BYTES) throw tooLarge(file.length);
+    // Erasing the device takes the key together with the chats: what was read may be empty.
+    if (!(await isBackupConfigured(userId))) throw notSetUp();
+    onProgress?.({ phase: 'uploading' });
+    await PLACES[backupStatus(userId).destination].upload(userId, file);
+    if (await isBackupConfigured(userId))
+      update(userId, { lastBackupAt: new Date().toISOString(), lastBackupBytes: file.length });
+  });
+
+/** Gives the number of rows. Later backups of this device open with the same secrets. */
+export const restoreBackup = (
+  userId: string,
+  bytes: Uint8Array,
+  secret: { passphrase: string } | { recoveryKey: string },
+  onProgress?: (fraction: number) => void,
+): Promise<number> =>
+  inTurn(userId, async (session) => {
+    const sodium = await getSodium();
+    const opener =
+      'passphrase' in secret
+        ? secret
+        : { recoverySecret: parseRecoveryKey(sodium, secret.recoveryKey) };
+    const { header, plaintext, backupKey } = await decryptBackup(sodium, bytes, opener, userId);
+    const config = { key: sodium.to_base64(backupKey), slots: header.slots };
+    const snapshot = await decodeSnapshot(plaintext, userId).finally(() =>
+      wipe(plaintext, backupKey),
+    );
+    if (snapshot.kind !== 'full') throw damaged();
+    const rows = await importSnapshot(session, snapshot, onProgress);
+    await adopt(userId, config, { lastBackupAt: header.createdAt, lastBackupBytes: bytes.length });
+    return rows;
+  });
+
+/** Stays on when the file cannot be deleted. */
+export const turnOffBackup = (userId: string, deleteRemote: boolean): Promise<void> =>
+  inTurn(userId, async () => {
+    if (deleteRemote) await PLACES[backupStatus(userId).destination].remove(userId);
+    await removeConfig(userId);
+    update(userId, { methods: [], lastBackupAt: null, lastBackupBytes: null });
+  });
+
+export async function writeBackup(
+  session: SessionSnapshot,
+  { key, slots }: BackupConfig,
+  onProgress?: OnProgress,
+): Promise<Uint8Array> {
+  const encrypting = (fraction: number) => onProgress?.({ phase: 'encrypting', fraction });
+  encrypting(0);
+  const sodium = await getSodium();
+  const { bytes: plaintext, createdAt } = await buildSnapshot(session, 'full', encrypting);
+  const backupKey = sodium.from_base64(key);
+  const content = { backupKey, userId: session.userId, createdAt, slots, plaintext };
+  return encryptBackup(sodium, content).finally(() => wipe(backupKey, plaintext));
+}
+
+function inTurn<Result>(userId: string, work: (session: SessionSnapshot) => Promise<Result>) {
+  return turns.run(userId, async () => {
+    await backupStoreReady();
+    return work(sessionOf(userId));
+  });
+}
+
+function sessionOf(userId: string): SessionSnapshot {
+  const session = currentSession();
+  if (session?.userId !== userId) throw new Error('Not signed in');
+  return session;
+}
+
+async function adopt(userId: string, config: BackupConfig, last: Partial<BackupStatus>) {
+  // No key is left on a device that was erased meanwhile.
+  sessionOf(userId);
+  await saveConfig(userId, config);
+  const methods = config.slots.map(({ type }) => type);
+  update(userId, { ...last, methods, restoreOfferHandled: true });
+}
+
+const { update } = useBackupStore.getState();
+
+const notSetUp = () => new BackupError('Backup is not set up on this device.', 'input');
+
+const tooLarge = (bytes: number) =>
+  new BackupError(
+    tx(
+      'Your chats are too large to back up ({{size}} MB; the limit is 50 MB). Clear old chats and try again.',
+      { size: Math.round(bytes / 2 ** 20) },
+    ),
+    'input',
+  );

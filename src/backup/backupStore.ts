@@ -1,0 +1,63 @@
+import { create } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { keyValueStore } from '@/platform/storage/keyValueStore';
+import type { BackupMethod } from './format/keySlots';
+import type { Destination } from './places/backupPlace';
+
+export const AUTO_BACKUP_INTERVAL_MS = 24 * 3600_000;
+
+/** Of one account on this device. */
+export interface BackupStatus {
+  /** Empty while backup is off. */
+  methods: BackupMethod[];
+  lastBackupAt: string | null;
+  lastBackupBytes: number | null;
+  autoDaily: boolean;
+  restoreOfferHandled: boolean;
+  destination: Destination;
+}
+
+export const EMPTY_BACKUP_STATUS: BackupStatus = {
+  methods: [],
+  lastBackupAt: null,
+  lastBackupBytes: null,
+  autoDaily: true,
+  restoreOfferHandled: false,
+  destination: 'halu',
+};
+
+interface BackupState {
+  byUser: Record<string, BackupStatus>;
+  update(userId: string, patch: Partial<BackupStatus>): void;
+  clear(userId: string): void;
+}
+
+export const useBackupStore = create<BackupState>()(
+  persist(
+    (set) => ({
+      byUser: {},
+      update: (userId, patch) =>
+        set(({ byUser }) => ({
+          byUser: { ...byUser, [userId]: { ...EMPTY_BACKUP_STATUS, ...byUser[userId], ...patch } },
+        })),
+      clear: (userId) => set(({ byUser: { [userId]: _, ...byUser } }) => ({ byUser })),
+    }),
+    { name: 'halu-backup', storage: createJSONStorage(() => keyValueStore) },
+  ),
+);
+
+export const backupStatus = (userId: string): BackupStatus =>
+  useBackupStore.getState().byUser[userId] ?? EMPTY_BACKUP_STATUS;
+
+export const useBackupStatus = (userId = ''): BackupStatus =>
+  useBackupStore(({ byUser }) => byUser[userId] ?? EMPTY_BACKUP_STATUS);
+
+export async function backupStoreReady(): Promise<void> {
+  if (!useBackupStore.persist.hasHydrated()) await useBackupStore.persist.rehydrate();
+}
+
+export function isAutoBackupDue(status: BackupStatus, now = Date.now()): boolean {
+  if (!status.autoDaily || status.methods.length === 0) return false;
+  // Also when there was none, or its time cannot be read.
+  return !(now - Date.parse(status.lastBackupAt ?? '') < AUTO_BACKUP_INTERVAL_MS);
+}

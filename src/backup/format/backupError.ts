@@ -1,0 +1,12 @@
+/** Its message is for the person. */
+export class BackupError extends Error {
+  override name = 'BackupError';
+  readonly reason: 'input' | 'format' | 'corrupt' | 'wrong-secret' | 'account';
+
+  constructor(message: string, reason: BackupError['reason']) {
+    super(message);
+    this.reason = reason;
+  }
+}
+
+export const damaged = (): BackupError => new BackupError('The backup file is damaged.', 'corrupt');

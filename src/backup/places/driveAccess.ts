@@ -1,0 +1,76 @@
+import { loadGoogleTokens, removeGoogleTokens, saveGoogleTokens } from '@/core/auth/googleTokens';
+import { supabase } from '@/core/backend';
+import { functionError } from '@/media/functionError';
+
+/** Connecting again helps. */
+export class DriveNotConnectedError extends Error {
+  override name = 'DriveNotConnectedError';
+
+  constructor(message = 'Google Drive is not connected. Connect it in Settings -> Chat backup.') {
+    super(message);
+  }
+}
+
+const UNREACHABLE = 'Could not reach Google Drive. Try again later.';
+const TOKEN_LIFE_S = 3600;
+const EARLY_MS = 120_000;
+
+export async function isDriveConnected(userId: string): Promise<boolean> {
+  const tokens = await loadGoogleTokens(userId);
+  return tokens !== null && (tokens.refreshToken !== null || tokens.expiresAt > Date.now());
+}
+
+/** On this device only. */
+export const disconnectDrive = removeGoogleTokens;
+
+/** A request in the person's name. Refusals are thrown; other failures are the caller's to name. */
+export async function driveFetch(
+  userId: string,
+  address: string,
+  init: RequestInit & { headers?: Record<string, string> } = {},
+): Promise<Response> {
+  const send = (token: string) =>
+    fetch(address, { ...init, headers: { ...init.headers, authorization: `Bearer ${token}` } });
+  const first = await send(await accessToken(userId));
+  const response = first.status === 401 ? await send(await accessToken(userId, true)) : first;
+  if (response.status !== 401 && response.status !== 403) return response;
+
+  // An answer that is no JSON names no reason.
+  const reason = (await response.json().catch(() => null))?.error?.errors?.[0]?.reason;
+  if (reason === 'storageQuotaExceeded')
+    throw new Error('Your Google Drive is full. Free up some space there and try again.');
+  if (/ratelimitexceeded$/i.test(reason)) throw new Error(UNREACHABLE);
+  throw new DriveNotConnectedError(
+    'Halu is not allowed to use your Google Drive. Connect Google Drive again.',
+  );
+}
+
+async function accessToken(userId: string, wasRefused = false): Promise<string> {
+  const tokens = await loadGoogleTokens(userId);
+  if (!tokens) throw new DriveNotConnectedError();
+  if (!wasRefused && tokens.expiresAt > Date.now()) return tokens.accessToken;
+  const { refreshToken } = tokens;
+  if (!refreshToken) {
+    await disconnectDrive(userId);
+    throw new DriveNotConnectedError(
+      'Your Google Drive session expired. Connect Google Drive again.',
+    );
+  }
+
+  const body = { refresh_token: refreshToken };
+  const { data, error } = await supabase.functions.invoke('google-token', { body });
+  if (!data?.access_token) {
+    const refusal = await functionError(error, UNREACHABLE);
+    if (refusal !== 'reconnect') throw new Error(refusal);
+    await disconnectDrive(userId);
+    throw new DriveNotConnectedError(
+      'Google Drive access was removed. Connect Google Drive again.',
+    );
+  }
+  // The person may have disconnected meanwhile, or erased this device.
+  if (!(await loadGoogleTokens(userId))) throw new DriveNotConnectedError();
+  const life = Math.min(Number(data.expires_in) || TOKEN_LIFE_S, TOKEN_LIFE_S);
+  const expiresAt = Date.now() + life * 1000 - EARLY_MS;
+  await saveGoogleTokens(userId, { accessToken: data.access_token, refreshToken, expiresAt });
+  return data.access_token;
+}

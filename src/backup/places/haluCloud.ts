@@ -1,0 +1,45 @@
+import { friendlyError, supabase } from '@/core/backend';
+import { tx } from '@/i18n/phrases';
+import { type BackupPlace, NoBackupError } from './backupPlace';
+
+export const BACKUP_BUCKET = 'halu-backups';
+const FILE = 'backup.bin';
+const ADDRESS_LIFE_S = 120;
+
+const bucket = () => supabase.storage.from(BACKUP_BUCKET);
+const backupPath = (userId: string) => `${userId}/${FILE}`;
+
+export const haluCloud: BackupPlace = {
+  async info(userId) {
+    const { data, error } = await bucket().list(userId, { limit: 10, search: FILE });
+    if (error) throw error;
+    const file = data.find(({ name }) => name === FILE);
+    if (!file) return null;
+    return { updatedAt: file.updated_at ?? file.created_at, size: file.metadata?.size ?? null };
+  },
+
+  async upload(userId, bytes) {
+    const { error } = await bucket().upload(backupPath(userId), bytes, {
+      contentType: 'application/octet-stream',
+      // The option `cacheControl` takes only seconds.
+      headers: { 'cache-control': 'no-store' },
+      upsert: true,
+    });
+    if (error) throw new Error(tx('Upload failed: {{reason}}', { reason: friendlyError(error) }));
+  },
+
+  async download(userId) {
+    const { data, error } = await bucket().createSignedUrl(backupPath(userId), ADDRESS_LIFE_S);
+    if (error?.statusCode === '404') throw new NoBackupError('No backup found for this account.');
+    if (error) throw error;
+    const response = await fetch(data.signedUrl, { cache: 'no-store' });
+    const { ok, status } = response;
+    if (!ok) throw new Error(tx('Download failed ({{status}})', { status }));
+    return new Uint8Array(await response.arrayBuffer());
+  },
+
+  async remove(userId) {
+    const { error } = await bucket().remove([backupPath(userId)]);
+    if (error) throw error;
+  },
+};

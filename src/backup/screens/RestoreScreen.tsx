@@ -1,0 +1,101 @@
+import { router } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { useAuthStore } from '@/core/auth/authStore';
+import { friendlyError } from '@/core/backend';
+import { useTx } from '@/i18n/phrases';
+import { Button } from '@/ui/Button';
+import { confirmAction } from '@/ui/dialogs';
+import { FlowCard } from '@/ui/flow/FlowCard';
+import { FlowScreen } from '@/ui/flow/FlowScreen';
+import { Note } from '@/ui/flow/Note';
+import { dismissRestoreOffer } from '../backupRoutine';
+import { type BackupHeader, parseBackup } from '../format/backupFile';
+import { NoBackupError } from '../places/backupPlace';
+import { downloadBackup } from '../remoteBackup';
+import { RestoreForm } from './RestoreForm';
+import { Working } from './Working';
+
+type State =
+  | { is: 'loading' | 'missing' }
+  | { is: 'failed'; error: string }
+  | { is: 'ready'; bytes: Uint8Array; header: BackupHeader }
+  | { is: 'done'; rows: number };
+
+export function RestoreScreen() {
+  const tx = useTx();
+  const userId = useAuthStore(({ user }) => user?.id ?? '');
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const [state, setState] = useState<State>({ is: isDemo ? 'missing' : 'loading' });
+
+  const isLoading = state.is === 'loading';
+  useEffect(() => {
+    if (isLoading) void load(userId).then(setState);
+  }, [isLoading, userId]);
+
+  const skip = () =>
+    confirmAction({
+      title: tx('Skip restore'),
+      message: tx(
+        'Continue without your old chats? You can restore later from Settings → Chat backup.',
+      ),
+      confirmLabel: tx('Skip'),
+      destructive: true,
+      onConfirm() {
+        dismissRestoreOffer(userId);
+        openChats();
+      },
+    });
+
+  return (
+    <FlowScreen title={tx('Restore chats')}>
+      {isLoading && <Working text={tx('Looking for your backup…')} />}
+      {state.is === 'missing' && (
+        <>
+          <Note>{tx('There is no backup for this account.')}</Note>
+          <Button label={tx('Continue')} onPress={openChats} />
+        </>
+      )}
+      {state.is === 'failed' && (
+        <>
+          <Note tone="warning">{state.error}</Note>
+          <Button label={tx('Try again')} onPress={() => setState({ is: 'loading' })} />
+          <Button label={tx('Skip')} variant="secondary" onPress={skip} />
+        </>
+      )}
+      {state.is === 'ready' && (
+        <RestoreForm
+          userId={userId}
+          bytes={state.bytes}
+          header={state.header}
+          onRestored={(rows) => setState({ is: 'done', rows })}
+          onSkip={skip}
+        />
+      )}
+      {state.is === 'done' && (
+        <>
+          <FlowCard
+            icon="check"
+            tone="success"
+            title={tx('Chats restored')}
+            body={tx('{{count}} items were restored on this device.', {
+              count: state.rows.toLocaleString(),
+            })}
+          />
+          <Button label={tx('Open chats')} iconRight="arrowRight" onPress={openChats} />
+        </>
+      )}
+    </FlowScreen>
+  );
+}
+
+async function load(userId: string): Promise<State> {
+  try {
+    const bytes = await downloadBackup(userId);
+    return { is: 'ready', bytes, header: parseBackup(bytes).header };
+  } catch (error) {
+    if (error instanceof NoBackupError) return { is: 'missing' };
+    return { is: 'failed', error: friendlyError(error) };
+  }
+}
+
+const openChats = () => router.dismissTo('/(tabs)/chats');

@@ -1,0 +1,25 @@
+import dayjs from 'dayjs';
+import { router } from 'expo-router';
+import { useBackupStatus } from '@/backup/backupStore';
+import { useAuthStore } from '@/core/auth/authStore';
+import { useLanguageStore, useT } from '@/i18n/translate';
+import { Row } from '@/ui/list/Row';
+
+export function BackupRow() {
+  const t = useT();
+  const language = useLanguageStore((state) => state.language);
+  const { user, isDemo } = useAuthStore();
+  const { methods, lastBackupAt } = useBackupStatus(user?.id);
+  if (isDemo) return null;
+  const date = lastBackupAt
+    ? dayjs(lastBackupAt).locale(language).format('D MMM, h:mm A')
+    : t('settings.backupNever');
+  return (
+    <Row
+      icon="cloudUp"
+      label={t('settings.backup')}
+      sublabel={methods.length > 0 ? t('settings.backupOn', { date }) : t('common.off')}
+      onPress={() => router.push('/backup')}
+    />
+  );
+}
