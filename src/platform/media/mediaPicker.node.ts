@@ -9,3 +9,5 @@ export const pickPhotoOrVideo: typeof phone.pickPhotoOrVideo = chosen;
 export const pickPhoto: typeof phone.pickPhoto = chosen;
 export const pickSquarePhoto: typeof phone.pickSquarePhoto = chosen;
 export const pickDocument: typeof phone.pickDocument = chosen;
+export const pickDocuments: typeof phone.pickDocuments = async () =>
+  [(await chosen()) ?? []].flat();

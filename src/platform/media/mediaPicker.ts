@@ -1,4 +1,4 @@
-import { getDocumentAsync } from 'expo-document-picker';
+import { type DocumentPickerAsset, getDocumentAsync } from 'expo-document-picker';
 import {
   launchCameraAsync,
   launchImageLibraryAsync,
@@ -82,8 +82,19 @@ export async function pickSquarePhoto(): Promise<PickedFile | null> {
 /** Any file of a type such as "audio/*"; null when the person changes their mind. */
 export async function pickDocument(type: string): Promise<PickedFile | null> {
   const { assets } = await getDocumentAsync({ type, base64: false });
-  const [asset] = assets ?? [];
-  if (!asset) return null;
-  const { uri, mimeType, size, name } = asset;
-  return { uri, isVideo: false, mimeType, size, fileName: name };
+  return assets?.map(documentOf)[0] ?? null;
 }
+
+/** Any number of files of any type; none when the person changes their mind. */
+export async function pickDocuments(): Promise<PickedFile[]> {
+  const { assets } = await getDocumentAsync({ multiple: true, base64: false });
+  return assets?.map(documentOf) ?? [];
+}
+
+const documentOf = ({ uri, mimeType, size, name }: DocumentPickerAsset): PickedFile => ({
+  uri,
+  isVideo: false,
+  mimeType,
+  size,
+  fileName: name,
+});

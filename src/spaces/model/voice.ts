@@ -24,6 +24,11 @@ export interface SpaceStage {
   startedAt: string;
 }
 
+export const cannotSpeak = ({ selfMute, serverMute, suppress }: VoiceState): boolean =>
+  selfMute || serverMute || suppress;
+
+export const cannotHear = ({ selfDeaf, serverDeaf }: VoiceState): boolean => selfDeaf || serverDeaf;
+
 /** With every flag off, but for those that are given. */
 export const voiceStateOf = (
   fields: Pick<VoiceState, 'userId' | 'spaceId' | 'channelId' | 'joinedAt'> & Partial<VoiceState>,

@@ -15,6 +15,8 @@ import { Button } from './kit/Button';
 import { EmptyState } from './kit/EmptyState';
 import { Toasts } from './kit/Toasts';
 import { spacesStyles } from './kit/tokens';
+import { MemberList } from './members/MemberList';
+import { MemberSheet } from './members/MemberSheet';
 import { channelOf } from './selectors';
 
 /** A channel or thread that fills the screen. */
@@ -25,7 +27,7 @@ export function ChannelScreen() {
   const ready = useSpacesStore((state) => state.ready);
   const isMember = useSpacesStore(({ spaces }) => spaceId in spaces);
   const type = useSpacesStore((state) => channelOf(state, spaceId, channelId)?.type);
-  const [, setUserId] = useState<string | null>(null);
+  const [userId, setUserId] = useState<string | null>(null);
   const [showsMembers, setShowsMembers] = useState(false);
 
   useEffect(() => {
@@ -62,8 +64,18 @@ export function ChannelScreen() {
         />
       )}
       {type && showsMembers && (
-        <MemberDrawer onClose={() => setShowsMembers(false)}>{null}</MemberDrawer>
+        <MemberDrawer onClose={() => setShowsMembers(false)}>
+          <MemberList
+            spaceId={spaceId}
+            onPressUser={(pressed) => {
+              setShowsMembers(false);
+              setUserId(pressed);
+            }}
+            style={styles.members}
+          />
+        </MemberDrawer>
       )}
+      <MemberSheet spaceId={spaceId} userId={userId} onClose={() => setUserId(null)} />
       <Toasts />
     </View>
   );
@@ -106,5 +118,6 @@ const useStyles = spacesStyles((S) => ({
   screen: { flex: 1, backgroundColor: S.bg2 },
   over: { ...StyleSheet.absoluteFill, overflow: 'hidden', alignItems: 'flex-end' },
   dimmed: { ...StyleSheet.absoluteFill, backgroundColor: S.overlay },
+  members: { flex: 1, width: '100%' },
   drawer: { flex: 1, borderLeftWidth: 1, borderColor: S.border, backgroundColor: S.bg1 },
 }));

@@ -1,8 +1,11 @@
 import { useT } from '@/i18n/translate';
 import type { ChannelViewProps } from '../channel/channelViewProps';
 import { TextChannelView } from '../channel/TextChannelView';
+import { ForumView } from './forum/ForumView';
 import { EmptyState } from './kit/EmptyState';
 import { useChannel } from './selectors';
+import { StageRoom } from './voice/StageRoom';
+import { VoiceRoom } from './voice/VoiceRoom';
 
 /** A channel, shown as its kind asks. */
 export function ChannelView(props: ChannelViewProps) {
@@ -26,6 +29,12 @@ export function ChannelView(props: ChannelViewProps) {
           text={t('spaces.chan.categoryText')}
         />
       );
+    case 'forum':
+      return <ForumView key={channel.id} channel={channel} {...props} />;
+    case 'voice':
+      return <VoiceRoom key={channel.id} channel={channel} {...props} />;
+    case 'stage':
+      return <StageRoom key={channel.id} channel={channel} {...props} />;
     default:
       return <TextChannelView {...props} />;
   }

@@ -15,6 +15,7 @@ import {
   computeBasePermissions,
   computeChannelPermissions,
   displayRole,
+  isTimedOut,
   type PermContext,
   roleColorHex,
 } from '../model/permissionRules';
@@ -45,6 +46,9 @@ export const useUser = (userId: Id): SpaceUser | undefined =>
 
 export const useMyMember = (spaceId: Id): SpaceMember | undefined =>
   useSpacesStore((state) => myMember(state, spaceId));
+
+export const useMember = (spaceId: Id, userId: Id): SpaceMember | undefined =>
+  useSpacesStore((state) => memberOf(dataOf(state, spaceId), userId));
 
 const myMember = (state: SpacesState, spaceId: Id) =>
   memberOf(dataOf(state, spaceId), state.me?.id);
@@ -84,6 +88,13 @@ export function useChannelPerms(spaceId: Id, channelId: Id): PermissionBits {
     const channel = channelOf(state, spaceId, channelId);
     return context ? computeChannelPermissions(myMember(state, spaceId), channel, context) : NONE;
   });
+}
+
+export function useIsTimedOut(spaceId: Id, userId: Id): boolean {
+  const member = useMember(spaceId, userId);
+  useRedrawAt(member?.timedOutUntil);
+  // As a selector it is asked at every drawing; the compiler would keep a plain answer.
+  return useSpacesStore(() => member !== undefined && isTimedOut(member));
 }
 
 /** A timer that is set for longer goes off at once. */

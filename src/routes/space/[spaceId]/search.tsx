@@ -1,3 +1,4 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
+import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { SearchScreen } from '@/spaces/ui/search/SearchScreen';
 
-export default () => <EmptyScreen tab="spaces" />;
+export default withSpacesTheme(SearchScreen);

@@ -87,6 +87,11 @@ export class HostedSpaces {
     return this.channels.has(channelId) ? this.#feeds.use(channelId) : null;
   }
 
+  /** Of a channel that is watched. Looking into another takes no topic from those. */
+  topicOf(channelId: string): FollowedTopic | undefined {
+    return this.#feeds.byId.get(channelId)?.topic;
+  }
+
   /** Before loading what the topic tells of. Nothing is asked for an account that has gone meanwhile. */
   async waitFor(topic?: FollowedTopic): Promise<void> {
     await topic?.joined();

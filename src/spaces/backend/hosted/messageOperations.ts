@@ -80,7 +80,7 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
     sendMessage,
 
     async fetchMessages(channelId, beforeId, limit = MESSAGE_PAGE_SIZE) {
-      if (!beforeId) await hosted.waitFor(hosted.feedOf(channelId)?.topic);
+      if (!beforeId) await hosted.waitFor(hosted.topicOf(channelId));
       return hosted.decode(
         await callProcedure('space_get_messages', {
           p_channel: channelId,

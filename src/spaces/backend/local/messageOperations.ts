@@ -8,7 +8,7 @@ import {
   withReactionToggled,
 } from '../../model/message';
 import { P } from '../../model/permissions';
-import { parseSearchQuery } from '../../model/searchQuery';
+import { findMessages } from '../../model/searchQuery';
 import { checkedContent } from '../checkedContent';
 import { SpacesError } from '../refusals';
 import type { MessageOperations, NewThreadInput, OutgoingMessage } from '../spacesBackend';
@@ -23,8 +23,6 @@ import {
   requireNoTimeout,
   requireSending,
 } from './sendingRules';
-
-const MAX_FOUND = 50;
 
 export const messageOperations = (
   local: LocalSpaces,
@@ -101,17 +99,8 @@ export const messageOperations = (
   },
 
   async searchMessages(spaceId, query) {
-    const { from, text } = parseSearchQuery(query);
-    if (!from && !text) return [];
-    const isByWanted = ({ authorId }: SpaceMessage) => {
-      const { username = '', displayName = '' } = local.db.users[authorId] ?? {};
-      return [username, displayName].some((name) => name.toLowerCase().includes(from));
-    };
-    const found = local
-      .channels(spaceId)
-      .flatMap((channel) => readableIn(local, channel))
-      .filter((message) => isByWanted(message) && message.content.toLowerCase().includes(text));
-    return copy(sortMsgs(found).reverse().slice(0, MAX_FOUND));
+    const readable = local.channels(spaceId).flatMap((channel) => readableIn(local, channel));
+    return copy(findMessages(readable, local.db.users, query));
   },
 });
 

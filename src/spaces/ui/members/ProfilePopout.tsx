@@ -3,8 +3,6 @@ import { use, useState } from 'react';
 import { Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
-import { toneFor } from '@/theme/avatars';
-import { BannerArt } from '@/ui/art/BannerArt';
 import { fadeIn, riseIn, zoomIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
 import { ScrollArea } from '@/ui/ScrollArea';
@@ -13,7 +11,6 @@ import { useLayout } from '@/ui/useLayout';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { MAX_CUSTOM_STATUS, type OwnStatus, type SpaceUser } from '../../model/space';
-import { Avatar } from '../kit/Avatar';
 import { Button } from '../kit/Button';
 import { Field } from '../kit/Field';
 import { Ico } from '../kit/Ico';
@@ -21,6 +18,7 @@ import { MenuItem } from '../kit/MenuItem';
 import { StatusGlyph } from '../kit/StatusGlyph';
 import { setString } from '../kit/setString';
 import { glass, spacesStyles, useS } from '../kit/tokens';
+import { ProfileBanner } from './ProfileBanner';
 
 /** The person's own card, with their status. */
 export function ProfilePopout({ visible, onClose }: { visible: boolean; onClose: () => void }) {
@@ -84,30 +82,21 @@ export function ProfilePopout({ visible, onClose }: { visible: boolean; onClose:
 }
 
 function Head({ me }: { me: SpaceUser }) {
+  const S = useS();
   const styles = useStyles();
   const myStatus = useSpacesPrefs((prefs) => prefs.myStatus);
   const customStatus = useSpacesPrefs((prefs) => prefs.customStatus);
 
   return (
     <>
-      <View style={styles.banner}>
-        <BannerArt color={toneFor(me.id)} seed={me.id} />
-      </View>
-      <View style={styles.portrait}>
-        <View style={styles.cutOut}>
-          <Avatar id={me.id} name={me.displayName} url={me.avatarUrl} size={80} />
-          <View style={[styles.cutOut, styles.status]}>
-            <StatusGlyph status={myStatus} size={18} />
-          </View>
-        </View>
-        {customStatus ? (
-          <MotionView style={[styles.bubble, fadeIn]}>
-            <Text numberOfLines={2} style={styles.said}>
-              {customStatus}
-            </Text>
-          </MotionView>
-        ) : null}
-      </View>
+      <ProfileBanner
+        userId={me.id}
+        name={me.displayName}
+        avatarUrl={me.avatarUrl}
+        status={myStatus}
+        activity={customStatus}
+        ground={S.bg1}
+      />
       <View style={styles.names}>
         <Text numberOfLines={1} style={styles.name}>
           {me.displayName}
@@ -221,27 +210,6 @@ const useStyles = spacesStyles((S) => ({
   },
   beside: { position: 'absolute', left: 80, bottom: 70, width: 320, borderRadius: 12 },
   bottom: { borderTopLeftRadius: 14, borderTopRightRadius: 14 },
-  banner: { height: 100 },
-  portrait: {
-    marginTop: -45,
-    paddingHorizontal: 12,
-    flexDirection: 'row',
-    alignItems: 'flex-end',
-    gap: 8,
-  },
-  cutOut: { padding: 5, borderRadius: 99, backgroundColor: S.bg1 },
-  status: { position: 'absolute', right: 2, bottom: 2, padding: 4 },
-  bubble: {
-    flexShrink: 1,
-    marginBottom: 14,
-    paddingHorizontal: 12,
-    paddingVertical: 8,
-    borderRadius: 14,
-    borderTopLeftRadius: 4,
-    borderWidth: 1,
-    borderColor: S.border,
-    backgroundColor: S.card,
-  },
   said: { color: S.text2, fontSize: 13.5 },
   names: { paddingHorizontal: 16, paddingTop: 6, paddingBottom: 12 },
   name: { color: S.text, fontSize: 20, fontWeight: '700' },

@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import type { SpaceChannel } from '../../model/channel';
+
+/**
+ * The oldest message in the newest page of a post. It is fetched past the store, which would follow
+ * every post from then on and give up the channels that the person is reading for it.
+ */
+export function useOpeningText({ id, lastMessageId }: SpaceChannel, mayFetch: boolean): string {
+  const backend = useSpacesStore((state) => state.backend);
+  const stored = useSpacesStore(({ messages }) =>
+    messages[id]?.loaded ? (messages[id].items[0]?.content ?? '') : undefined,
+  );
+  const [fetched, setFetched] = useState('');
+  // A new post is heard of before its first message.
+  const isNeeded = mayFetch && Boolean(lastMessageId) && stored === undefined;
+
+  useEffect(() => {
+    if (!isNeeded) return;
+    backend?.fetchMessages(id, null).then(
+      ([oldest]) => setFetched(oldest?.content ?? ''),
+      // The card does without; opening the post says what is wrong.
+      () => {},
+    );
+  }, [backend, id, isNeeded]);
+
+  return stored ?? fetched;
+}
