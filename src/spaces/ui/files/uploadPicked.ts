@@ -3,8 +3,8 @@ import type { PickedFile } from '@/platform/media/mediaPicker';
 import { dropPicked } from '../../backend/files/dropPicked';
 import { MAX_FILE_BYTES } from '../../backend/files/fileTree';
 import { spaceFiles } from '../../backend/files/spaceFiles';
-import { UNKNOWN_TYPE } from '../../model/attachment';
 import { useSpacesStore } from '../../backend/store/spacesStore';
+import { UNKNOWN_TYPE } from '../../model/attachment';
 
 /** One after the other, up to the first that fails. `onStep` is given what to show meanwhile. */
 export async function uploadPicked(

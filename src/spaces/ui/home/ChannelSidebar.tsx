@@ -11,6 +11,7 @@ import { Hoverable } from '../kit/Hoverable';
 import { Ico, type IcoName } from '../kit/Ico';
 import { StatusPill } from '../kit/StatusPill';
 import { spacesStyles, useS } from '../kit/tokens';
+import { UserPanel } from '../members/UserPanel';
 import { ChannelActionsSheet } from '../menus/ChannelActionsSheet';
 import { CreateChannelSheet } from '../menus/CreateChannelSheet';
 import { InviteSheet } from '../menus/InviteSheet';
@@ -23,6 +24,7 @@ import {
   useSpace,
   useUnread,
 } from '../selectors';
+import { VoiceConnectedBar } from '../voice/VoiceConnectedBar';
 import { ChannelSection } from './ChannelSection';
 
 interface ChannelSidebarProps {
@@ -115,6 +117,8 @@ export function ChannelSidebar(props: ChannelSidebarProps) {
           </View>
         )}
       </ScrollArea>
+      <VoiceConnectedBar onOpen={onSelectChannel} />
+      <UserPanel spaceId={spaceId} />
       <SpaceMenuSheet spaceId={spaceId} visible={sheet?.name === 'menu'} onClose={close} />
       <InviteSheet spaceId={spaceId} visible={sheet?.name === 'invite'} onClose={close} />
       <ChannelActionsSheet channel={pressed ?? null} onClose={close} />

@@ -10,11 +10,15 @@ import { useSpacesStore } from '../../backend/store/spacesStore';
 import { TextChannelView } from '../../channel/TextChannelView';
 import { isThread, isVoiceLike, type SpaceChannel } from '../../model/channel';
 import { ChannelView } from '../ChannelView';
+import { FilesView } from '../files/FilesView';
 import { EmptyState } from '../kit/EmptyState';
 import { spacesStyles } from '../kit/tokens';
+import { MemberList } from '../members/MemberList';
+import { MemberSheet } from '../members/MemberSheet';
 import { channelOf, useChannel, useChannelTree } from '../selectors';
 import { useSpacesHome } from '../spacesHomeStore';
 import { ChannelSidebar } from './ChannelSidebar';
+import { messageUser } from './messageUser';
 
 /** One space. On a narrow window only its channels are listed, and each opens as a screen. */
 export function SpacePanes({ spaceId }: { spaceId: string }) {
@@ -35,7 +39,12 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
           style={styles.onlySidebar}
         />
       )}
-      {userId && null}
+      <MemberSheet
+        spaceId={spaceId}
+        userId={userId}
+        onClose={() => setUserId(null)}
+        onMessage={(userId) => messageUser(userId, isWide)}
+      />
     </>
   );
 }
@@ -92,7 +101,7 @@ function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
         style={styles.sidebar}
       />
       <View style={styles.main}>
-        {showsFiles && null}
+        {showsFiles && <FilesView spaceId={spaceId} onClose={() => openFiles(null)} />}
         {!showsFiles && channelId && (
           <MotionView key={channelId} style={[styles.main, fadeIn, lasting(140)]}>
             <ChannelView
@@ -121,7 +130,9 @@ function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
           />
         </View>
       )}
-      {!showsFiles && !threadId && membersOpen && !(type && isVoiceLike(type)) && null}
+      {!showsFiles && !threadId && membersOpen && !(type && isVoiceLike(type)) && (
+        <MemberList spaceId={spaceId} onPressUser={onPressUser} style={styles.members} />
+      )}
     </>
   );
 }
@@ -155,5 +166,6 @@ const useStyles = spacesStyles((S) => ({
   onlySidebar: { flex: 1 },
   sidebar: { width: 240 },
   main: { flex: 1, minWidth: 0, backgroundColor: S.bg2 },
+  members: { borderLeftWidth: 1, borderColor: S.border },
   side: { borderLeftWidth: 1, borderColor: S.border, backgroundColor: S.bg2 },
 }));
