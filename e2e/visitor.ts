@@ -24,7 +24,7 @@ const PRESSABLE = ['button', 'link', 'tab', 'menuitem', 'switch', 'checkbox', 'r
 export const PASSWORD = 'Correct-Horse-7';
 const SCREENSHOTS = '.cache/screenshots';
 
-const [site, browser] = await Promise.all([
+export const [site, browser] = await Promise.all([
   askService('site'),
   askService('browser').then((endpoint) => chromium.connect(endpoint)),
 ]);

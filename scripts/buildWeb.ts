@@ -17,6 +17,7 @@ import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
 export const ROOT = path.resolve(import.meta.dirname, '..');
 const SOURCES = [
   'src/**',
+  'assets/**',
   'public/**',
   'modules/*/src/**',
   'app.json',
@@ -61,7 +62,9 @@ export async function buildWeb(): Promise<string> {
 export async function exportWeb(project: string, folder: string): Promise<void> {
   mkdirSync(SETTINGS.TMPDIR, { recursive: true });
   const expo = path.join(ROOT, 'node_modules/.bin/expo');
-  await promisify(execFile)(expo, ['export', '--platform', 'web', '--output-dir', folder], {
+  // The maps tell the browser's tools, and our tests, which sources a script holds.
+  const task = ['export', '--platform', 'web', '--source-maps', '--output-dir', folder];
+  await promisify(execFile)(expo, task, {
     cwd: project,
     env: { ...process.env, ...SETTINGS },
   }).catch(({ stdout, stderr }) => {

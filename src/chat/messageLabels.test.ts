@@ -4,7 +4,7 @@ import type { MessageType } from '@/core/storage/messageRecord';
 import { applyLanguage, t } from '@/i18n/translate';
 import { previewBody } from '@/messages/format/messagePreview';
 import { after, messageWith } from '@/messages/message.fixture';
-import { conversationPreview, typeLabel } from './messageLabels';
+import { conversationPreview, quoteText, typeLabel } from './messageLabels';
 
 test.each<[MessageType, string | undefined, string | undefined, string]>([
   ['text', 'hello there', undefined, 'hello there'],
@@ -59,4 +59,19 @@ test('payments, places without a name and data for bots are told in the person�
 test('a chat without messages says that it is encrypted', () => {
   const chat = { conversationType: 'direct' } as ConversationRecord;
   expect(conversationPreview(t, chat)).toEqual({ icon: 'lock', text: 'End-to-end encrypted' });
+});
+
+test('a quote says in the language what the app has worded, and leaves what people wrote', async () => {
+  onTestFinished(() => applyLanguage('en'));
+  await applyLanguage('hi');
+  const said = {
+    '📷 Photo': `📷 ${t('preview.photo')}`,
+    '🎤 Voice message': `🎤 ${t('preview.voice')}`,
+    '📍 Location': `📍 ${t('attach.location')}`,
+    '₹1,250.50 · Payment request': `₹1,250.50 · ${t('preview.paymentRequest')}`,
+    '❤️ Sticker': `❤️ ${t('stickers.sticker')}`,
+  };
+  for (const [quote, text] of Object.entries(said)) expect(quoteText(t, quote)).toBe(text);
+  for (const words of ['📷 Photo of us', 'Photo', 'Nice Sticker', 'Thanks for the Payment'])
+    expect(quoteText(t, words)).toBe(words);
 });

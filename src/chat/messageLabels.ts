@@ -1,8 +1,8 @@
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
 import type { TextKey, Translate } from '@/i18n/translate';
-import { isRevokedBody } from '@/messages/format/messagePreview';
-import { withoutSymbol } from '@/messages/format/previewSymbols';
+import { isRevokedBody, messagePreview } from '@/messages/format/messagePreview';
+import { withoutSymbol, withSymbol } from '@/messages/format/previewSymbols';
 import type { IconName } from '@/ui/icons/Icon';
 
 /** One line that tells of a message. */
@@ -48,6 +48,25 @@ const paymentText = (t: Translate, content: string) =>
   content.replace(/Payment( request)?$/, (_, isRequest) =>
     t(isRequest ? 'preview.paymentRequest' : 'preview.payment'),
   );
+
+/**
+ * A quote is stored as one English line, without the type of its message. What the app has put into
+ * words there is said anew; what people wrote stays.
+ */
+export function quoteText(t: Translate, quote: string): string {
+  if (/^₹[\d,.]+ · Payment( request)?$/.test(quote)) return paymentText(t, quote);
+  if (/^(\P{ASCII}+ )?Sticker$/u.test(quote)) return typeLabel(t, 'sticker', quote).text;
+  const type = UNTITLED.get(quote);
+  return type ? withSymbol(type, typeLabel(t, type).text) : quote;
+}
+
+const UNTITLED = new Map<string, MessageType>([
+  ...(['image', 'video', 'voice', 'document', 'unavailable'] as const).map(
+    (type) => [messagePreview(type, undefined), type] as const,
+  ),
+  [withSymbol('location', 'Location'), 'location'],
+  ['Sent data to the bot', 'bot_data'],
+]);
 
 /** Only photos and videos come with words of their own. */
 export const captionOf = ({ messageType, content }: MessageRecord): string | undefined =>

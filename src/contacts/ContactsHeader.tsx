@@ -62,7 +62,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
           <IconButton icon="users" label={t('contacts.newGroup')} onPress={startGroup} />
         </View>
         <View aria-live="polite" style={styles.caption}>
-          {caption && (
+          {!!caption && (
             <MotionView key={caption} style={fadeIn}>
               <Text style={styles.captionText}>{caption}</Text>
             </MotionView>

@@ -11,6 +11,7 @@ import { makeStyles } from '@/theme/ThemeProvider';
 import { EmptyState } from '@/ui/EmptyState';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { Screen } from '@/ui/Screen';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
 import { ContactsHeader } from './ContactsHeader';
 import { PersonCard } from './PersonCard';
@@ -62,13 +63,14 @@ export function ContactsScreen() {
   return (
     <Screen style={{ paddingTop: top }}>
       <LegendList
+        recycleItems={false}
         key={isWide ? 'cards' : 'rows'}
         numColumns={isWide ? 3 : 1}
         data={people}
         keyExtractor={({ id }) => id}
         renderItem={renderItem}
         extraData={renderItem}
-        keyboardShouldPersistTaps="handled"
+        {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={
           <ContactsHeader

@@ -13,16 +13,17 @@ import { setPageLanguage } from '@/platform/system/page';
 import { dark, light } from '@/theme/palettes';
 import { ThemeProvider, useTheme } from '@/theme/ThemeProvider';
 import { WebDialogHost } from '@/ui/WebDialogHost';
+import { AfterFirstScreen } from './AfterFirstScreen';
 import { ChatShortcuts } from './ChatShortcuts';
 import { chosenLanguage } from './chosenLanguage';
 import { ElsewhereScreen } from './ElsewhereScreen';
+import { FetchAhead } from './FetchAhead';
 import { GestureRoot } from './GestureRoot';
 import { loadScreens } from './loadScreens';
 import { AppLockGate } from './lock/AppLockGate';
 import { startAppLock } from './lock/appLock';
 import { ArrivalsHost } from './notifications/ArrivalsHost';
 import { ThemedStack } from './ThemedStack';
-import { TAB_NAMES } from './tabs';
 import { useAccountServices } from './useAccountServices';
 import { useSpaces } from './useSpaces';
 
@@ -36,7 +37,7 @@ export function RootLayout() {
   useEffect(() => {
     cleanUpAccountFiles();
     useAuthStore.getState().initialize();
-    firstScreen.then(() => setReady(true)).then(() => loadScreens(NEXT_SCREENS));
+    firstScreen.then(() => setReady(true));
   }, []);
 
   return (
@@ -47,9 +48,12 @@ export function RootLayout() {
             {/* Each lies over the ones before it. */}
             <Screens />
             <ArrivalsHost />
-            <Suspense>
-              <UpdateBanner />
-            </Suspense>
+            <AfterFirstScreen>
+              <FetchAhead />
+              <Suspense>
+                <UpdateBanner />
+              </Suspense>
+            </AfterFirstScreen>
             <CameraHost />
             <WebDialogHost />
             <ChatShortcuts />
@@ -83,12 +87,6 @@ const firstScreen = Promise.allSettled([
   chosenLanguage().then((language) =>
     Promise.all([applyLanguage(language), loadScriptFonts(scriptFor(language))]),
   ),
-  loadScreens(['index', '(auth)/_layout', '(auth)/login']),
+  loadScreens(['index', '(auth)', '(auth)/login']),
   tabIsKnown,
 ]);
-
-const NEXT_SCREENS = [
-  '(auth)/signup',
-  '(tabs)/_layout',
-  ...TAB_NAMES.map((name) => `(tabs)/${name}`),
-];

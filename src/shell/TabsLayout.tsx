@@ -2,6 +2,7 @@ import { Tabs } from 'expo-router/js-tabs';
 import { useT } from '@/i18n/translate';
 import { walksHistory } from '@/platform/system/page';
 import { useLayout } from '@/ui/useLayout';
+import { FetchedScreen } from './FetchedScreen';
 import { HaluTabBar } from './TabBar';
 import { TAB_META, TAB_NAMES } from './tabs';
 
@@ -11,6 +12,9 @@ export function TabsLayout() {
   return (
     <Tabs
       backBehavior={walksHistory ? 'fullHistory' : 'firstRoute'}
+      screenLayout={({ route, children }) => (
+        <FetchedScreen route={`(tabs)/${route.name}`}>{children}</FetchedScreen>
+      )}
       screenOptions={{
         headerShown: false,
         animation: 'fade',

@@ -1,13 +1,16 @@
-import { DarkTheme, DefaultTheme, Stack, ThemeProvider, usePathname } from 'expo-router';
+import { DarkTheme, DefaultTheme, Stack, ThemeProvider } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
+import { lazy, Suspense } from 'react';
 import { View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useTheme } from '@/theme/ThemeProvider';
 import { useLayout } from '@/ui/useLayout';
 import { useSideInsets } from '@/ui/useSideInsets';
 import { AccountGuard } from './AccountGuard';
-import { AppRail } from './Rail';
-import { railSectionFor } from './tabs';
+import { accountCode } from './accountCode';
+import { FetchedScreen } from './FetchedScreen';
+
+const ScreenRail = lazy(async () => ({ default: (await accountCode.rail()).ScreenRail }));
 
 /** All screens, in the colours of the theme, with the rail beside those that belong to a tab. */
 export function ThemedStack() {
@@ -15,7 +18,6 @@ export function ThemedStack() {
   const { isWide } = useLayout();
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   const sides = useSideInsets();
-  const section = railSectionFor(usePathname());
 
   const base = isDark ? DarkTheme : DefaultTheme;
   const colors = {
@@ -31,10 +33,12 @@ export function ThemedStack() {
     <ThemeProvider value={{ ...base, colors }}>
       <StatusBar style={isDark ? 'light' : 'dark'} />
       <View style={[{ flex: 1, flexDirection: 'row', backgroundColor: c.bg }, sides]}>
-        {isWide && isAuthenticated && section && <AppRail active={section} />}
+        <Suspense>{isAuthenticated && <ScreenRail />}</Suspense>
         <Stack
           screenLayout={({ route, children }) => (
-            <AccountGuard screen={route.name}>{children}</AccountGuard>
+            <AccountGuard screen={route.name}>
+              <FetchedScreen route={route.name}>{children}</FetchedScreen>
+            </AccountGuard>
           )}
           screenOptions={{
             headerShown: false,

@@ -1,2 +1,4 @@
 /** The phone has all screens from the start. */
 export const loadScreens = async (_routes: string[]): Promise<void> => {};
+
+export const isScreenLoaded = (_route: string): boolean => true;

@@ -1,10 +1,22 @@
 import { ctx } from 'expo-router/_ctx';
 import type * as phone from './loadScreens';
 
-/**
- * A browser fetches the code of a screen when it is first shown, and React then holds the screen
- * back for a third of a second. One that was fetched before is there at once.
- */
+const loaded = new Set<string>();
+
+/** Fetches the code of screens; a folder stands for its layout. */
 export const loadScreens: typeof phone.loadScreens = async (routes) => {
-  await Promise.all(routes.map((route) => ctx(`./${route}.tsx`)));
+  await Promise.all(
+    routes.map(async (route) => {
+      const file = fileOf(route);
+      if (file) await ctx(file);
+      loaded.add(route);
+    }),
+  );
 };
+
+export const isScreenLoaded: typeof phone.isScreenLoaded = (route) =>
+  loaded.has(route) || !fileOf(route);
+
+/** The router has screens of its own, such as the one for unknown addresses. */
+const fileOf = (route: string) =>
+  [`./${route}.tsx`, `./${route}/_layout.tsx`].find((file) => ctx.keys().includes(file));

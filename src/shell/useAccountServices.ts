@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useEffect } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
+import { accountCode } from './accountCode';
 
 /** They come and go with the account; the demo account needs none. */
 export function useAccountServices(): void {
@@ -10,10 +11,11 @@ export function useAccountServices(): void {
   useEffect(() => {
     if (!userId || !deviceId || isDemo) return;
     let isOver = false;
-    // The first screen does not wait for their code.
-    const starting = import('./accountServices').then(({ startAccountServices }) =>
-      isOver ? undefined : startAccountServices(userId, deviceId, offerRestore),
-    );
+    const starting = accountCode
+      .services()
+      .then(({ startAccountServices }) =>
+        isOver ? undefined : startAccountServices(userId, deviceId, offerRestore),
+      );
     return () => {
       isOver = true;
       void starting.then((end) => end?.());

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
+import { accountCode } from './accountCode';
 
 /** Spaces come and go with every account, the demo too. */
 export function useSpaces(): void {
@@ -8,8 +9,7 @@ export function useSpaces(): void {
   useEffect(() => {
     if (!userId || !deviceId) return;
     let isOver = false;
-    // The first screen does not wait for their code.
-    const starting = import('@/spaces/backend/startSpaces').then(({ startSpaces }) => {
+    const starting = accountCode.spaces().then(({ startSpaces }) => {
       const { user } = useAuthStore.getState();
       return isOver || !user ? undefined : startSpaces(user);
     });

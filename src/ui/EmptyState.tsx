@@ -1,5 +1,6 @@
 import { lazy, type ReactNode, Suspense } from 'react';
 import { Text, View } from 'react-native';
+import { untilFetched } from '@/platform/untilFetched';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import type { EmptyArtKind } from './art/EmptyArt';
 import { Icon, type IconName } from './icons/Icon';
@@ -42,8 +43,9 @@ export function EmptyState({ icon, title, body, action }: EmptyStateProps) {
   );
 }
 
-// The pictures weigh more than the rest of the kit, and most starts show none.
-const EmptyArt = lazy(async () => ({ default: (await import('./art/EmptyArt')).EmptyArt }));
+/** The pictures weigh more than the rest of the kit, and most starts show none. */
+export const loadEmptyArt = () => untilFetched(() => import('./art/EmptyArt'));
+const EmptyArt = lazy(async () => ({ default: (await loadEmptyArt()).EmptyArt }));
 
 const ART_SIZE = 132;
 

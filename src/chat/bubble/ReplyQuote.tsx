@@ -1,6 +1,8 @@
 import { Text } from 'react-native';
+import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Pressy } from '@/ui/Pressy';
+import { quoteText } from '../messageLabels';
 
 interface ReplyQuoteProps {
   /** Who wrote what is answered; null when that is not loaded. */
@@ -12,11 +14,12 @@ interface ReplyQuoteProps {
 
 export function ReplyQuote({ from, preview, isOwn, onPress }: ReplyQuoteProps) {
   const styles = useStyles();
+  const text = quoteText(useT(), preview);
   return (
     <Pressy
       disabled={!onPress}
       onPress={onPress}
-      aria-label={from ? `${from}: ${preview}` : preview}
+      aria-label={from ? `${from}: ${text}` : text}
       style={[styles.box, isOwn && styles.ownBox]}
     >
       {from && (
@@ -25,7 +28,7 @@ export function ReplyQuote({ from, preview, isOwn, onPress }: ReplyQuoteProps) {
         </Text>
       )}
       <Text numberOfLines={2} style={[styles.preview, isOwn && styles.ownPreview]}>
-        {preview}
+        {text}
       </Text>
     </Pressy>
   );

@@ -42,6 +42,7 @@ export function ArchivedScreen() {
     <Screen style={{ paddingTop: top }}>
       <ScreenHeader title={t('chats.archived')} onBack={() => goBackOr('/(tabs)/chats')} />
       <LegendList
+        recycleItems={false}
         data={archived}
         keyExtractor={({ id }) => id}
         renderItem={renderItem}

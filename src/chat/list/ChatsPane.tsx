@@ -14,6 +14,7 @@ import { Button } from '@/ui/Button';
 import { EmptyState } from '@/ui/EmptyState';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { SkeletonRows } from '@/ui/SkeletonRows';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
 import { useMessageSearch } from '../openChat/useMessageSearch';
 import { ArchivedEntry } from './ArchivedEntry';
@@ -76,6 +77,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
   return (
     <View {...arrowKeys('[data-testid=chat]')} style={[styles.pane, { paddingTop: top }]}>
       <LegendList
+        recycleItems={false}
         data={shown}
         keyExtractor={({ id }) => id}
         renderItem={renderItem}
@@ -83,7 +85,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
         estimatedItemSize={76}
         refreshing={isRefreshing}
         onRefresh={refresh}
-        keyboardShouldPersistTaps="handled"
+        {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={
           <View>

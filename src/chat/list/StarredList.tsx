@@ -68,6 +68,7 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
     );
   return (
     <LegendList
+      recycleItems={false}
       data={messages}
       keyExtractor={({ id }) => id}
       renderItem={renderItem}

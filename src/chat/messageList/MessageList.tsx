@@ -8,6 +8,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { arrowKeys } from '@/ui/arrowKeys';
 import { DotWall } from '@/ui/brand/DotWall';
 import { TypingDots } from '@/ui/TypingDots';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { Bubble, type BubbleProps } from '../bubble/Bubble';
@@ -160,6 +161,7 @@ export function MessageList({
         </View>
       ) : (
         <LegendList
+          recycleItems={false}
           ref={list}
           data={items}
           keyExtractor={({ id }) => id}
@@ -173,7 +175,7 @@ export function MessageList({
           onStartReached={onLoadOlder}
           onStartReachedThreshold={0.3}
           onEndReached={onLoadNewer}
-          keyboardShouldPersistTaps="handled"
+          {...TAPS_PAST_KEYBOARD}
           showsVerticalScrollIndicator={false}
           // The list measures the outermost view, and margins would stick out of it.
           ListHeaderComponent={

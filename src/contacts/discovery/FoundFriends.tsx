@@ -32,6 +32,7 @@ export function FoundFriends({
     <Page>
       <FlowHeader {...header} />
       <LegendList
+        recycleItems={false}
         data={friends}
         keyExtractor={({ userId }) => userId}
         renderItem={({ item, index }) => (

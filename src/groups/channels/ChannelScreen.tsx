@@ -19,6 +19,7 @@ import { orTell } from '@/ui/orTell';
 import { Page } from '@/ui/Page';
 import { Pill } from '@/ui/Pill';
 import { ScreenHeader } from '@/ui/ScreenHeader';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { atName, facts } from '../facts';
 import { Hero } from '../Hero';
 import { PlaceholderScreen } from '../PlaceholderScreen';
@@ -105,6 +106,7 @@ function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPo
         }
       />
       <LegendList
+        recycleItems={false}
         data={posts}
         keyExtractor={(post) => post.id}
         renderItem={renderItem}
@@ -113,7 +115,7 @@ function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPo
         // After a failure, the next time that the end comes into sight tries again.
         onEndReached={() => loadOlder(id).catch(() => {})}
         onEndReachedThreshold={0.4}
-        keyboardShouldPersistTaps="handled"
+        {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={<ChannelIntro channel={channel} />}
         ListEmptyComponent={

@@ -19,6 +19,7 @@ import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { SearchField } from '@/ui/SearchField';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { atName, facts } from '../facts';
 import { Spinner } from '../Spinner';
 import { usePulledList } from '../usePulledList';
@@ -95,13 +96,14 @@ function ChannelList() {
 
   return (
     <LegendList
+      recycleItems={false}
       data={channels ?? []}
       keyExtractor={({ id }) => id}
       renderItem={renderItem}
       extraData={renderItem}
       estimatedItemSize={70}
       {...pulling}
-      keyboardShouldPersistTaps="handled"
+      {...TAPS_PAST_KEYBOARD}
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={
         <View style={own.header}>

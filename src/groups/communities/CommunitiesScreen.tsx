@@ -78,6 +78,7 @@ function CommunityList() {
 
   return (
     <LegendList
+      recycleItems={false}
       data={list ?? []}
       keyExtractor={({ id }) => id}
       renderItem={renderItem}

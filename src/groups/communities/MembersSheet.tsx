@@ -56,6 +56,7 @@ export function MembersSheet({ community, run, onClose }: MembersSheetProps) {
           ]}
         >
           <LegendList
+            recycleItems={false}
             data={members}
             keyExtractor={({ userId }) => userId}
             renderItem={renderItem}

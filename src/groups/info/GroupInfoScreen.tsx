@@ -15,6 +15,7 @@ import { SectionHeader } from '@/ui/list/SectionHeader';
 import { useGroupStyles } from '@/ui/list/useGroupStyles';
 import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useAction } from '@/ui/useAction';
 import { atName } from '../facts';
 import type { GroupDetails, GroupMember } from '../groupRepository';
@@ -140,6 +141,7 @@ function GroupInfo({ group }: { group: GroupDetails }) {
         right={isBusy && <Spinner />}
       />
       <LegendList
+        recycleItems={false}
         data={members}
         keyExtractor={(member) => member.id}
         renderItem={renderItem}
@@ -147,7 +149,7 @@ function GroupInfo({ group }: { group: GroupDetails }) {
         estimatedItemSize={62}
         // Until that is measured, the list would fill the whole screen with members.
         estimatedHeaderSize={400}
-        keyboardShouldPersistTaps="handled"
+        {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={aboveMembers}
         ListFooterComponent={<WaysOut group={group} role={role} run={run} />}

@@ -12,6 +12,7 @@ import { Pop } from '@/ui/motion/Pop';
 import { Rise } from '@/ui/motion/Rise';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { Pressy } from '@/ui/Pressy';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { atName } from '../facts';
 import { Spinner } from '../Spinner';
 
@@ -41,12 +42,13 @@ export function PeopleList({ people, picked, onToggle, search, header }: PeopleL
 
   return (
     <LegendList
+      recycleItems={false}
       data={people}
       keyExtractor={({ id }) => id}
       renderItem={renderItem}
       extraData={renderItem}
       estimatedItemSize={64}
-      keyboardShouldPersistTaps="handled"
+      {...TAPS_PAST_KEYBOARD}
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={header}
       ListEmptyComponent={search.searching ? <Spinner /> : <Nobody isSearch={search.isSearch} />}

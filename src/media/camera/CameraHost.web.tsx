@@ -1,8 +1,8 @@
-import { lazy, Suspense, useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useWebCamera } from '@/platform/media/webCamera';
 import { canHover } from '@/ui/useLayout';
 
-const CameraSheet = lazy(() => import('./CameraSheet'));
+const loadSheet = () => import('./CameraSheet');
 
 /** Draws the camera where the browser has none to open, as on a computer. */
 export function CameraHost() {
@@ -11,15 +11,19 @@ export function CameraHost() {
     useWebCamera.setState({ hasHost: canHover() });
     return () => useWebCamera.setState({ hasHost: false });
   }, []);
+
+  const [sheet, setSheet] = useState<Awaited<ReturnType<typeof loadSheet>>>();
+  useEffect(() => {
+    // Without a line it fails at once: a camera must not come on by itself later.
+    if (request) loadSheet().then(setSheet, request.reject);
+  }, [request]);
+
+  if (!request || !sheet) return null;
   return (
-    <Suspense>
-      {request && (
-        <CameraSheet
-          maxVideoSeconds={request.maxVideoSeconds}
-          onPick={request.resolve}
-          onError={request.reject}
-        />
-      )}
-    </Suspense>
+    <sheet.CameraSheet
+      maxVideoSeconds={request.maxVideoSeconds}
+      onPick={request.resolve}
+      onError={request.reject}
+    />
   );
 }

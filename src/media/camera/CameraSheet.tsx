@@ -16,7 +16,7 @@ interface CameraSheetProps {
 }
 
 /** Takes a photo or a video with the camera of a computer. */
-export default function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetProps) {
+export function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetProps) {
   const t = useT();
   const styles = useStyles();
   const view = useRef<HTMLVideoElement>(null);

@@ -1,20 +1,22 @@
 import { type Database, openQueued } from './databaseQueue';
 import type { Answer, Task } from './databaseWorker';
 
+let spare: Promise<Worker> | undefined;
+
+/** Fetches and starts SQLite for the database that is opened next. */
+export async function prepareDatabase(): Promise<void> {
+  spare ??= startWorker();
+  await spare;
+}
+
 export const openDatabase = (name: string): Promise<Database> =>
   openQueued(name, async () => {
     // May be refused; otherwise the browser spares our data when space runs low.
     void navigator.storage.persist();
-    const worker = new Worker(new URL('./databaseWorker', window.location.href));
-
-    // Only one question is open at any time, so the next answer belongs to it.
-    const ask = <T>(task: Task, ...values: unknown[]) =>
-      new Promise<T>((resolve, reject) => {
-        worker.onerror = (event) => reject(new Error(event.message));
-        worker.onmessage = ({ data }: MessageEvent<Answer>) =>
-          'failure' in data ? reject(new Error(data.failure)) : resolve(data.result as T);
-        worker.postMessage([task, ...values]);
-      });
+    const prepared = spare;
+    spare = undefined;
+    const worker = await (prepared?.catch(startWorker) ?? startWorker());
+    const ask = <T>(task: Task, ...values: unknown[]) => askWorker<T>(worker, task, ...values);
 
     try {
       await ask('open', name);
@@ -36,3 +38,23 @@ export async function deleteDatabase(name: string): Promise<void> {
   const storage = await navigator.storage.getDirectory();
   await storage.removeEntry(`.${name}`, { recursive: true });
 }
+
+async function startWorker(): Promise<Worker> {
+  const worker = new Worker(new URL('./databaseWorker', window.location.href));
+  try {
+    await askWorker(worker, 'start');
+    return worker;
+  } catch (error) {
+    worker.terminate();
+    throw error;
+  }
+}
+
+/** Only one question is open at any time, so the next answer belongs to it. */
+const askWorker = <T>(worker: Worker, task: Task, ...values: unknown[]) =>
+  new Promise<T>((resolve, reject) => {
+    worker.onerror = (event) => reject(new Error(event.message));
+    worker.onmessage = ({ data }: MessageEvent<Answer>) =>
+      'failure' in data ? reject(new Error(data.failure)) : resolve(data.result as T);
+    worker.postMessage([task, ...values]);
+  });

@@ -11,11 +11,15 @@ const ASK_FOR_FILES_MS = 4 * 60_000;
 /** One worker holds one database; its files have a folder of their own in private storage. */
 let files: SAHPoolUtil;
 let database: Database;
+let sqlite: Sqlite;
 
 const tasks = {
+  async start() {
+    sqlite = await startSqlite({ locateFile: () => wasm });
+  },
+
   async open(name: string) {
-    const sqlite = await startSqlite({ locateFile: () => wasm });
-    files = await takeFiles(sqlite, name);
+    files = await takeFiles(name);
     // A page that was closed while they were made has left fewer, and the next one would fail.
     await files.reserveMinimumCapacity(FILES);
     database = new files.OpfsSAHPoolDb(`/${name}`);
@@ -66,7 +70,7 @@ self.onmessage = async ({ data: [task, ...values] }: MessageEvent<[Task, ...unkn
 };
 
 /** The worker of the page before this one may need a moment to let go of them. */
-async function takeFiles(sqlite: Sqlite, name: string): Promise<SAHPoolUtil> {
+async function takeFiles(name: string): Promise<SAHPoolUtil> {
   const deadline = Date.now() + HANDOVER_MS;
   const options = {
     name,

@@ -6,3 +6,6 @@ export const walksHistory: boolean = false;
 
 /** Whence the app was loaded; empty where it is installed. */
 export const pageAddress: string = '';
+
+/** Not without a line: the browser would put a page of its own in place of the app. */
+export const reloadPage = (): void => {};

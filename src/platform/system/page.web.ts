@@ -7,3 +7,10 @@ export const setPageLanguage: typeof phone.setPageLanguage = (code) => {
 export const walksHistory = true;
 
 export const pageAddress = globalThis.location?.origin ?? '';
+
+export const reloadPage: typeof phone.reloadPage = () => {
+  fetch('/', { method: 'HEAD', cache: 'no-store' }).then(
+    () => location.reload(),
+    () => {},
+  );
+};

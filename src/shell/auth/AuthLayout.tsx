@@ -2,6 +2,7 @@ import { Redirect, Stack } from 'expo-router';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useIncomingStore } from '@/devices/incomingStore';
 import { useTheme } from '@/theme/ThemeProvider';
+import { FetchedScreen } from '../FetchedScreen';
 
 /** The screens that sign somebody in. Whoever is signed in, by whichever of them, goes on to the chats. */
 export function AuthLayout() {
@@ -12,6 +13,9 @@ export function AuthLayout() {
   if (isAuthenticated && !isHistoryComing) return <Redirect href="/(tabs)/chats" />;
   return (
     <Stack
+      screenLayout={({ route, children }) => (
+        <FetchedScreen route={`(auth)/${route.name}`}>{children}</FetchedScreen>
+      )}
       screenOptions={{
         headerShown: false,
         contentStyle: { backgroundColor: c.bg },

@@ -12,6 +12,7 @@ import { riseIn } from '@/ui/motion/entering';
 import { animation, lasting, MotionView } from '@/ui/motion/Motion';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { useLayout } from '@/ui/useLayout';
+import { useIsFirstScreen } from '../AfterFirstScreen';
 import { Floaters } from './Floaters';
 import { fittingSize } from './FormTitle';
 
@@ -30,6 +31,7 @@ interface AuthShellProps {
 
 /** The brand beside the form, or above it where the window is narrow. */
 export function AuthShell(props: AuthShellProps) {
+  useIsFirstScreen();
   const { isWide } = useLayout();
   const styles = useStyles();
   return (

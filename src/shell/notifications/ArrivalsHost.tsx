@@ -1,9 +1,9 @@
 import { useSegments } from 'expo-router';
 import { lazy, Suspense } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
+import { accountCode } from '../accountCode';
 
-// The first screen does not wait for their code.
-const Arrivals = lazy(async () => ({ default: (await import('./Arrivals')).Arrivals }));
+const Arrivals = lazy(async () => ({ default: (await accountCode.arrivals()).Arrivals }));
 
 /** These are about to put the chats in place of whatever is on top. */
 const WAY_IN = ['', 'splash', '(auth)', 'auth-callback'];

@@ -1,5 +1,6 @@
 import { type ComponentType, lazy, Suspense } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { untilFetched } from '@/platform/untilFetched';
 import { glyphToIcon } from './glyphToIcon';
 import { Icon, isIconName } from './Icon';
 
@@ -29,6 +30,6 @@ export function FontGlyph({ name, size = 20, color, style }: GlyphProps) {
 
 // The font weighs 400 KB and draws only what the own set lacks.
 const FontIcon = lazy(async () => {
-  const { default: Ionicons } = await import('@expo/vector-icons/Ionicons');
+  const { default: Ionicons } = await untilFetched(() => import('@expo/vector-icons/Ionicons'));
   return { default: Ionicons as ComponentType<GlyphProps> };
 });

@@ -5,6 +5,7 @@ import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { SearchField } from '@/ui/SearchField';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { cellKeys, gridKeys } from '../gridKeys';
 import { PickerTabs } from '../PickerTabs';
 import { DraftRow } from './DraftRow';
@@ -85,12 +86,13 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
       )}
       <View style={styles.grid} {...gridKeys()}>
         <LegendList
+          recycleItems={false}
           key={isSearch ? 'search' : tab}
           data={rowsOf(shown)}
           keyExtractor={(row) => row.join()}
           renderItem={({ item }) => <EmojiRow emojis={item} onPick={pick} />}
           estimatedItemSize={46}
-          keyboardShouldPersistTaps="handled"
+          {...TAPS_PAST_KEYBOARD}
           showsVerticalScrollIndicator={false}
           {...cellKeys}
           ListEmptyComponent={

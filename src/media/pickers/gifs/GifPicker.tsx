@@ -9,6 +9,7 @@ import { notify } from '@/ui/dialogs';
 import { EmptyState } from '@/ui/EmptyState';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { SearchField } from '@/ui/SearchField';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { cellKeys, gridKeys } from '../gridKeys';
 import { CategoryChips } from './CategoryChips';
 import { GifAdSlot } from './GifAdSlot';
@@ -112,6 +113,7 @@ export function GifPicker(props: GifPickerProps) {
           )}
           <View style={styles.grid} {...gridKeys()}>
             <LegendList
+              recycleItems={false}
               data={buildRows(items, search.ads, columns)}
               keyExtractor={({ key }) => key}
               renderItem={renderItem}
@@ -119,7 +121,7 @@ export function GifPicker(props: GifPickerProps) {
               estimatedItemSize={width / columns}
               onEndReached={search.loadMore}
               onEndReachedThreshold={0.5}
-              keyboardShouldPersistTaps="handled"
+              {...TAPS_PAST_KEYBOARD}
               showsVerticalScrollIndicator={false}
               {...cellKeys}
               ListEmptyComponent={

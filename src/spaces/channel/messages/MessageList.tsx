@@ -4,6 +4,7 @@ import { ActivityIndicator, type NativeScrollEvent, Text, View } from 'react-nat
 import { useListPosition } from '@/chat/messageList/useListPosition';
 import { useT } from '@/i18n/translate';
 import { arrowKeys } from '@/ui/arrowKeys';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
 import type { MessagePage } from '../../backend/store/messagePage';
 import { useSpacesStore } from '../../backend/store/spacesStore';
@@ -97,6 +98,7 @@ export function MessageList(props: MessageListProps) {
       style={styles.fill}
     >
       <LegendList
+        recycleItems={false}
         ref={list}
         data={rows}
         keyExtractor={({ id }) => id}
@@ -110,7 +112,7 @@ export function MessageList(props: MessageListProps) {
         onStartReached={() => loadOlder(channelId)}
         onStartReachedThreshold={0.4}
         onScroll={({ nativeEvent }) => onScroll(nativeEvent)}
-        keyboardShouldPersistTaps="handled"
+        {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={
           <View style={styles.start}>{hasMore && <ActivityIndicator color={S.text3} />}</View>

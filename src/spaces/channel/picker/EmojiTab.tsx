@@ -5,6 +5,7 @@ import { useT } from '@/i18n/translate';
 import { findEmoji } from '@/media/pickers/emoji/emojiGroups';
 import { useEmojiGroups } from '@/media/pickers/emoji/useEmojiGroups';
 import { cellKeys, gridKeys } from '@/media/pickers/gridKeys';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { Ico } from '../../ui/kit/Ico';
 import { SectionLabel } from '../../ui/kit/SectionLabel';
@@ -110,6 +111,7 @@ export function EmojiTab({ width, onEmoji }: EmojiTabProps) {
       )}
       <View style={styles.fill} {...gridKeys()}>
         <LegendList
+          recycleItems={false}
           ref={list}
           key={query}
           data={rows}
@@ -117,7 +119,7 @@ export function EmojiTab({ width, onEmoji }: EmojiTabProps) {
           getFixedItemSize={() => SIDE}
           renderItem={renderItem}
           extraData={renderItem}
-          keyboardShouldPersistTaps="handled"
+          {...TAPS_PAST_KEYBOARD}
           showsVerticalScrollIndicator={false}
           {...cellKeys}
           style={styles.fill}

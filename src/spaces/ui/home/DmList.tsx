@@ -10,6 +10,7 @@ import { useChatsStore } from '@/messages/list/chatsStore';
 import { conversationTitle, splitArchived } from '@/messages/list/conversationRules';
 import { arrowKeys } from '@/ui/arrowKeys';
 import { EmptyArt } from '@/ui/art/EmptyArt';
+import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
 import { IconBtn } from '../kit/IconBtn';
 import { SearchBox } from '../kit/SearchBox';
@@ -61,12 +62,13 @@ export function DmList({ style }: { style?: StyleProp<ViewStyle> }) {
         style={styles.search}
       />
       <LegendList
+        recycleItems={false}
         data={listed}
         keyExtractor={({ id }) => id}
         renderItem={renderItem}
         extraData={renderItem}
         estimatedItemSize={56}
-        keyboardShouldPersistTaps="handled"
+        {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}
         style={styles.list}
         contentContainerStyle={{ paddingBottom: bottom + 8 }}

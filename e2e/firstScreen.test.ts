@@ -1,0 +1,47 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { signUp } from './benchSteps.ts';
+import { isOfTheApp, MOST_BYTES, openFirstScreen, untilFetchedAhead } from './firstScreen.ts';
+import { browser, phone, site, visitor } from './visitor.ts';
+
+test('the first screen is light, and what signing in needs comes while the person types', async () => {
+  const context = await browser.newContext({ locale: 'en-GB', ...phone });
+  onTestFinished(() => context.close());
+  const page = await context.newPage();
+
+  const { bytes, sources, early, requests } = await openFirstScreen(page, site);
+  expect(sources).toContain('/src/shell/auth/LoginScreen.tsx');
+  expect(early).toEqual([]);
+  expect(bytes).toBeLessThanOrEqual(MOST_BYTES);
+
+  await untilFetchedAhead(page);
+  requests.length = 0;
+  await signUp(page, `first_${Date.now()}`);
+  expect(requests.filter(isOfTheApp).map((request) => request.url())).toEqual([]);
+});
+
+test('a screen that is first opened without a line says so, and comes when the line is back', async () => {
+  const asha = await visitor('Asha');
+  await asha.signsUp();
+  await untilFetchedAhead(asha.page);
+  await asha.page.context().setOffline(true);
+
+  await asha.presses('New group');
+  await asha.sees('No connection. Check your internet and try again.');
+  await asha.presses('Retry');
+  await asha.presses('Back');
+  await asha.presses('New group');
+  await asha.sees('No connection. Check your internet and try again.');
+
+  await asha.page.context().setOffline(false);
+  await asha.sees('Pick at least one person to start the group.');
+  const others = asha.errors.splice(0).filter((error) => !error.includes('INTERNET_DISCONNECTED'));
+  expect(others).toEqual([]);
+});
+
+test('a letter that the cut fonts lack comes from the whole font', async () => {
+  const asha = await visitor('Asha');
+  await asha.sees('Welcome back');
+  const whole = asha.page.waitForResponse(/Geist_\w+\.\w+\.ttf$/);
+  await asha.fillsIn('Email', 'Łucja');
+  expect((await whole).ok()).toBe(true);
+});

@@ -1,0 +1,2 @@
+/** For a `LegendList`: a tap reaches its row while the keyboard is open. */
+export const TAPS_PAST_KEYBOARD = { keyboardShouldPersistTaps: 'handled' } as const;
