@@ -32,6 +32,8 @@ export function createWebApp(folder: string | undefined): Service {
   return async (call) => {
     const nothing = json(404, { message: 'Nothing is served here.' });
     if (!folder || !['GET', 'HEAD'].includes(call.method)) return nothing;
+    // Before any waiting: a socket that the browser has closed no longer knows its port.
+    const ownAddress = `http://localhost:${call.request.socket.localPort}`;
     const asked = path.join(folder, path.normalize(`/${call.path}`));
     const isFile = await stat(asked).then(
       (found) => found.isFile(),
@@ -42,7 +44,7 @@ export function createWebApp(folder: string | undefined): Service {
     const file = isFile ? asked : path.join(folder, 'index.html');
     const headers = {
       // The second: where functions send the app for files.
-      ...webHeaders([call.origin, `http://localhost:${call.request.socket.localPort}`]),
+      ...webHeaders([call.origin, ownAddress]),
       'content-type': TYPES[path.extname(file)] ?? 'application/octet-stream',
       'cache-control': HASHED_NAME.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
     };
