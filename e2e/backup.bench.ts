@@ -19,6 +19,17 @@ export async function bench(): Promise<BenchRow[]> {
   try {
     const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
     page.setDefaultTimeout(180_000);
+    // The browser would spend seconds on reporting a large body to the tool that drives it.
+    await page.addInitScript(() => {
+      const send = fetch;
+      globalThis.fetch = (address, init) =>
+        send(
+          address,
+          init?.body instanceof Uint8Array
+            ? { ...init, body: new Blob([init.body as BlobPart]) }
+            : init,
+        );
+    });
     await page.goto(site);
     await shown(page, 'Email').fill(asha.email);
     await shown(page, 'Password').fill(asha.password);

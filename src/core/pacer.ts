@@ -12,3 +12,16 @@ export function pacer(): () => Promise<void> {
     since = performance.now();
   };
 }
+
+/** Joins bytes of which there are so many that even copying them would be seen. */
+export async function joinPaced(pieces: Uint8Array[]): Promise<Uint8Array> {
+  const whole = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0));
+  const pace = pacer();
+  let at = 0;
+  for (const piece of pieces) {
+    whole.set(piece, at);
+    at += piece.length;
+    await pace();
+  }
+  return whole;
+}

@@ -1,5 +1,5 @@
-import { concat, fromUtf8, readU32, u32, utf8, wipe } from '@/core/crypto/bytes';
-import { pacer } from '@/core/pacer';
+import { fromUtf8, readU32, u32, utf8, wipe } from '@/core/crypto/bytes';
+import { joinPaced, pacer } from '@/core/pacer';
 import type { Sodium } from '@/platform/crypto/sodium';
 import { BackupError, damaged } from './backupError';
 import {
@@ -72,7 +72,7 @@ export async function encryptBackup(
     pieces.push(u32(record.length), record);
     await pace();
   }
-  return concat(...pieces);
+  return joinPaced(pieces);
 }
 
 /** Needs no secret, and proves nothing. */
@@ -161,7 +161,7 @@ async function decryptBackupBody(
     }
     if (at < body.length)
       throw new BackupError('The backup file has unexpected trailing data.', 'corrupt');
-    return concat(...chunks);
+    return await joinPaced(chunks);
   } finally {
     wipe(...chunks);
   }

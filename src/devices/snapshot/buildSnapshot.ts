@@ -1,5 +1,6 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { concat, utf8, wipe } from '@/core/crypto/bytes';
+import { utf8, wipe } from '@/core/crypto/bytes';
+import { joinPaced } from '@/core/pacer';
 import { serverNow } from '@/core/serverClock';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { slices } from '@/core/slices';
@@ -74,7 +75,7 @@ export async function buildSnapshot(
     }
   });
   write('}}');
-  const bytes = concat(...pieces);
+  const bytes = await joinPaced(pieces);
   wipe(...pieces);
   return { bytes, createdAt };
 }

@@ -3,8 +3,11 @@ import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { messageReceiver } from '@/messages/receiving/messageReceiver';
+import type { Connection } from '@/platform/storage/database';
 import { chatsOf, mergeTables } from './mergeTables';
 import type { TransferSnapshot } from './snapshotFormat';
+
+const CACHE_KIB = 64 * 1024;
 
 /**
  * Adds a history to what this device has: all of it or nothing. Gives the number of rows. Fails
@@ -20,7 +23,9 @@ export async function importSnapshot(
   await load({ sync: false });
   let rows = 0;
   await messageReceiver.addHistory(session, chatsOf(tables), async (connection) => {
-    const merged = await mergeTables(connection, tables, onProgress);
+    const merged = await withLargeCache(connection, () =>
+      mergeTables(connection, tables, onProgress),
+    );
     rows = merged.rows;
     return merged.changes;
   });
@@ -29,6 +34,17 @@ export async function importSnapshot(
   // Of the privacy settings, the account's are the newest.
   await Promise.all([load(), loadPrivacySettings()]);
   return rows;
+}
+
+/** Ids are random: with the usual cache, nearly each row would read and write a page of their index. */
+async function withLargeCache<Result>(connection: Connection, work: () => Promise<Result>) {
+  const usual = await connection.first<{ cache_size: number }>('PRAGMA cache_size');
+  await connection.execute(`PRAGMA cache_size = -${CACHE_KIB}`);
+  try {
+    return await work();
+  } finally {
+    await connection.execute(`PRAGMA cache_size = ${usual?.cache_size}`);
+  }
 }
 
 function mergeSettings(settings: NonNullable<TransferSnapshot['settings']>): void {

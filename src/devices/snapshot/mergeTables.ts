@@ -76,15 +76,9 @@ export async function mergeTables(
   let done = 0;
   for (const [name, table] of Object.entries(tables)) {
     if (!isTableName(name)) continue;
-    const { sql, columnIndexes } = buildImportStatement(
-      name,
-      table,
-      await localColumns(connection, name),
-    );
-    const isWhole = columnIndexes.length === table.columns.length;
+    const sql = buildImportStatement(name, table, await localColumns(connection, name));
     for (const rows of slices(table.rows, ROWS_AT_ONCE)) {
-      const shared = isWhole ? rows : rows.map((row) => columnIndexes.map((at) => row[at] ?? null));
-      await connection.runMany(sql, shared);
+      await connection.run(sql, [JSON.stringify(rows)]);
       done += rows.length;
       onProgress?.(done / total);
     }
@@ -191,15 +185,18 @@ async function findUnsettled(connection: Connection, tables: Tables) {
 const targetsBeside = (targetsById: Map<string, string>, known: { has(id: string): boolean }) =>
   [...targetsById].flatMap(([id, target]) => (known.has(id) ? [] : target));
 
-/** With the columns that both sides have. */
+/**
+ * With the columns that both sides have. It takes many rows as JSON: the search index writes itself
+ * out after every statement.
+ */
 function buildImportStatement(table: TableName, { columns }: SnapshotTable, local: string[]) {
-  const columnIndexes = columns.flatMap((column, at) => (local.includes(column) ? at : []));
-  const names = columnIndexes.map((at) => `"${columns[at]}"`);
+  const shared = columns.filter((column) => local.includes(column));
+  const cells = shared.map((column) => `value ->> ${columns.indexOf(column)}`);
+  const names = shared.map((column) => `"${column}"`);
   const replacing = names.map((name) => `${name} = excluded.${name}`);
-  const sql = `INSERT INTO ${table} (${names.join()}) VALUES (${names.map(() => '?').join()})
+  return `INSERT INTO ${table} (${names.join()}) SELECT ${cells.join()} FROM json_each(?) WHERE true
     ON CONFLICT (${TRANSFER_TABLES[table]})
     DO ${WINS[table] ? `UPDATE SET ${replacing.join()} WHERE ${WINS[table]}` : 'NOTHING'}`;
-  return { sql, columnIndexes };
 }
 
 /** As if the message had been here when all else came. */

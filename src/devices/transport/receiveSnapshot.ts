@@ -1,7 +1,7 @@
 import type { SessionSnapshot } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
-import { concat, wipe } from '@/core/crypto/bytes';
-import { pacer } from '@/core/pacer';
+import { wipe } from '@/core/crypto/bytes';
+import { joinPaced, pacer } from '@/core/pacer';
 import { getSodium } from '@/platform/crypto/sodium';
 import { importSnapshot } from '../snapshot/importSnapshot';
 import { decodeSnapshot } from '../snapshot/snapshotFormat';
@@ -91,7 +91,7 @@ async function decrypt(
       pieces.push(decryptChunk(sodium, key, { transferId, index, count }, text));
       await pace();
     }
-    return concat(...pieces);
+    return await joinPaced(pieces);
   } finally {
     wipe(key, ...pieces);
   }
