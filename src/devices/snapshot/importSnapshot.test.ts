@@ -49,7 +49,12 @@ test('an import ends the same before, during and after the first sync', async ()
   await bela.messages.deleteMessage(revoked, true);
   await bela.sends(chat, 'missed');
   await bela.messages.setTimer(chat, 604800);
-  const phones = [await newPhone(asha), await newPhone(asha), await newPhone(asha)] as const;
+  const phones = await Promise.all([
+    newPhone(asha),
+    newPhone(asha),
+    newPhone(asha),
+    newPhone(asha),
+  ]);
   // … and before they have the history.
   await bela.messages.edit({ ...edited, content: 'at eight' }, 'at nine');
   await bela.messages.react(edited, '❤️');
@@ -59,9 +64,11 @@ test('an import ends the same before, during and after the first sync', async ()
     await phone.chats.load();
     for (const id of [cleared, chat]) await phone.opens(id);
   };
-  const [before, during, after] = phones;
+  const [before, during, synced, after] = phones;
   await imports(before, snapshot);
   await Promise.all([imports(during, snapshot), looksAround(during)]);
+  await synced.chats.load();
+  await imports(synced, snapshot);
   await looksAround(after);
   await imports(after, snapshot);
   expect(after.messages.chats[chat]?.messages.map(({ content }) => content)).toContain('at nine');
