@@ -45,14 +45,23 @@ async function goesTo({ page }: Visitor, address: string) {
   }, `/${address}`);
   // Its code may still be on the way.
   await page.waitForTimeout(400);
+  // biome-ignore lint/performance/useDomNodeTextContent: Nobody sees hidden text.
   await page.waitForFunction(() => document.body.innerText.trim() !== '');
 }
 
-/** Contrasts belong to the themes, which have tests of their own. */
+/**
+ * Contrasts belong to the themes, which have tests of their own. And a row is spoken in its own
+ * words on purpose, without the initials, badges and times that it shows.
+ */
 const findBarriers = ({ page }: Visitor) =>
   page.evaluate(async () => {
     const checker = Reflect.get(window, 'axe') as typeof axe;
-    const { violations } = await checker.run({ rules: { 'color-contrast': { enabled: false } } });
+    const { violations } = await checker.run({
+      rules: {
+        'color-contrast': { enabled: false },
+        'label-content-name-mismatch': { enabled: false },
+      },
+    });
     return violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
       .map(

@@ -56,7 +56,7 @@ async function startGroups(query: Query) {
 async function timeOpening(page: Page, name: string): Promise<number> {
   await shown(page, 'Search chats and messages').fill(name);
   await page.getByRole('button', { name: new RegExp(`^${name},`) }).click();
-  await page.getByRole('feed', { name }).getByText('You created the group').waitFor();
+  await page.getByRole('region', { name }).getByText('You created the group').waitFor();
   await page.waitForTimeout(500);
   const ms = await shown(page, `${name}, open profile`).evaluate(async (header: HTMLElement) => {
     const isDrawn = () => document.body.textContent.includes('@group_owner');

@@ -1,6 +1,6 @@
 import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { type ComponentRef, useCallback, useRef } from 'react';
-import { ActivityIndicator, Text, type TextInput, View } from 'react-native';
+import { Text, type TextInput, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -9,6 +9,7 @@ import { IconButton } from '@/ui/IconButton';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { SearchField } from '@/ui/SearchField';
+import { Spinner } from '@/ui/Spinner';
 import { useLayout } from '@/ui/useLayout';
 import { canInvite, inviteFriend } from './inviteFriend';
 import { QuickAction } from './QuickAction';
@@ -77,7 +78,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
           placeholder={t('contacts.search')}
           style={styles.search}
         />
-        {searching && <ActivityIndicator color={c.accent} />}
+        {searching && <Spinner color={c.accent} />}
       </View>
       {!isSearch && (
         <View style={styles.actions}>

@@ -1,4 +1,4 @@
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -6,6 +6,7 @@ import { Avatar } from '@/ui/Avatar';
 import { IconButton } from '@/ui/IconButton';
 import { Rise } from '@/ui/motion/Rise';
 import { Pressy } from '@/ui/Pressy';
+import { Spinner } from '@/ui/Spinner';
 
 export interface PersonProps {
   user: UserSummary;
@@ -45,7 +46,7 @@ export function PersonRow({ user, index, enters, busy, onMessage, onCall }: Pers
         </View>
       </Pressy>
       {busy ? (
-        <ActivityIndicator color={c.accent} style={styles.spinner} />
+        <Spinner color={c.accent} style={styles.spinner} />
       ) : (
         <IconButton
           icon="phone"

@@ -1,6 +1,5 @@
 import dayjs from 'dayjs';
 import { router } from 'expo-router';
-import { ActivityIndicator } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useTx } from '@/i18n/phrases';
 import { useTheme } from '@/theme/ThemeProvider';
@@ -9,6 +8,7 @@ import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { ListCard } from '@/ui/flow/ListCard';
 import { Note } from '@/ui/flow/Note';
 import { Row } from '@/ui/list/Row';
+import { Spinner } from '@/ui/Spinner';
 import { useDevices } from './useDevices';
 
 export function DevicesScreen() {
@@ -25,7 +25,7 @@ function Devices() {
   const tx = useTx();
   const { c } = useTheme();
   const { devices, ownId, hasOthers, busy, logOut, logOutOthers } = useDevices();
-  if (!devices) return <ActivityIndicator color={c.accent} />;
+  if (!devices) return <Spinner color={c.accent} />;
   return (
     <>
       {devices.length > 0 && (

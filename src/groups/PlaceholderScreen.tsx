@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { useGroupStyles } from '@/ui/list/useGroupStyles';
 import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
-import { Spinner } from './Spinner';
+import { ButtonSpinner } from './ButtonSpinner';
 
 interface PlaceholderScreenProps {
   title: string;
@@ -18,7 +18,7 @@ export function PlaceholderScreen({ title, reason, onBack }: PlaceholderScreenPr
     <Page>
       <ScreenHeader title={title} onBack={onBack} />
       <View style={styles.centered}>
-        {reason ? <Text style={styles.heroSub}>{reason}</Text> : <Spinner />}
+        {reason ? <Text style={styles.heroSub}>{reason}</Text> : <ButtonSpinner />}
       </View>
     </Page>
   );

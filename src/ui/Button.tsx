@@ -1,8 +1,9 @@
-import { ActivityIndicator, type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
 import type { ThemePalette } from '@/theme/palettes';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from './icons/Icon';
 import { Pressy } from './Pressy';
+import { Spinner } from './Spinner';
 
 type Variant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'dangerSoft' | 'sage';
 
@@ -54,7 +55,7 @@ export function Button({
       ]}
     >
       {loading ? (
-        <ActivityIndicator size="small" color={ink} />
+        <Spinner size="small" color={ink} />
       ) : (
         <>
           {icon && <Icon name={icon} size={iconSize} color={ink} />}

@@ -1,5 +1,6 @@
 import { Text } from 'react-native';
 import { makeStyles } from '@/theme/ThemeProvider';
+import { chosenState } from './chosenState';
 import { Pressy } from './Pressy';
 
 interface ChipProps {
@@ -13,7 +14,7 @@ export function Chip({ label, active, onPress }: ChipProps) {
   return (
     <Pressy
       onPress={onPress}
-      aria-selected={active}
+      {...chosenState(active)}
       scaleTo={0.94}
       hitSlop={7}
       hoverStyle={!active && styles.hovered}

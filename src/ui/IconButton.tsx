@@ -2,6 +2,7 @@ import type { ComponentRef, Ref } from 'react';
 import { type StyleProp, StyleSheet, type View, type ViewStyle } from 'react-native';
 import type { ThemePalette } from '@/theme/palettes';
 import { useTheme } from '@/theme/ThemeProvider';
+import { chosenState } from './chosenState';
 import { Icon, type IconName } from './icons/Icon';
 import { Pressy } from './Pressy';
 
@@ -44,7 +45,7 @@ export function IconButton({
       onPress={onPress}
       disabled={disabled}
       aria-label={label}
-      aria-selected={active}
+      {...chosenState(active)}
       scaleTo={0.9}
       hitSlop={Math.max(0, (44 - size) / 2)}
       hoverStyle={!active && { backgroundColor: hover }}

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { chosenState } from './chosenState';
 import { Icon, type IconName } from './icons/Icon';
 import { Pressy } from './Pressy';
 
@@ -28,7 +29,7 @@ export function SheetRow({
     <Pressy
       onPress={onPress}
       aria-label={label}
-      aria-selected={selected}
+      {...chosenState(selected)}
       scaleTo={0.98}
       hoverStyle={styles.hovered}
       style={styles.row}

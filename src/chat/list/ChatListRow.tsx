@@ -67,6 +67,7 @@ export function ChatListRow({
         accessibilityHint={onLongPress && t('chats.longPressHint')}
         testID="chat"
         aria-current={selected}
+        accessibilityState={{ selected }}
         onPress={onPress}
         onLongPress={onLongPress}
         scaleTo={0.98}

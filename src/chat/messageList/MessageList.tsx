@@ -1,12 +1,13 @@
 import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { type ReactElement, useRef, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { serverNow } from '@/core/serverClock';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { arrowKeys } from '@/ui/arrowKeys';
 import { DotWall } from '@/ui/brand/DotWall';
+import { Spinner } from '@/ui/Spinner';
 import { TypingDots } from '@/ui/TypingDots';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
@@ -144,7 +145,7 @@ export function MessageList({
 
   return (
     <View
-      role="feed"
+      role="region"
       aria-label={chatName}
       {...arrowKeys('[role=article]', onLeave)}
       onLayout={onLayout}
@@ -156,7 +157,7 @@ export function MessageList({
       </View>
       {isLoading && messages.length === 0 ? (
         <View style={styles.loading}>
-          <ActivityIndicator color={c.accent} />
+          <Spinner color={c.accent} />
           <Text style={styles.caption}>{t('thread.unlocking')}</Text>
         </View>
       ) : (
@@ -180,7 +181,7 @@ export function MessageList({
           // The list measures the outermost view, and margins would stick out of it.
           ListHeaderComponent={
             <View style={[styles.end, isWide && styles.wideEnd]}>
-              {isLoadingOlder && <ActivityIndicator color={c.accent} style={styles.older} />}
+              {isLoadingOlder && <Spinner color={c.accent} style={styles.older} />}
             </View>
           }
           ListFooterComponent={

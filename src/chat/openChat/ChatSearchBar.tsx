@@ -1,11 +1,12 @@
 import { type ComponentRef, useEffect, useRef } from 'react';
-import { ActivityIndicator, Text, type TextInput, View } from 'react-native';
+import { Text, type TextInput, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { MIN_QUERY_LENGTH } from '@/messages/search/searchQuery';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { IconButton } from '@/ui/IconButton';
 import { riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
+import { Spinner } from '@/ui/Spinner';
 import { TextField } from '@/ui/TextField';
 import { useBackKey } from '@/ui/useBackKey';
 
@@ -82,7 +83,7 @@ function Position({ index, total, searching }: ChatSearchBarProps) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
-  if (searching) return <ActivityIndicator size="small" color={c.accent} />;
+  if (searching) return <Spinner size="small" color={c.accent} />;
   if (total === 0) return null;
   return (
     <View aria-live="polite">

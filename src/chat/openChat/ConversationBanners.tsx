@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { ActivityIndicator, Text } from 'react-native';
+import { Text } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { timerLabel } from '@/core/settings/disappearingTimer';
 import { t as translate, useT } from '@/i18n/translate';
@@ -10,6 +10,7 @@ import { Icon, type IconName } from '@/ui/icons/Icon';
 import { cubicOut } from '@/ui/motion/curves';
 import { animation, MotionView } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
+import { Spinner } from '@/ui/Spinner';
 
 /** New messages do not stay for ever. */
 export function TimerBanner({ seconds }: { seconds: number }) {
@@ -55,7 +56,7 @@ export function UnreadableBanner({ conversationId, count }: UnreadableBannerProp
         style={styles.button}
       >
         {isBusy ? (
-          <ActivityIndicator size="small" color={c.accentText} />
+          <Spinner size="small" color={c.accentText} />
         ) : (
           <Text style={styles.buttonLabel}>{t('thread.syncNow')}</Text>
         )}
@@ -84,7 +85,7 @@ function Banner({ icon, text, children }: BannerProps) {
       {icon ? (
         <Icon name={icon} size={15} color={c.notice} />
       ) : (
-        <ActivityIndicator size={15} color={c.notice} />
+        <Spinner size={15} color={c.notice} />
       )}
       <Text style={styles.text}>{text}</Text>
       {children}

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import { type Translate, t as translate, useT } from '@/i18n/translate';
@@ -10,6 +10,7 @@ import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
 import { ToggleRow } from '@/ui/list/ToggleRow';
 import { orTell } from '@/ui/orTell';
+import { Spinner } from '@/ui/Spinner';
 import { type DiscoveryStatus, discoveryRepository } from './discoveryRepository';
 import { PhoneVerification } from './PhoneVerification';
 
@@ -43,7 +44,7 @@ function Choices() {
     };
   }, []);
 
-  if (!status) return <ActivityIndicator color={c.accent} />;
+  if (!status) return <Spinner color={c.accent} />;
 
   /** A switch moves only when the backend has agreed. */
   const store = (byEmail: boolean, byPhone: boolean) => {

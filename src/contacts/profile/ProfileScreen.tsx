@@ -1,5 +1,5 @@
 import { useLocalSearchParams } from 'expo-router';
-import { ActivityIndicator, View } from 'react-native';
+import { View } from 'react-native';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { t as translate, useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
@@ -10,6 +10,7 @@ import { goBackOr } from '@/ui/goBackOr';
 import { IconButton } from '@/ui/IconButton';
 import { Page } from '@/ui/Page';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { Spinner } from '@/ui/Spinner';
 import { shareText } from '@/ui/shareLink';
 import { useLayout } from '@/ui/useLayout';
 import { EncryptionPanel } from './EncryptionPanel';
@@ -65,7 +66,7 @@ export function ProfileScreen() {
           </View>
         </ScrollArea>
       ) : (
-        <ActivityIndicator size="large" color={c.accent} style={styles.waiting} />
+        <Spinner size="large" color={c.accent} style={styles.waiting} />
       )}
     </Page>
   );

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { AuthUser } from '@/core/auth/authRepository';
 import { useAuthStore } from '@/core/auth/authStore';
 import { WEB_URL } from '@/core/webUrl';
@@ -12,6 +12,7 @@ import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
 import { useFlowStyles } from '@/ui/flow/useFlowStyles';
 import { QrCodeView } from '@/ui/qr/QrCodeView';
+import { Spinner } from '@/ui/Spinner';
 import { useCopy } from '../useCopy';
 import { useLoaded } from '../useLoaded';
 import { fingerprintForUser } from '../verification/contactVerification';
@@ -57,7 +58,7 @@ function OwnCode({ user, username }: { user: AuthUser; username: string }) {
         {fingerprint ? (
           <QrCodeView value={buildProfileQr(username, fingerprint.value)} size={CODE_SIZE} />
         ) : (
-          <ActivityIndicator color={c.accent} style={styles.waiting} />
+          <Spinner color={c.accent} style={styles.waiting} />
         )}
         <Text style={styles.caption}>{t('qr.scanHint')}</Text>
       </Card>

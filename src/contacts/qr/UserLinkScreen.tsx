@@ -1,5 +1,4 @@
 import { router, useLocalSearchParams } from 'expo-router';
-import { ActivityIndicator } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
@@ -7,6 +6,7 @@ import { useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
+import { Spinner } from '@/ui/Spinner';
 import { useLoaded } from '../useLoaded';
 import { resolveUsername } from '../verification/contactVerification';
 import { LinkedProfile } from './LinkedProfile';
@@ -45,7 +45,7 @@ function Content() {
         />
       </>
     );
-  if (!user || !found) return <ActivityIndicator color={c.accent} />;
+  if (!user || !found) return <Spinner color={c.accent} />;
   if (found.value)
     return <LinkedProfile ownUserId={user.id} profile={found.value} fingerprint={fingerprint} />;
   return (

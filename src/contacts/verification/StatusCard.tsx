@@ -1,9 +1,10 @@
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
+import { Spinner } from '@/ui/Spinner';
 import type { SafetyNumber } from './useSafetyNumber';
 
 export function StatusCard({ state, explanation }: Pick<SafetyNumber, 'state' | 'explanation'>) {
@@ -29,7 +30,7 @@ export function StatusCard({ state, explanation }: Pick<SafetyNumber, 'state' | 
       <MotionView key={state} style={[styles.card, { borderColor: border }, fadeIn]}>
         <View style={[styles.tile, { backgroundColor: tint }]}>
           {state === 'loading' ? (
-            <ActivityIndicator color={c.accent} />
+            <Spinner color={c.accent} />
           ) : (
             <Icon name={icon} size={22} color={ink} />
           )}

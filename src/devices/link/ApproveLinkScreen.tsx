@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { t, useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
@@ -8,6 +7,7 @@ import { FlowCard } from '@/ui/flow/FlowCard';
 import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
 import { goBackOr } from '@/ui/goBackOr';
+import { Spinner } from '@/ui/Spinner';
 import { approveLinkAndSendHistory } from '../approval';
 import { type ScannedCode, useHandOff } from '../handOff';
 import { ScanAgain } from '../ScanAgain';
@@ -34,7 +34,7 @@ function Approval({ link }: { link: ScannedCode<'link'> }) {
   const [device, setDevice] = useState<Inspection | null>(null);
   useEffect(() => void inspect(link.linkId).then(setDevice), [link]);
 
-  const spinner = <ActivityIndicator color={c.accent} />;
+  const spinner = <Spinner color={c.accent} />;
   if (!device) return spinner;
   if ('error' in device) return <ScanAgain expect="link" error={device.error} />;
   if (state.is === 'failed') return <ScanAgain expect="link" error={state.error} />;

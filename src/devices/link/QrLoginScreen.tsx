@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, View } from 'react-native';
+import { View } from 'react-native';
 import { isSupabaseConfigured } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -13,6 +13,7 @@ import { Note } from '@/ui/flow/Note';
 import { goBackOr } from '@/ui/goBackOr';
 import { Page } from '@/ui/Page';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { Spinner } from '@/ui/Spinner';
 import { useLayout } from '@/ui/useLayout';
 import { TransferBar } from '../transport/TransferBar';
 import { LinkCode } from './LinkCode';
@@ -61,7 +62,7 @@ function Linking() {
     return () => clearTimeout(timer);
   }, [state]);
 
-  const spinner = <ActivityIndicator color={c.accent} />;
+  const spinner = <Spinner color={c.accent} />;
   if (state.phase === 'creating') return spinner;
   if (state.phase === 'waiting') return <LinkCode qr={state.qr} expiresAt={state.expiresAt} />;
   return (

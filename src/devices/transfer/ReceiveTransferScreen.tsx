@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { ActivityIndicator, Text } from 'react-native';
+import { Text } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
@@ -8,6 +8,7 @@ import { FlowCard } from '@/ui/flow/FlowCard';
 import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
 import { useFlowStyles } from '@/ui/flow/useFlowStyles';
+import { Spinner } from '@/ui/Spinner';
 import { CodeCard } from '../CodeCard';
 import { TransferBar } from '../transport/TransferBar';
 import { useReceiving } from './useReceiving';
@@ -28,7 +29,7 @@ function Receiving() {
   const flow = useFlowStyles();
   const { state, retry, startOver } = useReceiving();
 
-  if (state.is === 'preparing') return <ActivityIndicator color={c.accent} />;
+  if (state.is === 'preparing') return <Spinner color={c.accent} />;
   if (state.is === 'waiting')
     return (
       <>

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator } from 'react-native';
 import { useStartChat } from '@/contacts/useStartChat';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
@@ -8,6 +7,7 @@ import { Button } from '@/ui/Button';
 import { EmptyState } from '@/ui/EmptyState';
 import { Rise } from '@/ui/motion/Rise';
 import { SearchField } from '@/ui/SearchField';
+import { Spinner } from '@/ui/Spinner';
 import { ErrorLine } from '../forms/ErrorLine';
 import { Remark } from '../forms/Remark';
 import { BotRow } from './BotRow';
@@ -42,7 +42,7 @@ export function BotDirectory() {
     <>
       <ErrorLine text={error} />
       <SearchField placeholder={t('bots.search')} value={query} onChangeText={setQuery} />
-      {!bots && !error && <ActivityIndicator color={c.accent} />}
+      {!bots && !error && <Spinner color={c.accent} />}
       {bots?.length === 0 && (
         <EmptyState icon="bot" title={t('bots.noneTitle')} body={t('bots.none')} />
       )}

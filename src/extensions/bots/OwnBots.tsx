@@ -1,12 +1,12 @@
 import { router, useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
-import { ActivityIndicator } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { EmptyState } from '@/ui/EmptyState';
 import { Rise } from '@/ui/motion/Rise';
+import { Spinner } from '@/ui/Spinner';
 import { ErrorLine } from '../forms/ErrorLine';
 import { type BotInfo, botRepository } from './botRepository';
 import { OwnBotCard } from './OwnBotCard';
@@ -32,7 +32,7 @@ export function OwnBots() {
         size="md"
         onPress={() => router.push('/bots/new')}
       />
-      {!bots && !error && <ActivityIndicator color={c.accent} />}
+      {!bots && !error && <Spinner color={c.accent} />}
       {bots?.length === 0 && (
         <EmptyState icon="bot" title={t('bots.mineEmptyTitle')} body={t('bots.mineEmpty')} />
       )}

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import type { LocationCard } from '@/core/storage/messageExt';
 import { useT } from '@/i18n/translate';
@@ -7,6 +7,7 @@ import { coordinatesText } from '@/messages/cards/location';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { IconButton } from '@/ui/IconButton';
 import { Icon } from '@/ui/icons/Icon';
+import { Spinner } from '@/ui/Spinner';
 import { attachmentService } from '../attachments/attachmentService';
 import { ErrorLine } from '../forms/ErrorLine';
 import { Field } from '../forms/Field';
@@ -40,7 +41,7 @@ export function LocationComposer({ conversationId, replyTo, ...sheet }: CardComp
       }
     >
       <View style={styles.box}>
-        {isLocating && <ActivityIndicator color={c.accent} />}
+        {isLocating && <Spinner color={c.accent} />}
         {position && <Icon name="mapPin" color={c.accentText} />}
         <View style={styles.texts}>
           {isLocating && <Text style={type.bodyMuted}>{t('attach.locating')}</Text>}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { type TextKey, useT } from '@/i18n/translate';
 import type { PaymentStatusPayload } from '@/messages/cards/extensionPayload';
 import { formatINR } from '@/messages/cards/paymentCard';
@@ -7,6 +7,7 @@ import { confirmAction } from '@/ui/confirmAction';
 import { notify } from '@/ui/dialogs';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
+import { Spinner } from '@/ui/Spinner';
 import { CardButton } from '../card/CardButton';
 import { useInk } from '../card/cardContext';
 import { useOneAtATime } from '../useOneAtATime';
@@ -67,7 +68,7 @@ export function PaymentButtons({ message, actions }: PaymentButtonsProps) {
     cancel: [t('common.cancel'), () => settle('cancelled', 'payments.cancelQ')],
   };
 
-  if (isBusy) return <ActivityIndicator color={ink.accent} style={styles.busy} />;
+  if (isBusy) return <Spinner color={ink.accent} style={styles.busy} />;
   return (
     <MotionView style={[styles.buttons, fadeIn]}>
       {actions.map((action) => {

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { ActivityIndicator, Text, TextInput, View } from 'react-native';
+import { Text, TextInput, View } from 'react-native';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { formatINR, MAX_PAYMENT_NOTE } from '@/messages/cards/paymentCard';
@@ -7,6 +7,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Segmented } from '@/ui/Segmented';
+import { Spinner } from '@/ui/Spinner';
 import { ErrorLine } from '../forms/ErrorLine';
 import { AS_TYPED, Field } from '../forms/Field';
 import { Remark } from '../forms/Remark';
@@ -108,7 +109,7 @@ function OwnAddress({ profile, onLeave }: { profile?: UpiProfile | null; onLeave
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
-  if (profile === undefined) return <ActivityIndicator color={c.accent} />;
+  if (profile === undefined) return <Spinner color={c.accent} />;
   if (profile)
     return (
       <Remark icon="lock" color={c.success}>

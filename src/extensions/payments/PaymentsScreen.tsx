@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import { router, useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
-import { ActivityIndicator, FlatList, Text, View } from 'react-native';
+import { FlatList, Text, View } from 'react-native';
 import { type Translate, useT } from '@/i18n/translate';
 import { formatINR } from '@/messages/cards/paymentCard';
 import { toMillis } from '@/messages/format/times';
@@ -14,6 +14,7 @@ import { Rise } from '@/ui/motion/Rise';
 import { Page } from '@/ui/Page';
 import { Pressy } from '@/ui/Pressy';
 import { ScreenHeader } from '@/ui/ScreenHeader';
+import { Spinner } from '@/ui/Spinner';
 import { Remark } from '../forms/Remark';
 import { type PaymentMessage, paymentService } from './paymentService';
 import { isPayer, statusText } from './paymentView';
@@ -48,7 +49,7 @@ export function PaymentsScreen() {
           history ? (
             <EmptyState icon="wallet" title={t('payments.noneTitle')} body={t('payments.none')} />
           ) : (
-            <ActivityIndicator color={c.accent} />
+            <Spinner color={c.accent} />
           )
         }
         keyboardShouldPersistTaps="handled"

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -8,6 +8,7 @@ import { confirmAction } from '@/ui/confirmAction';
 import { IconButton } from '@/ui/IconButton';
 import { EntityAvatar } from '@/ui/list/EntityAvatar';
 import { Panel } from '@/ui/Panel';
+import { Spinner } from '@/ui/Spinner';
 import { ErrorLine } from '../forms/ErrorLine';
 import { AS_TYPED, Field } from '../forms/Field';
 import { useOneAtATime } from '../useOneAtATime';
@@ -60,7 +61,7 @@ export function UpiProfileCard() {
           <Text style={type.caption}>{t('payments.upiNote')}</Text>
         </View>
       </View>
-      {saved === undefined && <ActivityIndicator color={c.accent} />}
+      {saved === undefined && <Spinner color={c.accent} />}
       {saved && !draft && (
         <View style={styles.row}>
           <View style={styles.texts}>

@@ -20,8 +20,8 @@ import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { SearchField } from '@/ui/SearchField';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
+import { ButtonSpinner } from '../ButtonSpinner';
 import { atName, facts } from '../facts';
-import { Spinner } from '../Spinner';
 import { usePulledList } from '../usePulledList';
 import type { ChannelSummary } from './channelModel';
 import { useChannelsStore } from './channelsStore';
@@ -136,7 +136,7 @@ function ChannelList() {
           )}
         </View>
       }
-      ListEmptyComponent={channels ? nothing : <Spinner />}
+      ListEmptyComponent={channels ? nothing : <ButtonSpinner />}
       contentContainerStyle={styles.scroll}
       style={own.list}
     />

@@ -18,8 +18,8 @@ import { Page } from '@/ui/Page';
 import { Pill } from '@/ui/Pill';
 import { Pressy } from '@/ui/Pressy';
 import { ScreenHeader } from '@/ui/ScreenHeader';
+import { ButtonSpinner } from '../ButtonSpinner';
 import { RolePill } from '../RolePill';
-import { Spinner } from '../Spinner';
 import { usePulledList } from '../usePulledList';
 import { useCommunitiesStore } from './communitiesStore';
 import type { CommunitySummary } from './communityModel';
@@ -88,7 +88,7 @@ function CommunityList() {
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={<Banner icon="lock" text={t('communities.notice')} />}
       ListHeaderComponentStyle={styles.header}
-      ListEmptyComponent={list ? nothing : <Spinner />}
+      ListEmptyComponent={list ? nothing : <ButtonSpinner />}
       contentContainerStyle={scroll}
       style={styles.list}
     />

@@ -17,11 +17,11 @@ import { Pop } from '@/ui/motion/Pop';
 import { Rise } from '@/ui/motion/Rise';
 import { Pill } from '@/ui/Pill';
 import { useAction } from '@/ui/useAction';
+import { ButtonSpinner } from '../ButtonSpinner';
 import { isAdminRole } from '../groupRules';
 import { Hero } from '../Hero';
 import { openChat } from '../openChat';
 import { PlaceholderScreen } from '../PlaceholderScreen';
-import { Spinner } from '../Spinner';
 import { CommunityGroupRow } from './CommunityGroupRow';
 import { useCommunitiesStore } from './communitiesStore';
 import type { CommunityGroup, CommunitySummary } from './communityModel';
@@ -93,7 +93,7 @@ function Community({ community, chats }: { community: CommunitySummary; chats: C
       onBack={leaveCommunityScreen}
       right={
         isBusy ? (
-          <Spinner />
+          <ButtonSpinner />
         ) : (
           <IconButton
             icon="more"

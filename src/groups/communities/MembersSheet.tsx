@@ -13,9 +13,9 @@ import { useGroupStyles } from '@/ui/list/useGroupStyles';
 import { orTell } from '@/ui/orTell';
 import { Sheet } from '@/ui/Sheet';
 import type { RunAction } from '@/ui/useAction';
+import { ButtonSpinner } from '../ButtonSpinner';
 import { atName, facts } from '../facts';
 import { canRemoveFromCommunity } from '../groupRules';
-import { Spinner } from '../Spinner';
 import { useCommunitiesStore } from './communitiesStore';
 import type { CommunityMember, CommunitySummary } from './communityModel';
 
@@ -67,7 +67,7 @@ export function MembersSheet({ community, run, onClose }: MembersSheetProps) {
           />
         </View>
       ) : (
-        <Spinner />
+        <ButtonSpinner />
       )}
       <Button label={t('common.done')} variant="secondary" onPress={onClose} />
     </Sheet>

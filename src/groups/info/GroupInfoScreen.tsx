@@ -17,6 +17,7 @@ import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useAction } from '@/ui/useAction';
+import { ButtonSpinner } from '../ButtonSpinner';
 import { atName } from '../facts';
 import type { GroupDetails, GroupMember } from '../groupRepository';
 import {
@@ -30,7 +31,6 @@ import { roleIn, useGroup, useGroupStore } from '../groupStore';
 import { onGroupChange } from '../groupTopic';
 import { PlaceholderScreen } from '../PlaceholderScreen';
 import { RolePill } from '../RolePill';
-import { Spinner } from '../Spinner';
 import { GroupIntro } from './GroupIntro';
 import { GroupSwitches } from './GroupSwitches';
 import { InviteLinks } from './InviteLinks';
@@ -138,7 +138,7 @@ function GroupInfo({ group }: { group: GroupDetails }) {
         title={t('groups.info')}
         subtitle={memberCount}
         onBack={goBack}
-        right={isBusy && <Spinner />}
+        right={isBusy && <ButtonSpinner />}
       />
       <LegendList
         recycleItems={false}

@@ -10,8 +10,8 @@ import { goBackOr } from '@/ui/goBackOr';
 import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { ButtonSpinner } from '../ButtonSpinner';
 import { parseInviteLink } from '../inviteLinks';
-import { Spinner } from '../Spinner';
 import { InvitationCard } from './InvitationCard';
 import { type Invitation, readInvitation } from './invitation';
 
@@ -42,7 +42,7 @@ function Content() {
 
   if (isDemo) return <FlowCard icon="link" title={t('join.invited')} body={t('join.demo')} />;
   if (isAuthenticated) return <Preview key={token} link={token} />;
-  if (isLoading) return <Spinner />;
+  if (isLoading) return <ButtonSpinner />;
   return (
     <FlowCard icon="link" title={t('join.invited')} body={t('join.signIn')}>
       <Button
@@ -62,7 +62,7 @@ function Preview({ link }: { link: string }) {
     void readInvitation(parseInviteLink(link)).then(setInvitation);
   }, [link]);
 
-  if (!invitation) return <Spinner />;
+  if (!invitation) return <ButtonSpinner />;
   if (invitation.kind !== 'error') return <InvitationCard invitation={invitation} />;
   return (
     <FlowCard icon="link" tone="danger" title={t('join.cantOpen')} body={invitation.message}>

@@ -19,8 +19,8 @@ import { ScrollArea } from '@/ui/ScrollArea';
 import { SearchField } from '@/ui/SearchField';
 import { useAction } from '@/ui/useAction';
 import { useLayout } from '@/ui/useLayout';
+import { ButtonSpinner } from '../ButtonSpinner';
 import { openNewChat } from '../openChat';
-import { Spinner } from '../Spinner';
 import { matching, peopleInChats, toggled } from './candidates';
 import { NameCard } from './NameCard';
 import { PeopleList } from './PeopleList';
@@ -75,7 +75,7 @@ export function NewGroupScreen() {
                 placeholder={t('newGroup.search')}
                 style={styles.rest}
               />
-              {search.searching && <Spinner />}
+              {search.searching && <ButtonSpinner />}
             </View>
           </View>
         </>

@@ -13,8 +13,8 @@ import { Rise } from '@/ui/motion/Rise';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { Pressy } from '@/ui/Pressy';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
+import { ButtonSpinner } from '../ButtonSpinner';
 import { atName } from '../facts';
-import { Spinner } from '../Spinner';
 
 interface PeopleListProps {
   people: UserSummary[];
@@ -51,7 +51,9 @@ export function PeopleList({ people, picked, onToggle, search, header }: PeopleL
       {...TAPS_PAST_KEYBOARD}
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={header}
-      ListEmptyComponent={search.searching ? <Spinner /> : <Nobody isSearch={search.isSearch} />}
+      ListEmptyComponent={
+        search.searching ? <ButtonSpinner /> : <Nobody isSearch={search.isSearch} />
+      }
       contentContainerStyle={scroll}
       style={{ flex: 1 }}
     />

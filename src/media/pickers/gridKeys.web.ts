@@ -53,7 +53,7 @@ export const panelKeys: typeof phone.panelKeys = () => {
 };
 
 const firstCell = (grid: HTMLElement) =>
-  grid.querySelector<HTMLElement>('[aria-selected=true]') ?? cellsIn(grid)[0];
+  grid.querySelector<HTMLElement>('[aria-selected=true], [aria-pressed=true]') ?? cellsIn(grid)[0];
 
 /** As they are read. Lists keep rows that they do not need far outside. */
 function cellsIn(grid: HTMLElement): HTMLElement[] {

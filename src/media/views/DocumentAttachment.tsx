@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { t as translate, useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { notify } from '@/ui/dialogs';
 import { Icon } from '@/ui/icons/Icon';
 import { Pressy } from '@/ui/Pressy';
+import { Spinner } from '@/ui/Spinner';
 import { mediaRepository } from '../mediaRepository';
 import { formatBytes } from '../uploadLimit';
 import type { AttachmentProps } from './MediaAttachmentView';
@@ -51,7 +52,7 @@ export function DocumentAttachment({ media, caption, isOwn, onLongPress }: Attac
         {progress === null ? (
           <Icon name="file" size={22} color={ink} />
         ) : (
-          <ActivityIndicator size="small" color={ink} />
+          <Spinner size="small" color={ink} />
         )}
         {tag !== '' && <Text style={[styles.tag, { color: ink }]}>{tag}</Text>}
       </View>

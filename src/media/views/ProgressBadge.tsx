@@ -1,13 +1,14 @@
 import type { ReactNode } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { Spinner } from '@/ui/Spinner';
 
 /** How far a download has come. */
 export function ProgressBadge({ progress }: { progress: number }) {
   const { c } = useTheme();
   return (
     <Badge label={percentText(progress)}>
-      <ActivityIndicator size="small" color={c.onStage} />
+      <Spinner size="small" color={c.onStage} />
     </Badge>
   );
 }

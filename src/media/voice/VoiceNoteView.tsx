@@ -1,8 +1,9 @@
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { Pressy } from '@/ui/Pressy';
+import { Spinner } from '@/ui/Spinner';
 import { formatDuration } from '../playback';
 import { resampleForDisplay } from '../waveform';
 import { Waveform } from './Waveform';
@@ -45,7 +46,7 @@ export function VoiceNoteView(props: VoiceNoteViewProps) {
         style={[styles.button, { backgroundColor: fill }]}
       >
         {isLoading ? (
-          <ActivityIndicator size="small" color={ink} />
+          <Spinner size="small" color={ink} />
         ) : (
           <Icon name={error ? 'refresh' : isPlaying ? 'pause' : 'play'} size={20} color={ink} />
         )}

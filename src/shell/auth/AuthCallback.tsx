@@ -1,11 +1,12 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { isAuthCallbackUrl } from '@/core/auth/googleSignIn';
 import { t, useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { notify } from '@/ui/dialogs';
+import { Spinner } from '@/ui/Spinner';
 import { NewPasswordScreen } from './NewPasswordScreen';
 
 /** Where Google and the links of our mails lead back to. */
@@ -26,7 +27,7 @@ export function AuthCallback() {
   if (needsNewPassword) return <NewPasswordScreen />;
   return (
     <View style={styles.screen}>
-      <ActivityIndicator size="large" color={c.accent} />
+      <Spinner size="large" color={c.accent} />
       {isGoogle && <Text style={styles.text}>{t('auth.googleFinishing')}</Text>}
     </View>
   );

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { ActivityIndicator } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { t, useT } from '@/i18n/translate';
@@ -8,6 +7,7 @@ import { useTheme } from '@/theme/ThemeProvider';
 import { confirmAction, notify } from '@/ui/dialogs';
 import { Row } from '@/ui/list/Row';
 import { ToggleRow } from '@/ui/list/ToggleRow';
+import { Spinner } from '@/ui/Spinner';
 import { eraseDevice } from './eraseDevice';
 import { SettingsCard } from './SettingsCard';
 
@@ -38,7 +38,7 @@ export function StorageSection() {
         sublabel={t('settings.eraseHint')}
         danger
         disabled={isErasing}
-        right={isErasing && <ActivityIndicator color={c.danger} />}
+        right={isErasing && <Spinner color={c.danger} />}
         onPress={() => askToErase(() => setErasing(true))}
       />
     </SettingsCard>

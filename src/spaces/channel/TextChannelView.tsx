@@ -1,7 +1,8 @@
 import { type ComponentRef, use, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, Text, type TextInput, View } from 'react-native';
+import { Text, type TextInput, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
+import { Spinner } from '@/ui/Spinner';
 import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
 import { useLayout } from '@/ui/useLayout';
 import { isThread, type SpaceChannel } from '../model/channel';
@@ -130,7 +131,7 @@ function OpenChannel({ channel, ...props }: ChannelViewProps & { channel: SpaceC
         />
       ) : (
         <View style={styles.loading}>
-          <ActivityIndicator color={S.accentLight} />
+          <Spinner color={S.accentLight} />
           <Text style={styles.caption}>
             {t(isPrivate ? 'spaces.chan.decrypting' : 'spaces.chan.loading')}
           </Text>

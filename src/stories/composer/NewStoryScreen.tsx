@@ -1,6 +1,6 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { type ComponentRef, useRef, useState } from 'react';
-import { ActivityIndicator, Text, TextInput, View } from 'react-native';
+import { Text, TextInput, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import {
@@ -17,6 +17,7 @@ import { MentionList } from '@/ui/MentionList';
 import { Page } from '@/ui/Page';
 import { Pressy } from '@/ui/Pressy';
 import { Segmented } from '@/ui/Segmented';
+import { Spinner } from '@/ui/Spinner';
 import { useLayout } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { useStoryAudience } from '../audience/useStoryAudience';
@@ -204,11 +205,7 @@ function Footer({ audience, isPosting, onPost }: FooterProps) {
         scaleTo={0.9}
         style={[styles.post, isOff && styles.off]}
       >
-        {isPosting ? (
-          <ActivityIndicator color={c.onAccent} />
-        ) : (
-          <Icon name="send" color={c.onAccent} />
-        )}
+        {isPosting ? <Spinner color={c.onAccent} /> : <Icon name="send" color={c.onAccent} />}
       </Pressy>
     </View>
   );

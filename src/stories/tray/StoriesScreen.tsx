@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
-import { ActivityIndicator, SectionList, Text, View } from 'react-native';
+import { SectionList, Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -12,6 +12,7 @@ import { Icon } from '@/ui/icons/Icon';
 import { Page } from '@/ui/Page';
 import { Pressy } from '@/ui/Pressy';
 import { ScreenHeader } from '@/ui/ScreenHeader';
+import { Spinner } from '@/ui/Spinner';
 import { useStoriesStore } from '../storiesStore';
 import { useStoriesLive } from '../useStoriesLive';
 import { GroupRow } from './GroupRow';
@@ -44,7 +45,7 @@ export function StoriesScreen() {
         }
       />
       {isDemo && <EmptyState icon="cloud" title={t('stories.title')} body={t('stories.demo')} />}
-      {!isDemo && !loaded && <ActivityIndicator color={c.accent} style={styles.fill} />}
+      {!isDemo && !loaded && <Spinner color={c.accent} style={styles.fill} />}
       {!isDemo && loaded && <StoriesList />}
     </Page>
   );

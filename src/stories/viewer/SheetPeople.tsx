@@ -1,8 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, Text } from 'react-native';
+import { FlatList, Text } from 'react-native';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
 import { Rise } from '@/ui/motion/Rise';
+import { Spinner } from '@/ui/Spinner';
 import type { StoryAudienceMember } from '../storyRepository';
 
 /** Both are missing while the backend is being asked. */
@@ -49,7 +50,7 @@ export function SheetPeople<Person extends StoryAudienceMember>({
   const { c } = useTheme();
   const styles = useStyles();
   if (notice) return <Text style={styles.notice}>{notice}</Text>;
-  if (!people) return <ActivityIndicator color={c.accent} style={styles.waiting} />;
+  if (!people) return <Spinner color={c.accent} style={styles.waiting} />;
   return (
     <FlatList
       data={people}

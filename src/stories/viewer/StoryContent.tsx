@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
@@ -8,6 +8,7 @@ import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Grain } from '@/ui/brand/Grain';
 import { Icon } from '@/ui/icons/Icon';
+import { Spinner } from '@/ui/Spinner';
 import { useStoryTextStyle } from '../storyFont';
 import { downloadStoryMedia } from '../storyMedia';
 import type { StoryFont, StoryMediaRef } from '../storyPayload';
@@ -76,7 +77,7 @@ function StoryMediaView({ storyId, kind, media, paused, onReady }: StoryMediaVie
   if (!uri)
     return (
       <View style={styles.middle}>
-        <ActivityIndicator color={c.onStage} />
+        <Spinner color={c.onStage} />
         <Text style={styles.notice}>{t('stories.decrypting')}</Text>
       </View>
     );

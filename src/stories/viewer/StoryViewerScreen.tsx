@@ -1,12 +1,13 @@
 import { useLocalSearchParams } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, Keyboard, Text, View } from 'react-native';
+import { Keyboard, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { HighlightedText } from '@/messages/search/HighlightedText';
 import { makeStyles } from '@/theme/ThemeProvider';
+import { Spinner } from '@/ui/Spinner';
 import { useBackKey } from '@/ui/useBackKey';
 import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
 import { useLayout } from '@/ui/useLayout';
@@ -47,7 +48,7 @@ export function StoryViewerScreen() {
           <StoryViewer key={userId} startUserId={userId} width={isWide ? cardWidth : width} />
         </View>
       ) : (
-        <ActivityIndicator color={INK} />
+        <Spinner color={INK} />
       )}
     </View>
   );

@@ -1,5 +1,5 @@
-import { ActivityIndicator } from 'react-native';
 import { useTheme } from '@/theme/ThemeProvider';
+import { Spinner } from '@/ui/Spinner';
 import { Toggle } from '../Toggle';
 import { Row, type RowProps } from './Row';
 
@@ -18,11 +18,7 @@ export function ToggleRow({ value, onChange, busy, ...row }: ToggleRowProps) {
       {...row}
       right={
         busy ? (
-          <ActivityIndicator
-            aria-label={row.label}
-            color={c.accent}
-            style={{ width: 52, height: 32 }}
-          />
+          <Spinner aria-label={row.label} color={c.accent} style={{ width: 52, height: 32 }} />
         ) : (
           <Toggle
             label={row.label}

@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { Picture } from '@/platform/media/Picture';
 import { makeStyles } from '@/theme/ThemeProvider';
+import { chosenState } from '@/ui/chosenState';
 import { Pressy } from '@/ui/Pressy';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { cellKeys, gridKeys } from '../gridKeys';
@@ -26,7 +27,7 @@ export function CategoryChips({ categories, query: typed, onSelect }: CategoryCh
           return (
             <Pressy
               key={query}
-              aria-selected={isSelected}
+              {...chosenState(isSelected)}
               onPress={() => onSelect(isSelected ? '' : query)}
               scaleTo={0.94}
               hoverStyle={!isSelected && styles.hovered}

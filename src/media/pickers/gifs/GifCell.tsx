@@ -1,10 +1,11 @@
-import { ActivityIndicator, View } from 'react-native';
+import { View } from 'react-native';
 import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { useReducedMotion } from '@/ui/motion/engine';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView, startingAfter } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
+import { Spinner } from '@/ui/Spinner';
 import { cellKeys } from '../gridKeys';
 import type { GifItem, GifKind } from './gifPage';
 
@@ -37,7 +38,7 @@ export function GifCell({ item, kind, delay, isSending, onPress }: GifCellProps)
         <Picture source={item.previewUri} fit={isSticker ? 'contain' : 'cover'} still={isStill} />
         {isSending && (
           <View style={styles.sending}>
-            <ActivityIndicator color={c.onStage} />
+            <Spinner color={c.onStage} />
           </View>
         )}
       </Pressy>

@@ -1,4 +1,4 @@
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { useDecryptedUri } from '@/media/useDecryptedUri';
@@ -7,6 +7,7 @@ import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { useReducedMotion } from '@/ui/motion/engine';
 import { Pressy } from '@/ui/Pressy';
+import { Spinner } from '@/ui/Spinner';
 
 interface GifContentProps {
   message: MessageRecord;
@@ -35,7 +36,7 @@ export function GifContent({ message: { media }, onLongPress }: GifContentProps)
         error ? (
           <Text style={styles.failure}>{t('stickers.gifFailed')}</Text>
         ) : (
-          <ActivityIndicator color={c.accent} />
+          <Spinner color={c.accent} />
         )
       ) : media?.mimeType === 'video/mp4' ? (
         <LoopingVideo uri={uri} still={isStill} />

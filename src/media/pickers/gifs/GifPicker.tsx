@@ -1,6 +1,6 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
@@ -9,6 +9,7 @@ import { notify } from '@/ui/dialogs';
 import { EmptyState } from '@/ui/EmptyState';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { SearchField } from '@/ui/SearchField';
+import { Spinner } from '@/ui/Spinner';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { cellKeys, gridKeys } from '../gridKeys';
 import { CategoryChips } from './CategoryChips';
@@ -94,7 +95,7 @@ export function GifPicker(props: GifPickerProps) {
       style={styles.picker}
       onLayout={({ nativeEvent }) => setWidth(Math.round(nativeEvent.layout.width))}
     >
-      {status === 'checking' && <ActivityIndicator color={c.accent} style={styles.checking} />}
+      {status === 'checking' && <Spinner color={c.accent} style={styles.checking} />}
       {(status === 'not-configured' || status === 'unavailable') && (
         <NoGifs status={status} kind={kind} isDemo={isDemo} />
       )}
@@ -134,9 +135,7 @@ export function GifPicker(props: GifPickerProps) {
                 )
               }
               ListFooterComponent={
-                search.isLoading ? (
-                  <ActivityIndicator color={c.accent} style={styles.loading} />
-                ) : null
+                search.isLoading ? <Spinner color={c.accent} style={styles.loading} /> : null
               }
               style={styles.list}
             />

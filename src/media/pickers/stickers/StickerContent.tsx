@@ -1,4 +1,4 @@
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { currentSession } from '@/core/auth/session';
 import { friendlyError } from '@/core/backend';
 import type { MessageRecord } from '@/core/storage/messageRecord';
@@ -10,6 +10,7 @@ import { confirmAction, notify } from '@/ui/dialogs';
 import { Icon } from '@/ui/icons/Icon';
 import { useReducedMotion } from '@/ui/motion/engine';
 import { Pressy } from '@/ui/Pressy';
+import { Spinner } from '@/ui/Spinner';
 import { BUNDLED_STICKER_ASSETS } from './bundledStickerAssets';
 import { offerFavourite } from './offerFavourite';
 import { findBundledSticker, stickerKey } from './stickerPacks';
@@ -54,7 +55,7 @@ export function StickerContent({ message, onLongPress }: StickerContentProps) {
           ) : ref ? (
             <Text style={styles.emoji}>{sticker.emoji ?? '🙂'}</Text>
           ) : (
-            <ActivityIndicator color={c.accent} />
+            <Spinner color={c.accent} />
           )}
         </View>
       )}

@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { ActivityIndicator, View } from 'react-native';
+import { View } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { confirmAction, notify } from '@/ui/dialogs';
 import { Icon, type IconName } from '@/ui/icons/Icon';
+import { Spinner } from '@/ui/Spinner';
 import { canHover } from '@/ui/useLayout';
 import { GifPicker } from '../gifs/GifPicker';
 import type { GifItem } from '../gifs/gifPage';
@@ -125,7 +126,7 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
           onCreate={tab === 'mine' ? create : undefined}
         />
       )}
-      {isBusy && <ActivityIndicator color={c.accent} style={styles.busy} />}
+      {isBusy && <Spinner color={c.accent} style={styles.busy} />}
     </View>
   );
 }

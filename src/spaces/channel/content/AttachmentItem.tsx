@@ -1,7 +1,8 @@
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { formatBytes } from '@/media/uploadLimit';
 import { Picture } from '@/platform/media/Picture';
+import { Spinner } from '@/ui/Spinner';
 import { openAttachment } from '../../backend/files/attachmentFiles';
 import { useAttachmentUri } from '../../backend/files/useAttachmentUri';
 import { useSpacesStore } from '../../backend/store/spacesStore';
@@ -28,7 +29,7 @@ export function AttachmentItem({ attachment, inline }: AttachmentItemProps) {
   const { uri, error } = useAttachmentUri(attachment);
   const { name, mime, size, width, height, enc } = attachment;
   const isImage = mime.startsWith('image/');
-  const spinner = !uri && !error && <ActivityIndicator color={S.text3} />;
+  const spinner = !uri && !error && <Spinner color={S.text3} />;
 
   if (isImage && inline) {
     // The sender says how high it is, and could push everything else off the screen.

@@ -1,9 +1,10 @@
 import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, type NativeScrollEvent, Text, View } from 'react-native';
+import { type NativeScrollEvent, Text, View } from 'react-native';
 import { useListPosition } from '@/chat/messageList/useListPosition';
 import { useT } from '@/i18n/translate';
 import { arrowKeys } from '@/ui/arrowKeys';
+import { Spinner } from '@/ui/Spinner';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
 import type { MessagePage } from '../../backend/store/messagePage';
@@ -115,7 +116,7 @@ export function MessageList(props: MessageListProps) {
         {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={
-          <View style={styles.start}>{hasMore && <ActivityIndicator color={S.text3} />}</View>
+          <View style={styles.start}>{hasMore && <Spinner color={S.text3} />}</View>
         }
         ListFooterComponent={<View style={styles.end} />}
         style={styles.fill}

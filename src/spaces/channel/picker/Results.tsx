@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useLanguageStore, useT } from '@/i18n/translate';
@@ -7,6 +7,7 @@ import { type GifKind, PROVIDER_NAMES } from '@/media/pickers/gifs/gifPage';
 import { createGifSearch, type GifSearch } from '@/media/pickers/gifs/gifSearch';
 import { cellKeys, gridKeys } from '@/media/pickers/gridKeys';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { Spinner } from '@/ui/Spinner';
 import { Ico, type IcoName } from '../../ui/kit/Ico';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
 
@@ -62,7 +63,7 @@ export function Status({ search, emptyText }: { search: GifSearch; emptyText?: s
   if (status === 'unavailable' || failure)
     return <Notice icon="cloud-offline-outline" text={failure ?? t('gifs.unavailable')} />;
   if (status === 'checking' || isLoading)
-    return <ActivityIndicator color={S.accentLight} style={styles.notice} />;
+    return <Spinner color={S.accentLight} style={styles.notice} />;
   if (items.length === 0) return emptyText ? <Notice icon="search" text={emptyText} /> : null;
   return (
     <Text style={styles.source}>{t('gifs.attribution', { provider: providerName(search) })}</Text>

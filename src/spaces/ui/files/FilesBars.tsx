@@ -1,8 +1,9 @@
 import { Fragment, use } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { Spinner } from '@/ui/Spinner';
 import { useLayout } from '@/ui/useLayout';
 import type { SpaceFile } from '../../model/message';
 import { Chip } from '../kit/Chip';
@@ -117,7 +118,7 @@ export function Breadcrumbs({ path, busyLabel, onOpen }: BreadcrumbsProps) {
       ))}
       {busyLabel !== null && (
         <View role="status" style={styles.busy}>
-          <ActivityIndicator size="small" color={S.accentLight} />
+          <Spinner size="small" color={S.accentLight} />
           <Text numberOfLines={1} style={styles.faint}>
             {busyLabel}
           </Text>

@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { ActivityIndicator, View } from 'react-native';
+import { View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { Spinner } from '@/ui/Spinner';
 import { openAttachment } from '../../backend/files/attachmentFiles';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceFile } from '../../model/message';
@@ -61,7 +62,7 @@ function Drive({ spaceId, onClose }: FilesViewProps) {
   );
 
   function body() {
-    if (!entries) return <ActivityIndicator color={S.accentLight} style={styles.fill} />;
+    if (!entries) return <Spinner color={S.accentLight} style={styles.fill} />;
     if (isNotReady)
       return (
         <EmptyState

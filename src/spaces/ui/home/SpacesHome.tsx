@@ -1,7 +1,8 @@
 import { router } from 'expo-router';
 import { useEffect } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { Spinner } from '@/ui/Spinner';
 import { useLayout } from '@/ui/useLayout';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { Button } from '../kit/Button';
@@ -24,7 +25,7 @@ export function SpacesHome() {
   if (!ready)
     return (
       <View style={styles.waiting}>
-        <ActivityIndicator size="large" color={S.accentLight} />
+        <Spinner size="large" color={S.accentLight} />
         <Text style={styles.loading}>{t('spaces.loading')}</Text>
       </View>
     );

@@ -1,4 +1,5 @@
-import { ActivityIndicator, Text } from 'react-native';
+import { Text } from 'react-native';
+import { Spinner } from '@/ui/Spinner';
 import { Hoverable, type HoverableProps } from './Hoverable';
 import { Ico, type IcoName } from './Ico';
 import { type SpacesTokens, spacesStyles, useS } from './tokens';
@@ -40,7 +41,7 @@ export function Button({
       ]}
     >
       {loading ? (
-        <ActivityIndicator size="small" color={ink} />
+        <Spinner size="small" color={ink} />
       ) : (
         icon && <Ico name={icon} size={small ? 15 : 18} color={ink} />
       )}

@@ -1,11 +1,12 @@
 import { router, useLocalSearchParams } from 'expo-router';
 import { use, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { goBackOr } from '@/ui/goBackOr';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { Spinner } from '@/ui/Spinner';
 import { MessageContent } from '../../channel/content/MessageContent';
 import { useFormatTime } from '../../channel/formatTime';
 import type { SpaceMessage } from '../../model/message';
@@ -31,7 +32,7 @@ export function SearchScreen() {
   function nothing() {
     if (!query.trim())
       return <Text style={styles.hint}>{tx('Search messages, or filter with from:username')}</Text>;
-    if (isSearching) return <ActivityIndicator color={S.accentLight} style={styles.waiting} />;
+    if (isSearching) return <Spinner color={S.accentLight} style={styles.waiting} />;
     return <Text style={styles.hint}>{tx('No results.')}</Text>;
   }
 

@@ -1,0 +1,10 @@
+import { useT } from '@/i18n/translate';
+import { useTheme } from '@/theme/ThemeProvider';
+import { Spinner } from '@/ui/Spinner';
+
+/** Takes the room of an icon button. */
+export function ButtonSpinner() {
+  const t = useT();
+  const { c } = useTheme();
+  return <Spinner aria-label={t('common.loading')} color={c.accent} style={{ padding: 12 }} />;
+}
