@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { chromium, type Page } from 'playwright-core';
-import type { Query } from '../../dev-backend/database.ts';
 import { askService } from '../../test/askService.ts';
 import { type BenchRow, middle } from '../../test/bench.ts';
 import { onServer } from '../../test/sharedDatabase.ts';
 import { shown, signUp } from '../benchSteps.ts';
 import { fillChannel } from './fillChannel.ts';
+import { foundSpace } from './foundSpace.ts';
 
 const TURNS = 9;
 const SIZES = { short: 20, long: 10_000 };
@@ -93,31 +93,6 @@ async function makeSpace() {
     });
   await says('hub', names.map((name) => `<#${ids.get(name)}>`).join(' '));
   return { address: `/space/${spaceId}/${ids.get('hub')}`, says };
-}
-
-async function foundSpace(
-  query: Query,
-  spaceId: string,
-  userIds: string[],
-  channels: Map<string, string>,
-) {
-  await query(
-    `insert into public.spaces (id, owner_id, name, accent, mode) values ($1, $2, 'Bench', '#D6A657', 'community')`,
-    [spaceId, userIds[0]],
-  );
-  await query(
-    `insert into public.space_roles (id, space_id, name, position, permissions) values ($1, $1, '@everyone', 0, (1::bigint << 45) - 1)`,
-    [spaceId],
-  );
-  await query(
-    'insert into public.space_members (space_id, user_id) select $1, unnest($2::uuid[])',
-    [spaceId, userIds],
-  );
-  await query(
-    `insert into public.space_channels (id, space_id, type, name, position)
-     select id, $1, 'text', name, place from unnest($2::uuid[], $3::text[]) with ordinality as given (id, name, place)`,
-    [spaceId, [...channels.values()], [...channels.keys()]],
-  );
 }
 
 /** From the press until the last message is in its place. */

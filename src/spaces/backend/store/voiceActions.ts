@@ -72,7 +72,8 @@ export function voiceActions(store: Store): VoiceActions {
 
     async toggleMute() {
       const was = switches();
-      const selfMute = !was.selfDeaf && !was.selfMute;
+      // Muted by a moderator, the button says "Unmute": the backend tells why that cannot be.
+      const selfMute = !was.selfDeaf && !was.selfMute && !myVoiceState(get())?.serverMute;
       playSfx(selfMute ? 'mute' : 'unmute');
       keepChoice(selfMute, false);
       await change(was.selfDeaf ? { selfMute, selfDeaf: false } : { selfMute });
