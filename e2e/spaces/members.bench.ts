@@ -23,7 +23,7 @@ export async function bench(): Promise<BenchRow[]> {
     await makeSpaces();
     await page.goto(`${site}/spaces`);
 
-    const times = { 50: new Array<number>(), 5000: new Array<number>() };
+    const times = { 50: [] as number[], 5000: [] as number[] };
     for (const turn of TURNS)
       for (const size of SIZES) times[size].push(await timeOpening(page, `${size}-${turn}`, size));
     const what = 'open a list of 5,000 members, beside one of 50';

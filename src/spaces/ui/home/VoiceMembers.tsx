@@ -3,12 +3,12 @@ import { useTx } from '@/i18n/phrases';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceChannel } from '../../model/channel';
 import type { VoiceState } from '../../model/voice';
-import { Avatar } from '../kit/Avatar';
 import { Hoverable } from '../kit/Hoverable';
 import { Ico } from '../kit/Ico';
 import { Pill } from '../kit/Pill';
 import { spacesStyles, useS } from '../kit/tokens';
-import { useMemberDisplay, useUser, useVoiceMembers } from '../selectors';
+import { MemberAvatar } from '../members/MemberAvatar';
+import { useMemberDisplay, useVoiceMembers } from '../selectors';
 
 interface VoiceMembersProps {
   channel: SpaceChannel;
@@ -47,7 +47,6 @@ function Person({ voice, onPress }: { voice: VoiceState; onPress: (userId: strin
   const S = useS();
   const styles = useStyles();
   const { name } = useMemberDisplay(spaceId, userId);
-  const url = useUser(userId)?.avatarUrl;
   const isSpeaking = useSpacesStore(({ speaking }) => speaking[userId]);
 
   return (
@@ -56,7 +55,7 @@ function Person({ voice, onPress }: { voice: VoiceState; onPress: (userId: strin
       onPress={() => onPress(userId)}
       style={styles.row}
     >
-      <Avatar id={userId} name={name} url={url} size={22} speaking={isSpeaking} />
+      <MemberAvatar spaceId={spaceId} userId={userId} size={22} showsSpeaking />
       <Text numberOfLines={1} style={[styles.name, isSpeaking && styles.speaking]}>
         {name}
       </Text>

@@ -1,4 +1,5 @@
 import { LegendList } from '@legendapp/list/react-native';
+import { useDeferredValue } from 'react';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
@@ -21,6 +22,7 @@ interface MemberListProps {
 type Line = MemberGroup | string;
 
 const LINE_HEIGHT = 42;
+const FIRST_LINES = 60;
 
 export function MemberList({ spaceId, onPressUser, style }: MemberListProps) {
   const t = useT();
@@ -34,6 +36,9 @@ export function MemberList({ spaceId, onPressUser, style }: MemberListProps) {
     group,
     ...group.userIds,
   ]);
+
+  // The first screenful does not wait for the list to take in thousands of lines.
+  const shownLines = useDeferredValue(lines, lines.slice(0, FIRST_LINES));
 
   const renderItem = ({ item }: { item: Line }) =>
     typeof item === 'string' ? (
@@ -49,7 +54,7 @@ export function MemberList({ spaceId, onPressUser, style }: MemberListProps) {
   return (
     <View style={[styles.column, style]}>
       <LegendList
-        data={lines}
+        data={shownLines}
         keyExtractor={(line) => (typeof line === 'string' ? line : line.key)}
         getFixedItemSize={() => LINE_HEIGHT}
         renderItem={renderItem}
