@@ -9,10 +9,12 @@ import { t } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { conversationRepository } from '@/messages/list/conversationRepository';
 import { notify } from '@/ui/dialogs';
+import { useLayout } from '@/ui/useLayout';
 
 /** Opens the chat with somebody, or calls them in it. It may have to be created. */
 export function useStartChat() {
   /** Whose chat is being created. */
+  const { isWide } = useLayout();
   const [startingWith, setStartingWith] = useState<string | null>(null);
 
   async function inChatWith(id: string, act: (conversationId: string) => void) {
@@ -28,7 +30,12 @@ export function useStartChat() {
   }
 
   const startChat = (person: Pick<UserSummary, 'id'>) =>
-    inChatWith(person.id, (id) => router.push({ pathname: '/chat/[id]', params: { id } }));
+    inChatWith(person.id, (id) =>
+      // Straight there: by way of the chat's address, a slow browser loses its way back.
+      isWide
+        ? router.navigate({ pathname: '/(tabs)/chats', params: { open: id } })
+        : router.push({ pathname: '/chat/[id]', params: { id } }),
+    );
 
   const startCall = ({ id: peerId, displayName: peerName }: UserSummary, callType: CallType) =>
     inChatWith(peerId, (conversationId) =>
