@@ -26,7 +26,10 @@ test('three people vote, answer, share and pay in a group', { timeout: 120_000 }
   const allSee = (...texts: string[]) =>
     Promise.all(all.flatMap((one) => texts.map((words) => one.sees(words))));
   const picks = (who: Visitor, name: string) =>
-    who.page.getByRole('radio', { name: new RegExp(`^${name},`) }).click();
+    who.page
+      .locator('[role=radiogroup]:not([aria-busy=true])')
+      .getByRole('radio', { name: new RegExp(`^${name},`) })
+      .click();
 
   await composes(asha, 'Poll', { Question: 'Lunch?', 'Option 1': 'Rice', 'Option 2': 'Dosa' });
   await allSee('Rice, 0 votes');

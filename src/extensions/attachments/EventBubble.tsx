@@ -47,7 +47,7 @@ export function EventBubble({ message, event, rsvps }: EventBubbleProps) {
   const userId = useAuthStore(({ user }) => user?.id ?? '');
   const isDemo = useAuthStore((state) => state.isDemo);
   const [areGuestsShown, setGuestsShown] = useState(false);
-  const { run } = useOneAtATime((text) => notify(t('attach.rsvpFailed'), text));
+  const { isBusy, run } = useOneAtATime((text) => notify(t('attach.rsvpFailed'), text));
   const isPast = isEventPast(event, useNow());
   const guests = countRsvps(rsvps);
   const own = rsvps[userId]?.r;
@@ -89,7 +89,7 @@ export function EventBubble({ message, event, rsvps }: EventBubbleProps) {
         </CardPressable>
       )}
       {desc && <CardText kind="bodyMuted">{desc}</CardText>}
-      <View role="radiogroup" aria-label={title} style={styles.answers}>
+      <View role="radiogroup" aria-busy={isBusy} aria-label={title} style={styles.answers}>
         {EVENT_ANSWERS.map((answer) => (
           <CardButton
             key={answer}

@@ -42,7 +42,7 @@ export function PollBubble({ message, poll, votes }: PollBubbleProps) {
   const userId = useAuthStore(({ user }) => user?.id ?? '');
   const isDemo = useAuthStore((state) => state.isDemo);
   const [areVotersShown, setVotersShown] = useState(false);
-  const { run } = useOneAtATime((text) => notify(t('attach.voteFailed'), text));
+  const { isBusy, run } = useOneAtATime((text) => notify(t('attach.voteFailed'), text));
   const hasEnded = useHasEnded(poll);
   const tally = tallyPoll(poll, votes);
   const chosen = votes[userId]?.opts ?? [];
@@ -75,7 +75,7 @@ export function PollBubble({ message, poll, votes }: PollBubbleProps) {
           {pollOutcome(t, poll, tally)}
         </CardText>
       )}
-      <View role={poll.multi ? 'group' : 'radiogroup'} aria-label={poll.q}>
+      <View role={poll.multi ? 'group' : 'radiogroup'} aria-busy={isBusy} aria-label={poll.q}>
         {poll.opts.map(({ id, text }) => (
           <PollOption
             key={id}
