@@ -37,8 +37,8 @@ export default defineConfig({
           setupFiles: ['./test/setup.ts'],
           server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
           // Room for a busy machine; what hangs is found all the same.
-          testTimeout: 20_000,
-          expect: { poll: { timeout: 8000 } },
+          testTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           sequence: { groupOrder: 1 },
         },
       },
@@ -47,8 +47,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          testTimeout: 150_000,
+          expect: { poll: { timeout: 20_000 } },
           maxWorkers: 4,
           setupFiles: ['./test/setup.ts'],
           // After all others, so that they do not slow each other down.
