@@ -9,13 +9,14 @@ const NARROW = { width: 360, height: 720 };
 
 const { services, end } = createServices();
 try {
-  await take('chats', { viewport: WIDE }, (page) => openChat(page, 'Team Banyan'));
+  await take('chats', { viewport: WIDE }, (page) => openChat(page, 'Meera Iyer'));
   await take('phone', { viewport: NARROW, colorScheme: 'dark' }, (page) =>
-    openChat(page, 'Meera Iyer'),
+    openChat(page, 'Kabir Khan'),
   );
-  await take('spaces', { viewport: WIDE, colorScheme: 'dark' }, (page) =>
-    page.getByRole('tab', { name: /^Spaces/ }).click(),
-  );
+  await take('spaces', { viewport: WIDE, colorScheme: 'dark' }, async (page) => {
+    await page.getByRole('tab', { name: /^Spaces/ }).click();
+    await page.getByText('general', { exact: true }).click();
+  });
 } finally {
   await end();
 }
