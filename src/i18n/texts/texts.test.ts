@@ -12,17 +12,7 @@ import te from './te.json';
  * Areas with texts that no screen shows yet. The list only gets shorter: an area leaves it with
  * the last of its screens, and from then on a text without use is an error.
  */
-const AREAS_TO_COME = `
-  common auth thread chats calls call contacts settings profile newGroup attach
-  stickers groups channels communities join groupCall stories payments bots discovery verify qr
-  scan ulink transfer approve qrLogin devices updates apps themes spaces spaces.chan spaces.chset
-  spaces.composer spaces.create spaces.discover spaces.dm spaces.emoji spaces.empty spaces.files
-  spaces.forum spaces.header spaces.media spaces.member spaces.menu spaces.msg spaces.perm
-  spaces.pref spaces.profile spaces.rail spaces.set spaces.setup spaces.side spaces.stage
-  spaces.tpl spaces.ui spaces.voice phrase
-`
-  .trim()
-  .split(/\s+/);
+const AREAS_TO_COME = ['spaces.chset', 'spaces.perm', 'spaces.set'];
 
 /** The same in every language. */
 const NAMES = [
