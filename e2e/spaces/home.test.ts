@@ -1,0 +1,146 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { DEFAULT_EVERYONE, P } from '@/spaces/model/permissions';
+import { desktop, type Visitor, visitor } from '../visitor.ts';
+import { member, signedIn, spaceOfTwo } from './channelScenes.ts';
+
+test('a space is made, its link goes through a chat, and the friend comes and leaves', async () => {
+  const people = await Promise.all([member('Asha'), member('Bela')]);
+  const [asha, bela] = await Promise.all([signedIn(people[0], desktop), signedIn(people[1])]);
+  await asha.findsAndOpens(people[1].account);
+  await asha.presses('Spaces');
+  await asha.sees('Start or join a Space');
+  await expect.poll(() => asha.page.getByRole('tab', { name: 'Calls' }).count()).toBe(0);
+
+  // Made from among the chats, it is shown all the same.
+  await asha.presses('Your chats');
+  await pressesAll(asha, 'Create a Space', 'Friends', 'Next');
+  await asha.fillsIn('Space name', ' V ');
+  expect(await button(asha, 'Create Space').isDisabled()).toBe(true);
+  await asha.fillsIn('Space name', 'Valley');
+  await asha.page.keyboard.press('Enter');
+  await asha.sees('Valley, open menu');
+
+  await pressesAll(asha, 'Invite people', 'Change', '1 hour', '1', 'Create new link');
+  await asha.presses('Invite, Bela');
+  await asha.sees('Sent, Bela');
+  await pressesAll(bela, 'Spaces', 'Your chats, 1 unread', 'Asha, 1 unread');
+  await bela.sees('Join me in Valley on Halu');
+  const [address] = /\/s\/\w+/.exec(await bela.page.innerText('body')) ?? [];
+  await bela.opensHalu(address);
+  await bela.sees('Messages and files are end-to-end encrypted.');
+  await bela.presses('Join');
+  await bela.sees('Valley, open menu');
+  await asha.sees('Joined');
+  await asha.page.keyboard.press('Escape');
+
+  await pressesAll(bela, 'Valley, open menu', 'Your name in this Space');
+  await bela.fillsIn('Nickname', 'Bee');
+  await bela.presses('Save');
+  await bela.sees('Nickname: Bee');
+  await asha.sees('Bee');
+  expect(await button(bela, 'Space settings').count()).toBe(0);
+  await bela.presses('Leave Space');
+  await bela.sees('Leave Valley?');
+  await bela.presses('Leave Space');
+  await bela.sees('Start or join a Space');
+
+  // Its one use is spent.
+  await bela.opensHalu(address);
+  await bela.sees('This invite isn’t valid or has expired.');
+});
+
+test('the list of channels follows what the others do, and what one is allowed', async () => {
+  const scene = await spaceOfTwo('community');
+  const { spaceId, channelId } = scene;
+  const [asha, bela] = await Promise.all([signedIn(scene.asha, desktop), signedIn(scene.bela)]);
+  for (const somebody of [asha, bela]) await somebody.presses('Spaces');
+
+  await scene.asha.does.createChannel({ spaceId, type: 'category', name: 'Hills' });
+  for (const name of ['Secret Path', 'High  Ridge']) {
+    await asha.presses('Create a channel in Hills');
+    if (name === 'Secret Path') await asha.presses('Private channel');
+    await asha.fillsIn('Channel name', name);
+    await asha.page.getByLabel('Channel name').press('Enter');
+    await asha.page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+  await bela.sees('high-ridge');
+  expect(await button(asha, 'high-ridge').getAttribute('aria-current')).toBe('true');
+  expect(await bela.page.innerText('body')).not.toMatch(/secret-path|Create channel/);
+
+  // A closed category still shows what is unread.
+  await bela.presses('Hills category');
+  await button(bela, 'high-ridge').waitFor({ state: 'detached' });
+  await asha.page.keyboard.type('Look @be');
+  await asha.page.keyboard.press('Enter');
+  await asha.page.keyboard.press('Enter');
+  await bela.sees('high-ridge, unread, 1 mention');
+  await bela.sees('Valley, 1 mention');
+  await pressesAll(bela, 'Valley, open menu', 'Mark as read');
+  await button(bela, 'Valley').waitFor();
+
+  await pressesAll(bela, 'walks', 'Back');
+  await scene.asha.says(channelId, 'Who comes?');
+  await button(bela, 'walks, unread').click({ button: 'right' });
+  await pressesAll(bela, 'Notifications', 'Mute Channel');
+  await bela.sees('Muted until');
+  await expect.poll(() => scene.bela.does.getNotificationSettings()).toHaveLength(1);
+  await bela.page.reload();
+  await button(bela, 'walks').waitFor();
+
+  await scene.asha.does.createChannel({ spaceId, type: 'voice', name: 'Hut', userLimit: 8 });
+  await asha.presses('Hut');
+  await bela.sees('Asha in voice');
+  await bela.sees('01/08');
+
+  await button(asha, 'Hills category').click({ button: 'right' });
+  await pressesAll(asha, 'Delete Category', 'Delete');
+  await bela.sees('high-ridge');
+
+  const permissions = DEFAULT_EVERYONE & ~P.CREATE_INVITE;
+  await scene.asha.does.updateRole(spaceId, spaceId, { permissions });
+  await bela.presses('Invite people');
+  await bela.sees('You don’t have permission to create invites in this Space.');
+});
+
+test('a community is found by word and category, and joined with one press', async () => {
+  const [asha, newcomer] = await Promise.all([member('Asha'), member('Bela')]);
+  const name = `Lo-fi ${randomUUID().slice(0, 8)}`;
+  const { id } = await asha.does.createSpace({ name, mode: 'community', templateId: 'blank' });
+  await asha.does.updateSpace(id, { isDiscoverable: true });
+  const bela = await signedIn(newcomer);
+
+  await pressesAll(bela, 'Spaces', 'Discover Spaces');
+  await bela.fillsIn('Search communities', name);
+  await bela.sees(name);
+  await bela.presses('Gaming');
+  await bela.sees('No communities match');
+  await pressesAll(bela, 'Music', name);
+  await bela.sees(`${name}, open menu`);
+  await bela.presses('Back to Halu chats');
+  await bela.sees('Calls');
+});
+
+test('a preference holds at once and after a restart, until all are reset', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.presses('Try the demo');
+  await asha.sees('Spaces');
+  await asha.opensHalu('/space/preferences?section=appearance');
+  await asha.sees('Today at 9:42 PM');
+  await pressesAll(asha, '24-hour', 'Vice Nights');
+  await asha.sees('Today at 21:42');
+
+  await asha.page.reload();
+  await asha.sees('Today at 21:42');
+  await pressesAll(asha, 'Advanced', 'Reset all preferences', 'Accessibility');
+  await asha.sees('Today at 9:42 PM');
+  await asha.presses('Close settings');
+  await asha.sees('Discover Spaces');
+});
+
+const button = ({ page }: Visitor, name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true });
+
+async function pressesAll(somebody: Visitor, ...labels: string[]) {
+  for (const label of labels) await somebody.presses(label);
+}
