@@ -1,13 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { DEFAULT_EVERYONE, P } from '@/spaces/model/permissions';
-import { desktop, type Visitor, visitor } from '../visitor.ts';
+import { desktop, type Visitor } from '../visitor.ts';
 import { member, signedIn, spaceOfTwo } from './channelScenes.ts';
 
 test('a space is made, its link goes through a chat, and the friend comes and leaves', async () => {
   const people = await Promise.all([member('Asha'), member('Bela')]);
   const [asha, bela] = await Promise.all([signedIn(people[0], desktop), signedIn(people[1])]);
-  await asha.findsAndOpens(people[1].account);
+  const { conversationRepository } = people[0].account.phone.app;
+  await conversationRepository.createDirectConversation(people[1].account.id);
+  await asha.page.reload();
   await asha.presses('Spaces');
   await asha.sees('Start or join a Space');
   await expect.poll(() => asha.page.getByRole('tab', { name: 'Calls' }).count()).toBe(0);
@@ -93,6 +95,13 @@ test('the list of channels follows what the others do, and what one is allowed',
   await bela.sees('Asha in voice');
   await bela.sees('01/08');
 
+  await pressesAll(bela, 'Asha in voice', 'Message');
+  await bela.writes('On my way');
+  await bela.presses('Back');
+  await pressesAll(asha, 'Your chats, 1 unread', 'Bela, 1 unread');
+  await asha.page.getByRole('article').filter({ hasText: 'On my way' }).waitFor();
+  await asha.presses('Valley');
+
   await button(asha, 'Hills category').click({ button: 'right' });
   await pressesAll(asha, 'Delete Category', 'Delete');
   await bela.sees('high-ridge');
@@ -122,19 +131,18 @@ test('a community is found by word and category, and joined with one press', asy
 });
 
 test('a preference holds at once and after a restart, until all are reset', async () => {
-  const asha = await visitor('asha', desktop);
-  await asha.presses('Try the demo');
-  await asha.sees('Spaces');
-  await asha.opensHalu('/space/preferences?section=appearance');
+  const asha = await signedIn(await member('Asha'));
+  await asha.presses('Settings');
+  await asha.page.getByText('Theme, sounds and messages').click();
   await asha.sees('Today at 9:42 PM');
   await pressesAll(asha, '24-hour', 'Vice Nights');
   await asha.sees('Today at 21:42');
 
   await asha.page.reload();
   await asha.sees('Today at 21:42');
-  await pressesAll(asha, 'Advanced', 'Reset all preferences', 'Accessibility');
+  await pressesAll(asha, 'Back', 'Advanced', 'Reset all preferences', 'Back', 'Accessibility');
   await asha.sees('Today at 9:42 PM');
-  await asha.presses('Close settings');
+  await pressesAll(asha, 'Back', 'Back');
   await asha.sees('Discover Spaces');
 });
 

@@ -78,7 +78,9 @@ export function ChatsScreen() {
 function useOpenChat(isWide: boolean) {
   const [openChat, setOpenChat] = useState<OpenChat | null>(null);
   const firstId = useChatsStore(({ conversations }) => splitArchived(conversations).active[0]?.id);
-  if (isWide && !openChat && firstId) setOpenChat({ conversationId: firstId, isFirst: true });
+  const isInFront = useIsFocused();
+  // Opening marks it as read, which nobody has done while another tab is shown.
+  if (isWide && isInFront && !openChat && firstId) setOpenChat({ conversationId: firstId, isFirst: true });
 
   const openId = openChat?.conversationId;
   useEffect(
@@ -92,7 +94,6 @@ function useOpenChat(isWide: boolean) {
   );
 
   // On a window that gets narrow the chat stays open, at its own address.
-  const isInFront = useIsFocused();
   useEffect(() => {
     if (isWide || !openChat) return;
     const { conversationId: id, isFirst } = openChat;

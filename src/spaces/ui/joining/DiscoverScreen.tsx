@@ -90,7 +90,7 @@ function Hero({ search, onChangeSearch }: HeroProps) {
   return (
     <View style={styles.hero}>
       <HeroArt />
-      <View style={[styles.heroContent, isWide && styles.wideHero]}>
+      <View style={[styles.heroContent, isWide ? styles.wideHero : styles.veiled]}>
         <Text style={[styles.heroTitle, { textAlign }]}>{t('spaces.discover.heroTitle')}</Text>
         <Text style={[styles.heroText, { textAlign }]}>{t('spaces.discover.heroText')}</Text>
         <View style={styles.search}>
@@ -162,6 +162,8 @@ const useStyles = spacesStyles((S) => ({
     justifyContent: 'center',
     gap: 8,
   },
+  // Here the text lies over the white parts of the picture.
+  veiled: { backgroundColor: 'rgba(20,12,60,0.5)' },
   wideHero: { minHeight: 280, padding: 40, alignItems: 'flex-start' },
   heroTitle: { color: '#FFFFFF', fontSize: 28, fontWeight: '700' },
   heroText: { color: '#FFFFFF', fontSize: 15 },
