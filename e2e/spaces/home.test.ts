@@ -100,7 +100,7 @@ test('the list of channels follows what the others do, and what one is allowed',
   await bela.presses('Back');
   await pressesAll(asha, 'Your chats, 1 unread', 'Bela, 1 unread');
   await asha.page.getByRole('article').filter({ hasText: 'On my way' }).waitFor();
-  await asha.presses('Valley');
+  await asha.page.getByRole('button', { name: /^Valley/ }).click();
 
   await button(asha, 'Hills category').click({ button: 'right' });
   await pressesAll(asha, 'Delete Category', 'Delete');

@@ -80,7 +80,8 @@ function useOpenChat(isWide: boolean) {
   const firstId = useChatsStore(({ conversations }) => splitArchived(conversations).active[0]?.id);
   const isInFront = useIsFocused();
   // Opening marks it as read, which nobody has done while another tab is shown.
-  if (isWide && isInFront && !openChat && firstId) setOpenChat({ conversationId: firstId, isFirst: true });
+  if (isWide && isInFront && !openChat && firstId)
+    setOpenChat({ conversationId: firstId, isFirst: true });
 
   const openId = openChat?.conversationId;
   useEffect(
