@@ -8,12 +8,6 @@ import notes from './notes.json';
 import ta from './ta.json';
 import te from './te.json';
 
-/**
- * Areas with texts that no screen shows yet. The list only gets shorter: an area leaves it with
- * the last of its screens, and from then on a text without use is an error.
- */
-const AREAS_TO_COME = ['spaces.chset', 'spaces.perm', 'spaces.set'];
-
 /** The same in every language. */
 const NAMES = [
   'common.copyright',
@@ -46,13 +40,9 @@ test('every text is shown somewhere', () => {
     const plain = key.replace(/_(one|other)$/, '');
     return keys.has(key) || keys.has(plain) || built.test(key) || built.test(plain);
   };
-  const areaOf = (key: string) => /^(spaces\.\w+(?=\.)|\w+)/.exec(key)?.[0] ?? key;
   const unused = Object.keys(en).filter((key) => !isShown(key));
 
-  expect(
-    unused.filter((key) => !AREAS_TO_COME.includes(areaOf(key))),
-    'no screen shows these: delete them in all six tables',
-  ).toEqual([]);
+  expect(unused, 'no screen shows these: delete them in all six tables').toEqual([]);
 });
 
 test('both forms of a number are there, and notes belong to texts', () => {

@@ -1,3 +1,4 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
+import { SpaceSettingsScreen } from '@/spaces/ui/admin/SpaceSettingsScreen';
+import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
 
-export default () => <EmptyScreen tab="spaces" />;
+export default withSpacesTheme(SpaceSettingsScreen);

@@ -8,11 +8,12 @@ import { spacesStyles } from './tokens';
 
 interface AccentChoiceProps {
   accent: string;
+  disabled?: boolean;
   onChange: (accent: string) => void;
 }
 
 /** The colour of a space. */
-export function AccentChoice({ accent, onChange }: AccentChoiceProps) {
+export function AccentChoice({ accent, disabled, onChange }: AccentChoiceProps) {
   const t = useT();
   const styles = useStyles();
 
@@ -21,6 +22,7 @@ export function AccentChoice({ accent, onChange }: AccentChoiceProps) {
       {SPACE_ACCENTS.map((color) => (
         <Hoverable
           key={color}
+          disabled={disabled}
           role="radio"
           aria-checked={color === accent}
           aria-label={t('spaces.create.color', { color })}

@@ -4,20 +4,29 @@ import { SectionLabel } from './SectionLabel';
 
 interface ChipChoiceProps<Value> {
   label: string;
-  options: readonly { value: Value; label: string }[];
+  options: readonly { value: Value; label: string; spoken?: string }[];
+  disabled?: boolean;
   value: Value;
   onChange: (value: Value) => void;
 }
 
 /** One of a few short values. */
-export function ChipChoice<Value>({ label, options, value, onChange }: ChipChoiceProps<Value>) {
+export function ChipChoice<Value>({
+  label,
+  options,
+  value,
+  disabled,
+  onChange,
+}: ChipChoiceProps<Value>) {
   return (
     <View style={styles.choice}>
       <SectionLabel>{label}</SectionLabel>
       <View role="radiogroup" aria-label={label} style={styles.chips}>
         {options.map((option) => (
           <Chip
-            key={option.label}
+            key={String(option.value)}
+            aria-label={option.spoken ?? option.label}
+            disabled={disabled}
             role="radio"
             label={option.label}
             chosen={option.value === value}

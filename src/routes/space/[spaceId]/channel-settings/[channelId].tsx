@@ -1,3 +1,4 @@
-import { EmptyScreen } from '@/shell/EmptyScreen';
+import { ChannelSettingsScreen } from '@/spaces/ui/admin/ChannelSettingsScreen';
+import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
 
-export default () => <EmptyScreen tab="spaces" />;
+export default withSpacesTheme(ChannelSettingsScreen);

@@ -1,0 +1,47 @@
+import { type ReactNode, use } from 'react';
+import { Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Toasts } from '../kit/Toasts';
+import { spacesStyles } from '../kit/tokens';
+
+interface AdminFrameProps {
+  title: string;
+  subtitle?: string;
+  left?: ReactNode;
+  right?: ReactNode;
+  children: ReactNode;
+}
+
+/** Around the settings of a space and of a channel. */
+export function AdminFrame({ title, subtitle, left, right, children }: AdminFrameProps) {
+  const styles = useStyles();
+  const paddingTop = use(SafeAreaInsetsContext)?.top ?? 0;
+  return (
+    <View style={[styles.screen, { paddingTop }]}>
+      <View style={styles.bar}>
+        {left}
+        <Text role="heading" numberOfLines={1} style={styles.title}>
+          {title}
+          {subtitle && <Text style={styles.subtitle}>{`  ${subtitle}`}</Text>}
+        </Text>
+        {right}
+      </View>
+      {children}
+      <Toasts />
+    </View>
+  );
+}
+
+const useStyles = spacesStyles((S) => ({
+  screen: { flex: 1, backgroundColor: S.bg2 },
+  bar: {
+    height: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 12,
+    borderBottomWidth: 1,
+    borderColor: S.border,
+  },
+  title: { flex: 1, paddingHorizontal: 8, fontSize: 17, fontWeight: '700', color: S.text },
+  subtitle: { fontSize: 13, color: S.text3 },
+}));

@@ -1,0 +1,38 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { useT } from '@/i18n/translate';
+import type { Space } from '../../model/space';
+import { Button } from '../kit/Button';
+import { Field } from '../kit/Field';
+import { run } from './adminActions';
+import { useAdminStyles } from './adminStyles';
+import { Page } from './Page';
+
+export function DeleteSpace({ space: { id, name } }: { space: Space }) {
+  const t = useT();
+  const styles = useAdminStyles();
+  const [typed, setTyped] = useState('');
+
+  async function remove() {
+    await run((backend) => backend.deleteSpace(id), t('spaces.set.spaceDeleted'));
+    router.replace('/(tabs)/spaces');
+  }
+
+  return (
+    <Page>
+      <Text role="heading" style={styles.heading}>
+        {t('spaces.set.deleteNamed', { name })}
+      </Text>
+      <Text style={styles.muted}>{t('spaces.set.deleteWarning')}</Text>
+      <Field label={t('spaces.set.typeName')} value={typed} onChangeText={setTyped} />
+      <Button
+        title={t('spaces.set.delete')}
+        kind="danger"
+        disabled={typed === '' || typed !== name}
+        style={styles.start}
+        onPress={remove}
+      />
+    </Page>
+  );
+}

@@ -1,0 +1,69 @@
+import dayjs from 'dayjs';
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import { roleColorHex } from '../../model/permissionRules';
+import type { Space } from '../../model/space';
+import { Field } from '../kit/Field';
+import { Pill } from '../kit/Pill';
+import { useS } from '../kit/tokens';
+import { MemberSheet } from '../members/MemberSheet';
+import { dataOf, memberDisplay, memberOf, useUnknownName } from '../selectors';
+import { matches, rankedRoles } from './adminRules';
+import { useAdminStyles } from './adminStyles';
+import { ListPage } from './Page';
+import { PersonLine } from './PersonLine';
+
+export function Members({ space: { id: spaceId } }: { space: Space }) {
+  const t = useT();
+  const S = useS();
+  const styles = useAdminStyles();
+  const members = useSpacesStore((state) => dataOf(state, spaceId).members);
+  const roles = useSpacesStore((state) => dataOf(state, spaceId).roles);
+  const users = useSpacesStore((state) => state.users);
+  const unknown = useUnknownName();
+  const [query, setQuery] = useState('');
+  const [openId, setOpenId] = useState<string | null>(null);
+
+  const found = members
+    .map(({ userId }) => ({
+      userId,
+      name: memberDisplay(userId, { members, roles }, users, unknown).name,
+    }))
+    .filter(({ userId, name }) => matches(query, name, users[userId]?.username))
+    .sort((a, b) => a.name.localeCompare(b.name));
+
+  function renderRow(userId: string) {
+    const { roleIds = [], joinedAt } = memberOf({ members }, userId) ?? {};
+    const held = rankedRoles(roles).filter(({ id }) => roleIds.includes(id));
+    return (
+      <PersonLine
+        spaceId={spaceId}
+        userId={userId}
+        detail={t('spaces.set.joined', { date: dayjs(joinedAt).format('MMM D, YYYY') })}
+        onPress={() => setOpenId(userId)}
+        right={() => (
+          <View style={[styles.wrap, { maxWidth: '45%', justifyContent: 'flex-end' }]}>
+            {held.slice(0, 3).map(({ id, name, color }) => (
+              <Pill key={id} text={name} color={roleColorHex(color) ?? S.text2} />
+            ))}
+          </View>
+        )}
+      />
+    );
+  }
+
+  return (
+    <>
+      <ListPage ids={found.map(({ userId }) => userId)} renderRow={renderRow}>
+        <Text
+          role="heading"
+          style={styles.heading}
+        >{`${t('spaces.set.members')} · ${members.length}`}</Text>
+        <Field placeholder={t('spaces.set.searchMembers')} value={query} onChangeText={setQuery} />
+      </ListPage>
+      <MemberSheet spaceId={spaceId} userId={openId} onClose={() => setOpenId(null)} />
+    </>
+  );
+}

@@ -1,0 +1,118 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { useT } from '@/i18n/translate';
+import type { SpacePatch } from '../../backend/spacesBackend';
+import { has, P } from '../../model/permissions';
+import type { Space } from '../../model/space';
+import { AccentChoice } from '../kit/AccentChoice';
+import { Button } from '../kit/Button';
+import { ChipChoice } from '../kit/ChipChoice';
+import { Field } from '../kit/Field';
+import { Ico } from '../kit/Ico';
+import { SectionLabel } from '../kit/SectionLabel';
+import { SpaceIcon } from '../kit/SpaceIcon';
+import { ToggleRow } from '../kit/ToggleRow';
+import { useS } from '../kit/tokens';
+import { useBasePerms, useSpaceData } from '../selectors';
+import { run } from './adminActions';
+import { useAdminStyles } from './adminStyles';
+import { Page } from './Page';
+
+export function Overview({ space }: { space: Space }) {
+  const t = useT();
+  const S = useS();
+  const styles = useAdminStyles();
+  const { channels } = useSpaceData(space.id);
+  const disabled = !has(useBasePerms(space.id), P.MANAGE_SPACE);
+  // Until they are typed in, the fields follow what others change.
+  const [typed, setTyped] = useState<{ name?: string; description?: string }>({});
+  const { name = space.name, description = space.description ?? '' } = typed;
+  const isChanged = name !== space.name || description !== (space.description ?? '');
+  const isPrivate = space.mode === 'private';
+  const update = (patch: SpacePatch, done?: string) =>
+    run((backend) => backend.updateSpace(space.id, patch), done);
+
+  return (
+    <Page>
+      <Text role="heading" style={styles.heading}>
+        {t('spaces.set.overviewTitle')}
+      </Text>
+      <View style={styles.line}>
+        <SpaceIcon name={name} url={space.iconUrl} accent={space.accent} size={80} active />
+        <View style={[styles.close, { flexShrink: 1 }]}>
+          <SectionLabel>{t('spaces.set.accent')}</SectionLabel>
+          <AccentChoice
+            accent={space.accent}
+            disabled={disabled}
+            onChange={(accent) => update({ accent })}
+          />
+        </View>
+      </View>
+      <Field
+        label={t('spaces.set.name')}
+        value={name}
+        maxLength={100}
+        readOnly={disabled}
+        onChangeText={(text) => setTyped({ ...typed, name: text })}
+      />
+      <Field
+        label={t('spaces.set.description')}
+        placeholder={t('spaces.set.descriptionPh')}
+        value={description}
+        multiline
+        maxLength={1000}
+        readOnly={disabled}
+        onChangeText={(text) => setTyped({ ...typed, description: text })}
+      />
+      {isChanged && !disabled && (
+        <Button
+          title={t('spaces.set.saveChanges')}
+          style={styles.start}
+          onPress={() => update({ name, description }, t('spaces.set.saved'))}
+        />
+      )}
+      <View style={styles.card}>
+        <View style={styles.line}>
+          <Ico
+            name={isPrivate ? 'lock-closed' : 'globe-outline'}
+            color={isPrivate ? S.success : S.accentLight}
+          />
+          <Text style={styles.name}>
+            {t(isPrivate ? 'spaces.set.privateTitle' : 'spaces.set.communityTitle')}
+          </Text>
+        </View>
+        <Text style={styles.muted}>
+          {t(isPrivate ? 'spaces.set.privateBody' : 'spaces.set.communityBody')}
+        </Text>
+        {!isPrivate && (
+          <ToggleRow
+            title={t('spaces.set.discover')}
+            description={t('spaces.set.discoverDesc')}
+            value={space.isDiscoverable}
+            disabled={disabled}
+            onChange={(isDiscoverable) => update({ isDiscoverable })}
+          />
+        )}
+      </View>
+      <ChipChoice
+        label={t('spaces.set.systemChannel')}
+        options={channels
+          .filter(({ type }) => type === 'text')
+          .map(({ id, name }) => ({ value: id, label: `# ${name}` }))}
+        value={space.systemChannelId}
+        disabled={disabled}
+        onChange={(systemChannelId) => update({ systemChannelId })}
+      />
+      <ChipChoice
+        label={t('spaces.set.defaultNotif')}
+        options={[
+          { value: 0, label: t('spaces.set.allMessages') },
+          { value: 1, label: t('spaces.set.onlyMentions') },
+        ]}
+        value={space.defaultNotifications}
+        disabled={disabled}
+        onChange={(defaultNotifications) => update({ defaultNotifications })}
+      />
+    </Page>
+  );
+}

@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { useT } from '@/i18n/translate';
+import type { SpaceRole } from '../../model/space';
+import { Button } from '../kit/Button';
+import { Ico } from '../kit/Ico';
+import { IconBtn } from '../kit/IconBtn';
+import { useS } from '../kit/tokens';
+import { memberOf, useSpaceData } from '../selectors';
+import { run } from './adminActions';
+import { useAdminStyles } from './adminStyles';
+import { ListPage } from './Page';
+import { PersonLine } from './PersonLine';
+import { PickSheet } from './PickSheet';
+
+/** Who has a role. A change holds at once. */
+export function RoleHolders({
+  role: { id, spaceId, name },
+  isEditable,
+}: {
+  role: SpaceRole;
+  isEditable: boolean;
+}) {
+  const t = useT();
+  const S = useS();
+  const styles = useAdminStyles();
+  const data = useSpaceData(spaceId);
+  const [isAdding, setAdding] = useState(false);
+  const idsOf = (holds: boolean) =>
+    data.members
+      .filter(({ roleIds }) => roleIds.includes(id) === holds)
+      .map(({ userId }) => userId);
+  const holders = idsOf(true);
+
+  function set(userId: string, holds: boolean) {
+    const others = memberOf(data, userId)?.roleIds.filter((other) => other !== id) ?? [];
+    void run((backend) =>
+      backend.setMemberRoles(spaceId, userId, holds ? [...others, id] : others),
+    );
+  }
+
+  return (
+    <>
+      <ListPage
+        ids={holders}
+        renderRow={(userId) => (
+          <PersonLine
+            spaceId={spaceId}
+            userId={userId}
+            right={(name) =>
+              isEditable && (
+                <IconBtn
+                  name="close-circle"
+                  label={t('spaces.set.removeName', { name })}
+                  onPress={() => set(userId, false)}
+                />
+              )
+            }
+          />
+        )}
+      >
+        {isEditable && (
+          <Button
+            title={t('spaces.set.addMembers')}
+            icon="person-add"
+            kind="secondary"
+            style={styles.start}
+            onPress={() => setAdding(true)}
+          />
+        )}
+        {holders.length === 0 && <Text style={styles.muted}>{t('spaces.set.noHolders')}</Text>}
+      </ListPage>
+      {isAdding && (
+        <PickSheet
+          title={t('spaces.set.addTo', { name })}
+          onClose={() => setAdding(false)}
+          ids={idsOf(false)}
+          renderRow={(userId) => (
+            <PersonLine
+              spaceId={spaceId}
+              userId={userId}
+              label={(name) => t('spaces.set.addName', { name })}
+              onPress={() => set(userId, true)}
+              right={() => <Ico name="add-circle" color={S.success} />}
+            />
+          )}
+        />
+      )}
+    </>
+  );
+}

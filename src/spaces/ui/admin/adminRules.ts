@@ -1,0 +1,74 @@
+import { cutText } from '@/core/cutText';
+import { FOR_ROLE, type PermissionOverwrite, type SpaceChannel } from '../../model/channel';
+import { type ChannelKind, PERMISSION_META, type PermissionMeta } from '../../model/permissionMeta';
+import { has, NONE, P, type PermissionBits, toggle } from '../../model/permissions';
+import type { SpaceRole } from '../../model/space';
+
+export type Bits = Pick<PermissionOverwrite, 'allow' | 'deny'>;
+export type Target = Pick<PermissionOverwrite, 'type' | 'id'>;
+export type OverwriteState = 'deny' | 'inherit' | 'allow';
+export type OverwriteKind = ChannelKind | 'category';
+
+/** The last is no colour. */
+export const ROLE_COLORS = [
+  0xd6a657, 0xe7bd72, 0xe0694a, 0xc98a6b, 0x86c09f, 0x5e8f6f, 0x8fa7c0, 0x6f86b5, 0xa98bb5,
+  0xb5838f, 0x9c5b43, 0x7a8a5a, 0x2f8f8f, 0xbfb08a, 0xa9a595, 0,
+];
+const MAX_ICON_LENGTH = 4;
+
+export const matches = (query: string, ...texts: (string | undefined)[]): boolean =>
+  texts.some((text) => text?.toLowerCase().includes(query.toLowerCase()));
+
+/** The most senior first, without @everyone. */
+export const rankedRoles = (roles: SpaceRole[]): SpaceRole[] =>
+  roles.filter(({ id, spaceId }) => id !== spaceId).sort((a, b) => b.position - a.position);
+
+export const roleIconOf = (typed: string): string | null => cutText(typed, MAX_ICON_LENGTH) || null;
+
+/** The ids after one has changed places with the next. */
+export const swappedAt = (ids: string[], index: number): string[] => [
+  ...ids.slice(0, index),
+  ...ids.slice(index, index + 2).reverse(),
+  ...ids.slice(index + 2),
+];
+
+export const toggled = (ids: string[], id: string): string[] =>
+  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
+
+export const keywordsOf = (typed: string): string[] =>
+  typed
+    .split(',')
+    .map((word) => word.trim())
+    .filter(Boolean);
+
+export const everyoneIn = (spaceId: string): Target => ({ type: FOR_ROLE, id: spaceId });
+
+export const isSameTarget = (a: Target, b: Target): boolean => a.type === b.type && a.id === b.id;
+
+export const overwriteFor = (channel: SpaceChannel | undefined, target: Target): Bits =>
+  channel?.overwrites.find((one) => isSameTarget(one, target)) ?? { allow: NONE, deny: NONE };
+
+export const kindOf = ({ type }: SpaceChannel): OverwriteKind =>
+  type === 'category' || type === 'voice' || type === 'stage' ? type : 'text';
+
+export const permissionsFor = (kind: OverwriteKind): PermissionMeta[] =>
+  PERMISSION_META.filter(({ channel }) =>
+    kind === 'category' ? channel.length > 0 : channel.includes(kind),
+  );
+
+export const stateOf = ({ allow, deny }: Bits, bit: PermissionBits): OverwriteState =>
+  has(allow, bit) ? 'allow' : has(deny, bit) ? 'deny' : 'inherit';
+
+export const withState = (
+  { allow, deny }: Bits,
+  bit: PermissionBits,
+  state: OverwriteState,
+): Bits => ({
+  allow: toggle(allow, bit, state === 'allow'),
+  deny: toggle(deny, bit, state === 'deny'),
+});
+
+export const withPrivate = (bits: Bits, isPrivate: boolean): Bits =>
+  isPrivate
+    ? withState(bits, P.VIEW_CHANNEL, 'deny')
+    : { ...bits, deny: toggle(bits.deny, P.VIEW_CHANNEL, false) };

@@ -1,0 +1,45 @@
+import { spacesStyles } from '../kit/tokens';
+
+/** What the pages of the settings have in common. */
+export const useAdminStyles = spacesStyles((S) => ({
+  fill: { flex: 1 },
+  missing: { flex: 1, justifyContent: 'center', backgroundColor: S.bg2 },
+  page: { width: '100%', maxWidth: 760, padding: 20, paddingBottom: 120 },
+  stack: { gap: 16 },
+  close: { gap: 8 },
+  heading: { fontSize: 20, fontWeight: '700', color: S.text },
+  name: { flexShrink: 1, fontSize: 15, fontWeight: '600', color: S.text },
+  muted: { fontSize: 13, color: S.text2 },
+  danger: { color: S.danger },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  wrap: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
+  row: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingVertical: 8,
+    borderBottomWidth: 1,
+    borderColor: S.border,
+  },
+  card: {
+    gap: 12,
+    padding: 14,
+    borderRadius: 12,
+    borderWidth: 1,
+    borderColor: S.border,
+    backgroundColor: S.card,
+  },
+  start: { alignSelf: 'flex-start' },
+  choice: {
+    minHeight: 42,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 10,
+    borderRadius: 10,
+    borderWidth: 1,
+    borderColor: 'transparent',
+  },
+  chosen: { borderColor: S.activeBorder, backgroundColor: S.active },
+}));
