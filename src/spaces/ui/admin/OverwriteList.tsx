@@ -59,7 +59,7 @@ interface TriStateProps {
 
 const SEGMENTS = [
   { state: 'deny', icon: 'close', ground: 'danger' },
-  { state: 'inherit', icon: 'remove', ground: 'text3' },
+  { state: 'inherit', icon: null, ground: 'text3' },
   { state: 'allow', icon: 'checkmark', ground: 'success' },
 ] as const;
 const SEGMENT = {
@@ -73,6 +73,7 @@ const SEGMENT = {
 function TriState({ label, value, onChange, disabled }: TriStateProps) {
   const t = useT();
   const S = useS();
+  const ink = (state: OverwriteState) => (state === value ? S.onDanger : S.text3);
   return (
     <View
       role="radiogroup"
@@ -90,7 +91,11 @@ function TriState({ label, value, onChange, disabled }: TriStateProps) {
           hoverStyle={state === value ? {} : undefined}
           style={[SEGMENT, state === value && { backgroundColor: S[ground] }]}
         >
-          <Ico name={icon} size={15} color={state === value ? S.onDanger : S.text3} />
+          {icon ? (
+            <Ico name={icon} size={15} color={ink(state)} />
+          ) : (
+            <Text style={{ color: ink(state) }}>/</Text>
+          )}
         </Hoverable>
       ))}
     </View>

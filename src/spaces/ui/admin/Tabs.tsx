@@ -31,7 +31,7 @@ export function Tabs<Key extends string>({ tabs, shown, onChange }: TabsProps<Ke
 const useStyles = spacesStyles((S) => ({
   tabs: { flexDirection: 'row', flexWrap: 'wrap', borderBottomWidth: 1, borderColor: S.border },
   tab: {
-    paddingHorizontal: 10,
+    paddingHorizontal: 7,
     paddingVertical: 11,
     borderBottomWidth: 2,
     borderColor: 'transparent',
