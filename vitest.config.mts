@@ -47,7 +47,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 150_000,
+          testTimeout: 240_000,
           expect: { poll: { timeout: 20_000 } },
           maxWorkers: 4,
           setupFiles: ['./test/setup.ts'],

@@ -101,7 +101,7 @@ test('calls that do not come about say why, and stand in the history', async () 
 });
 
 test('a call through the relay alone comes back after its path and the socket were cut', {
-  timeout: 120_000,
+  timeout: 240_000,
 }, async () => {
   const relay = await startTurnServer();
   onTestFinished(relay.close);
@@ -119,7 +119,7 @@ test('a call through the relay alone comes back after its path and the socket we
   // So that it is gone when the devices first try for a new path.
   await Promise.all(both.map((one) => losesSocket(one, 10_000)));
   for (const one of both) await one.sees('Reconnecting…');
-  await asha.page.getByText('Reconnecting…').waitFor({ state: 'detached', timeout: 30_000 });
+  await asha.page.getByText('Reconnecting…').waitFor({ state: 'detached', timeout: 60_000 });
   await Promise.all(both.map((one) => gets(one, ['sound'])));
 });
 

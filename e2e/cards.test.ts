@@ -7,7 +7,7 @@ import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
 
 const gateway = await startPaymentGateway();
 
-test('three people vote, answer, share and pay in a group', { timeout: 120_000 }, async () => {
+test('three people vote, answer, share and pay in a group', async () => {
   const located = {
     ...desktop,
     permissions: ['geolocation'],

@@ -82,6 +82,8 @@ test('beside the list stands who was found by name, and a group until the person
   await asha.sees(`@${bela.username}`);
   await asha.presses('Message');
   await asha.sees('bela, open profile');
+  // The browser's history follows the screen a moment later.
+  await asha.page.waitForURL(/\/chats/);
   await asha.page.goBack();
   await asha.sees(`@${bela.username}`);
 

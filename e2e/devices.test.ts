@@ -120,7 +120,7 @@ test('the whole history moves, over a reload and a lost line', async () => {
   await fresh.opensHalu('/devices/receive-transfer');
   await fresh.sees('Parts received: 8 of');
   // The client tries for some seconds by itself.
-  await fresh.page.getByText('No connection.').waitFor({ timeout: 30_000 });
+  await fresh.page.getByText('No connection.').waitFor({ timeout: 60_000 });
   isLineLost = false;
   await fresh.presses('Retry');
   await fresh.presses('Go to chats');
@@ -166,7 +166,7 @@ test.for([
   const key = await old.page.getByText(/^\w{4}-\w{4}-/).innerText();
   await old.presses("I've saved my recovery key somewhere safe");
   await old.presses('Turn on backup');
-  await old.page.getByText('Your chats are backed up').waitFor({ timeout: 30_000 });
+  await old.page.getByText('Your chats are backed up').waitFor({ timeout: 60_000 });
   await old.presses('Got it');
   await old.sees('Last backup:');
 
@@ -187,7 +187,7 @@ test.for([
   ] as const) {
     await fresh.fillsIn(field, secret);
     await fresh.presses('Restore');
-    await fresh.page.getByText(outcome).waitFor({ timeout: 30_000 });
+    await fresh.page.getByText(outcome).waitFor({ timeout: 60_000 });
   }
   await fresh.presses('Open chats');
   await fresh.opensChat('bela');

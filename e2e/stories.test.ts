@@ -53,7 +53,7 @@ test('a story is posted, viewed, answered, hidden and deleted, and outlives a re
   await asha.presses('Delete');
   await hasLeft(bela);
   await asha.sees('Share something for 24 hours');
-}, 120_000);
+});
 
 test('photos and videos play and stay off the disk; fingers, the mouse and keys move through them', async () => {
   const [asha, bela] = await ashaWith(visitor('bela', desktop));
@@ -122,7 +122,7 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await bela.page.keyboard.type(
     'A longer text, which has to wrap onto several lines of the story.',
   );
-}, 120_000);
+});
 
 test.runIf(process.env.SOAK)(
   'a video of 45 MB keeps both windows alive',

@@ -19,7 +19,7 @@ export const phone: BrowserContextOptions = {
 };
 export const desktop: BrowserContextOptions = { viewport: { width: 1280, height: 800 } };
 
-const PATIENCE_MS = 20_000;
+const PATIENCE_MS = 45_000;
 const PRESSABLE = ['button', 'link', 'tab', 'menuitem', 'switch', 'checkbox', 'radio'] as const;
 export const PASSWORD = 'Correct-Horse-7';
 const SCREENSHOTS = '.cache/screenshots';

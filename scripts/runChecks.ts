@@ -8,6 +8,7 @@ const CHECKS = {
   'Format and lint': 'biome ci .',
   'Server functions':
     'deno check --cached-only --node-modules-dir=manual supabase/functions/*/index.ts',
+  Bundles: 'node scripts/buildBundles.ts',
   Tests: 'vitest run',
 };
 

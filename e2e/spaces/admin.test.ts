@@ -19,11 +19,9 @@ test('an owner shapes who may do what, the others follow at once, and the log te
 
   await owner.opensHalu(settings);
   await owner.sees('About this Space');
-  await owner.takeScreenshot('z1');
   await owner.presses('Roles');
   await owner.presses('Create role');
   await owner.fillsIn('Role name', 'Wardens');
-  await owner.takeScreenshot('z2');
   await owner.presses('Permissions');
   await owner.presses('Manage Roles');
   await owner.presses('Save changes');
@@ -37,7 +35,6 @@ test('an owner shapes who may do what, the others follow at once, and the log te
   await moderator.opensHalu(settings);
   await moderator.presses('Roles');
   await moderator.sees('Above your highest role');
-  await moderator.takeScreenshot('z3');
   await moderator.presses('Edit role Wardens');
   await moderator.sees('you can view it but not change it');
   await moderator.presses('Back to roles');
@@ -45,7 +42,6 @@ test('an owner shapes who may do what, the others follow at once, and the log te
   await moderator.presses('Permissions');
   expect(await moderator.page.getByRole('switch', { name: 'Ban Members' }).isDisabled()).toBe(true);
   await moderator.presses('Manage Roles');
-  await moderator.takeScreenshot('z4');
   await moderator.presses('Save changes');
   await moderator.sees('Role saved');
 
@@ -59,7 +55,6 @@ test('an owner shapes who may do what, the others follow at once, and the log te
   await expect
     .poll(() => asha.does.listGuardianRules(spaceId))
     .toMatchObject([{ keywords: ['spam', 'free money'] }]);
-  await owner.takeScreenshot('z5');
   await third.opensHalu(address);
   await third.page.locator('textarea').fill('Free money here');
   await third.page.keyboard.press('Enter');
@@ -69,7 +64,7 @@ test('an owner shapes who may do what, the others follow at once, and the log te
   await third.opensHalu('/spaces');
   const walks = third.page.getByRole('button', { name: /^walks/ }).first();
   await walks.click();
-  await third.sees('Message #walks');
+  await third.page.getByPlaceholder(/walks/).waitFor();
   await owner.opensHalu(`/space/${spaceId}/channel-settings/${channelId}`);
   await owner.presses('Permissions');
   await chooses(owner, 'Send Messages', 'Deny');
@@ -89,21 +84,17 @@ test('an owner shapes who may do what, the others follow at once, and the log te
     )
     .toMatchObject({ allow: P.PIN_MESSAGES, deny: P.SEND_MESSAGES | P.VIEW_CHANNEL });
   await owner.presses('Add a role or member');
-  await owner.takeScreenshot('z6');
   await owner.presses('Chitra');
   await walks.waitFor();
-  await owner.takeScreenshot('z7');
 
   await owner.opensHalu(settings);
   await owner.presses('Audit log');
   for (const action of ['role create', 'member role update', 'guardian block', 'overwrite update'])
     await owner.sees(action);
-  await owner.takeScreenshot('z8');
   await owner.presses('Invites');
   await owner.sees(code);
   await owner.presses('Members');
   await owner.sees('Members · 3');
-  await owner.takeScreenshot('z9');
   await owner.presses('Delete Space');
   const confirm = owner.page.getByRole('button', { name: 'Delete Space' }).last();
   expect(await confirm.isDisabled()).toBe(true);
