@@ -20,7 +20,10 @@ const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = cr
 )(bundledApp);
 
 const RECONNECT_MS = 5000;
-const LINE_LOST = /fetch failed|socket closed|transport failure|failed to send a request/i;
+const LINE_LOST =
+  /fetch failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
+/** What happens to be under way when somebody signs out. */
+const ACCOUNT_GONE = /not opened|database is closed|not signed in|permission denied|Unauthorized/i;
 
 /** The benchmark has phones, too. */
 const whenDone = (step: () => void) =>
@@ -49,6 +52,7 @@ export class Device {
     this.#run?.end();
     this.#run = new Run(this);
     this.app = runApp(this.#run.globals(), {});
+    this.app.onSignedOut(() => allowWarnings(ACCOUNT_GONE));
   }
 
   kill() {
