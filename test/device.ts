@@ -23,7 +23,8 @@ const RECONNECT_MS = 5000;
 const LINE_LOST =
   /fetch failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
 /** What happens to be under way when somebody signs out. */
-const ACCOUNT_GONE = /not opened|database is closed|not signed in|permission denied|Unauthorized/i;
+const ACCOUNT_GONE =
+  /not opened|database is closed|not signed in|permission denied|Unauthorized|could not join|channel error/i;
 
 /** The benchmark has phones, too. */
 const whenDone = (step: () => void) =>

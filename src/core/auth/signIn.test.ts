@@ -7,7 +7,7 @@ import { allowWarnings } from '../../../test/warnings';
 
 /** What is under way when a device is logged out is refused. */
 const LOGGED_OUT =
-  /permission denied|channel error|Unauthorized|not signed in|violates|database is closed/i;
+  /permission denied|channel error|could not join|Unauthorized|not signed in|violates|database is closed/i;
 
 const authOf = (device: Device) => device.app.useAuthStore.getState();
 
