@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { currentSession, type SessionSnapshot } from '@/core/auth/session';
+import { realSession } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import { isMutedUntil, type MuteChoice, muteLabel, muteUntilFor } from './muteRules';
@@ -71,9 +71,4 @@ async function storeMute(conversationId: string, until: string | null): Promise<
 function withMute(mutes: Mutes, conversationId: string, end: string | null): Mutes {
   const { [conversationId]: _, ...others } = mutes;
   return end ? { ...others, [conversationId]: end } : others;
-}
-
-function realSession(): SessionSnapshot | null {
-  const session = currentSession();
-  return session?.isDemo ? null : session;
 }

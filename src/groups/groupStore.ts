@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { currentSession } from '@/core/auth/session';
 import { friendlyError } from '@/core/backend';
+import { optimistic } from '@/core/optimistic';
 import type { GroupRole } from '@/core/storage/conversationRecord';
 import {
   type GroupDetails,
@@ -12,7 +13,6 @@ import {
 } from './groupRepository';
 import { isAdminRole } from './groupRules';
 import type { GroupInvite } from './inviteLinks';
-import { optimistic } from './optimistic';
 import { storeWriter, type Write } from './storeWriter';
 
 export type GroupPermission = keyof GroupPermissionsChange;

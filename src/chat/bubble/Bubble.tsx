@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
-import { Icon } from '@/ui/icons/Icon';
+import { CheckMark } from '@/ui/CheckMark';
 import { longPress } from '@/ui/longPress';
 import { riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
@@ -153,7 +153,6 @@ const isBareSticker = ({ messageType, revokedAt, replyPreview, forwardCount }: M
 /** While messages are being selected, the whole row is one check box. */
 function SelectionLayer({ message, status, selected = false, onToggleSelect }: BubbleProps) {
   const t = useT();
-  const { c } = useTheme();
   const styles = useStyles();
   const toggle = () => onToggleSelect?.(message);
   return (
@@ -165,9 +164,7 @@ function SelectionLayer({ message, status, selected = false, onToggleSelect }: B
       onLongPress={toggle}
       style={styles.selectionLayer}
     >
-      <View style={[styles.circle, selected && styles.checkedCircle]}>
-        {selected && <Icon name="check" size={14} color={c.onAccent} strokeWidth={2.5} />}
-      </View>
+      <CheckMark checked={selected} round />
     </Pressable>
   );
 }
@@ -205,14 +202,4 @@ const useStyles = makeStyles((c, type, f) => ({
   focused: { borderWidth: 2, paddingVertical: 7, paddingHorizontal: 11, borderColor: c.accent },
   sender: { ...type.caption, fontFamily: f.semibold },
   selectionLayer: { ...StyleSheet.absoluteFill, justifyContent: 'center', paddingLeft: 16 },
-  circle: {
-    width: 22,
-    height: 22,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 11,
-    borderWidth: 1.5,
-    borderColor: c.line3,
-  },
-  checkedCircle: { borderColor: c.accent, backgroundColor: c.accent },
 }));

@@ -5,10 +5,10 @@ import { onOwnBubble } from '@/theme/onOwnBubble';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { captionOf } from '../messageLabels';
+import { StatusTicks } from '../StatusTicks';
 import { clockTime } from '../timeTexts';
 import { hasAttachment } from './Attachment';
 import { FooterMarkers } from './FooterMarkers';
-import { StatusTicks } from './StatusTicks';
 
 interface BubbleFooterProps {
   message: MessageRecord;
@@ -31,7 +31,7 @@ export function BubbleFooter({ message, status }: BubbleFooterProps) {
         </Text>
       )}
       <Text style={[styles.text, { color }]}>{clockTime(message.createdAt)}</Text>
-      {message.isOwn && <StatusTicks status={status} />}
+      {message.isOwn && <StatusTicks status={status} onBubble />}
     </View>
   );
 }

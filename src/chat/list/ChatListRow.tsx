@@ -11,9 +11,9 @@ import { Rise } from '@/ui/motion/Rise';
 import { Pressy } from '@/ui/Pressy';
 import { useNow } from '@/ui/useNow';
 import { conversationPreview, type MessageLabel, spokenTicks } from '../messageLabels';
+import { StatusTicks } from '../StatusTicks';
 import { listTime } from '../timeTexts';
 import { ChatMarkers } from './ChatMarkers';
-import { StatusTicks } from './StatusTicks';
 import { useChatMarks } from './useChatMarks';
 
 interface ChatListRowProps {

@@ -14,8 +14,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/icons/Icon';
-import { Pop } from '@/ui/motion/Pop';
-import { Pressy } from '@/ui/Pressy';
+import { NameRow } from '@/ui/list/NameRow';
 import { SearchField } from '@/ui/SearchField';
 import { Sheet } from '@/ui/Sheet';
 
@@ -120,61 +119,24 @@ interface ChatRowProps {
 }
 
 function ChatRow({ conversation, isChosen, onPress }: ChatRowProps) {
-  const { c } = useTheme();
-  const styles = useStyles();
   const title = conversationTitle(conversation);
   const isGroup = conversation.conversationType === 'group';
   return (
-    <Pressy
-      role="checkbox"
-      aria-checked={isChosen}
-      aria-label={title}
+    <NameRow
+      picture={
+        <Avatar name={title} size={40} square={isGroup} icon={isGroup ? 'users' : undefined} />
+      }
+      name={title}
+      checked={isChosen}
       onPress={onPress}
-      scaleTo={0.98}
-      hoverStyle={styles.hovered}
-      style={[styles.row, isChosen && styles.chosenRow]}
-    >
-      <Avatar name={title} size={40} square={isGroup} icon={isGroup ? 'users' : undefined} />
-      <Text numberOfLines={1} style={styles.title}>
-        {title}
-      </Text>
-      <View style={[styles.circle, isChosen && styles.chosenCircle]}>
-        {isChosen && (
-          <Pop>
-            <Icon name="check" size={14} color={c.onAccent} strokeWidth={2.5} />
-          </Pop>
-        )}
-      </View>
-    </Pressy>
+      flush
+    />
   );
 }
 
-const useStyles = makeStyles((c, type) => ({
+const useStyles = makeStyles((_c, type) => ({
   note: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   hint: { ...type.caption, flex: 1 },
   list: { maxHeight: 340 },
   empty: { ...type.bodyMuted, paddingVertical: 24, textAlign: 'center' },
-  row: {
-    minHeight: 56,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    paddingHorizontal: 10,
-    borderRadius: 14,
-    // Inside, where the list does not cut it off.
-    outlineOffset: -2,
-  },
-  hovered: { backgroundColor: c.tint },
-  chosenRow: { backgroundColor: c.accentTint },
-  title: { ...type.name, flex: 1 },
-  circle: {
-    width: 22,
-    height: 22,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 11,
-    borderWidth: 1.5,
-    borderColor: c.line3,
-  },
-  chosenCircle: { borderColor: c.accent, backgroundColor: c.accent },
 }));

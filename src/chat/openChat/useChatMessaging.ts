@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { friendlyError } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { toggled } from '@/core/toggled';
 import { t } from '@/i18n/translate';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { canDeleteForEveryone } from '@/messages/rules/deleteRules';
@@ -80,10 +81,7 @@ function useSelection(conversationId: string) {
     /** The oldest first. */
     selectedMessages,
     startSelect: ({ id }: MessageRecord) => setSelectedIds([id]),
-    toggleSelect: ({ id }: MessageRecord) =>
-      setSelectedIds((ids) =>
-        ids.includes(id) ? ids.filter((selected) => selected !== id) : [...ids, id],
-      ),
+    toggleSelect: ({ id }: MessageRecord) => setSelectedIds((ids) => toggled(ids, id)),
     clearSelection,
 
     async copySelection() {

@@ -7,6 +7,7 @@ import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
 import { FlowCard } from '@/ui/flow/FlowCard';
 import { FlowHeader, type FlowHeaderProps } from '@/ui/flow/FlowHeader';
+import { NameRow } from '@/ui/list/NameRow';
 import { Rise } from '@/ui/motion/Rise';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { Page } from '@/ui/Page';
@@ -36,7 +37,7 @@ export function FoundFriends({
         data={friends}
         keyExtractor={({ userId }) => userId}
         renderItem={({ item, index }) => (
-          <Rise index={Math.min(index, 10)} enters={isEntering}>
+          <Rise index={index} enters={isEntering}>
             <FriendRow friend={item} />
           </Rise>
         )}
@@ -73,28 +74,27 @@ export function FoundFriends({
 
 function FriendRow({ friend }: { friend: DiscoveredFriend }) {
   const t = useT();
-  const styles = useStyles();
   const { startChat, startingWith } = useStartChat();
   const { userId, displayName, username, contactNames } = friend;
   const inContacts = t('discovery.inContacts', { names: contactNames.join(', ') });
 
   return (
-    <View role="group" aria-label={displayName} style={styles.row}>
-      <Avatar name={displayName} size={48} />
-      <View style={styles.lines}>
-        <Text numberOfLines={1} style={styles.name}>
-          {displayName}
-        </Text>
-        <Text numberOfLines={2} style={styles.known}>
-          {username ? `@${username} · ${inContacts}` : inContacts}
-        </Text>
-      </View>
-      <Button
-        label={t('profile.message')}
-        size="sm"
-        variant="secondary"
-        loading={startingWith === userId}
-        onPress={() => startChat({ id: userId })}
+    <View role="group" aria-label={displayName}>
+      <NameRow
+        picture={<Avatar name={displayName} size={48} />}
+        name={displayName}
+        detail={username ? `@${username} · ${inContacts}` : inContacts}
+        detailLines={2}
+        right={
+          <Button
+            label={t('profile.message')}
+            size="sm"
+            variant="secondary"
+            loading={startingWith === userId}
+            onPress={() => startChat({ id: userId })}
+          />
+        }
+        flush
       />
     </View>
   );
@@ -106,8 +106,4 @@ const useStyles = makeStyles((_c, type) => ({
   summary: { gap: 16, paddingBottom: 12 },
   stats: { ...type.caption, textAlign: 'center' },
   footer: { paddingTop: 16 },
-  row: { flexDirection: 'row', alignItems: 'center', gap: 13, paddingVertical: 10 },
-  lines: { flex: 1, minWidth: 0, gap: 2 },
-  name: type.name,
-  known: type.caption,
 }));

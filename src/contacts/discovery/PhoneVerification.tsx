@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
-import { type TextKey, useT } from '@/i18n/translate';
+import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { notify } from '@/ui/dialogs';
 import { Card } from '@/ui/flow/Card';
 import { useFlowStyles } from '@/ui/flow/useFlowStyles';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
-import { orTell } from '@/ui/orTell';
 import { TextField } from '@/ui/TextField';
+import { useAction } from '@/ui/useAction';
 import { discoveryRepository, MIN_CODE_LENGTH } from './discoveryRepository';
 
 interface PhoneVerificationProps {
@@ -24,23 +24,16 @@ export function PhoneVerification({ hasNumber, onVerified }: PhoneVerificationPr
   const [number, setNumber] = useState('');
   const [sentTo, setSentTo] = useState<string | null>(null);
   const [code, setCode] = useState('');
-  const [isBusy, setIsBusy] = useState(false);
+  const { isBusy, runAlone } = useAction();
   const title = t(hasNumber ? 'discovery.changePhone' : 'discovery.verifyPhone');
 
-  async function run(failure: TextKey, work: () => Promise<void>) {
-    if (isBusy) return;
-    setIsBusy(true);
-    await orTell(failure, work());
-    setIsBusy(false);
-  }
-
   const sendCode = () =>
-    run('discovery.codeFailed', async () =>
+    runAlone('discovery.codeFailed', async () =>
       setSentTo(await discoveryRepository.startPhoneVerification(number)),
     );
 
   const verify = (phone: string) =>
-    run('discovery.verifyFailed', async () => {
+    runAlone('discovery.verifyFailed', async () => {
       await discoveryRepository.confirmPhoneVerification(phone, code);
       setSentTo(null);
       setCode('');

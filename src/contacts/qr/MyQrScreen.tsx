@@ -13,8 +13,8 @@ import { Note } from '@/ui/flow/Note';
 import { useFlowStyles } from '@/ui/flow/useFlowStyles';
 import { QrCodeView } from '@/ui/qr/QrCodeView';
 import { Spinner } from '@/ui/Spinner';
+import { useLoaded } from '@/ui/useLoaded';
 import { useCopy } from '../useCopy';
-import { useLoaded } from '../useLoaded';
 import { fingerprintForUser } from '../verification/contactVerification';
 import { buildProfileQr, buildProfileWebLink, USERNAME_RE } from './qrTexts';
 

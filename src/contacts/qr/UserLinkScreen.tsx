@@ -7,7 +7,7 @@ import { Button } from '@/ui/Button';
 import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
 import { Spinner } from '@/ui/Spinner';
-import { useLoaded } from '../useLoaded';
+import { useLoaded } from '@/ui/useLoaded';
 import { resolveUsername } from '../verification/contactVerification';
 import { LinkedProfile } from './LinkedProfile';
 import { FINGERPRINT_RE, USERNAME_RE } from './qrTexts';

@@ -5,7 +5,7 @@ import { friendlyError } from '@/core/backend';
 import { databaseService } from '@/core/storage/databaseService';
 import { useT } from '@/i18n/translate';
 import { notify } from '@/ui/dialogs';
-import { useLoaded } from '../useLoaded';
+import { useLoaded } from '@/ui/useLoaded';
 import { type Comparison, compareSafetyNumber } from './contactVerification';
 
 export interface SafetyNumber {

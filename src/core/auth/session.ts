@@ -15,6 +15,12 @@ export function currentSession(): SessionSnapshot | null {
   return { userId: user.id, deviceId, displayName, isDemo };
 }
 
+/** Null in the demo too, which has no backend. */
+export function realSession(): SessionSnapshot | null {
+  const session = currentSession();
+  return session?.isDemo ? null : session;
+}
+
 /** What was begun for an account ends with its sign-in: ask again after every pause. */
 export const isSignedIn = (userId: string): boolean => currentSession()?.userId === userId;
 

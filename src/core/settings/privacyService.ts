@@ -1,4 +1,4 @@
-import { currentSession, type SessionSnapshot } from '@/core/auth/session';
+import { realSession, type SessionSnapshot } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import { fromRow, type PrivacySettings, SETTINGS_COLUMNS, toRow } from './privacyRules';
 import { privacySnapshot, useSettingsStore } from './settingsStore';
@@ -69,11 +69,6 @@ function apply(changes: Partial<PrivacySettings>): void {
   const settings = privacySnapshot();
   if (JSON.stringify(settings) === JSON.stringify(previous)) return;
   for (const tell of listeners) tell(settings, previous);
-}
-
-function realSession(): SessionSnapshot | null {
-  const session = currentSession();
-  return session?.isDemo ? null : session;
 }
 
 const isCurrent = ({ userId }: SessionSnapshot): boolean => realSession()?.userId === userId;

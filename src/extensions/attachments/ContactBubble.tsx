@@ -4,14 +4,13 @@ import { useT } from '@/i18n/translate';
 import { callOrMailUrl } from '@/messages/cards/contactCard';
 import { openLink } from '@/platform/system/otherApps';
 import { Avatar } from '@/ui/Avatar';
-import { notify } from '@/ui/dialogs';
+import { useAction } from '@/ui/useAction';
 import { Card, CardLink, CardLinks, CardRow, CardText } from '../card/CardParts';
-import { useOneAtATime } from '../useOneAtATime';
 import { attachmentService } from './attachmentService';
 
 export function ContactBubble({ contact }: { contact: ContactCard }) {
   const t = useT();
-  const { run } = useOneAtATime((text) => notify(t('attach.saveFailed'), text));
+  const { runAlone } = useAction();
   const { name, org, phones, emails } = contact;
   const hasPhone = phones.length > 0;
   return (
@@ -39,7 +38,9 @@ export function ContactBubble({ contact }: { contact: ContactCard }) {
         <CardLink
           icon="userPlus"
           label={t('attach.saveContact')}
-          onPress={() => run(() => attachmentService.saveContact(contact))}
+          onPress={() =>
+            runAlone('attach.saveFailed', () => attachmentService.saveContact(contact))
+          }
         />
       </CardLinks>
     </Card>

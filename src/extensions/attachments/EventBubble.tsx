@@ -10,8 +10,8 @@ import { countRsvps, EVENT_ANSWERS, type EventAnswer } from '@/messages/cards/ev
 import { placeUrl } from '@/messages/cards/location';
 import { isUnsent } from '@/messages/format/messageFlags';
 import { openLink } from '@/platform/system/otherApps';
-import { notify } from '@/ui/dialogs';
 import { Icon } from '@/ui/icons/Icon';
+import { useAction } from '@/ui/useAction';
 import { useNow } from '@/ui/useNow';
 import { CardButton } from '../card/CardButton';
 import {
@@ -25,7 +25,6 @@ import {
 } from '../card/CardParts';
 import { useInk } from '../card/cardContext';
 import { PeopleSheet } from '../card/PeopleSheet';
-import { useOneAtATime } from '../useOneAtATime';
 import { attachmentService } from './attachmentService';
 import { eventTimeText, isEventPast } from './eventTimes';
 
@@ -47,7 +46,7 @@ export function EventBubble({ message, event, rsvps }: EventBubbleProps) {
   const userId = useAuthStore(({ user }) => user?.id ?? '');
   const isDemo = useAuthStore((state) => state.isDemo);
   const [areGuestsShown, setGuestsShown] = useState(false);
-  const { isBusy, run } = useOneAtATime((text) => notify(t('attach.rsvpFailed'), text));
+  const { isBusy, runAlone } = useAction();
   const isPast = isEventPast(event, useNow());
   const guests = countRsvps(rsvps);
   const own = rsvps[userId]?.r;
@@ -55,7 +54,9 @@ export function EventBubble({ message, event, rsvps }: EventBubbleProps) {
 
   function press(answer: EventAnswer) {
     if (isDemo || isUnsent(message)) return;
-    void run(() => attachmentService.rsvp(message, answer === own ? null : answer));
+    void runAlone('attach.rsvpFailed', () =>
+      attachmentService.rsvp(message, answer === own ? null : answer),
+    );
   }
 
   return (

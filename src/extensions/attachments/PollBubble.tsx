@@ -11,8 +11,8 @@ import { pollOutcome } from '@/messages/cards/pollResultText';
 import { isUnsent } from '@/messages/format/messageFlags';
 import { toMillis } from '@/messages/format/times';
 import { useTheme } from '@/theme/ThemeProvider';
-import { notify } from '@/ui/dialogs';
 import { Icon } from '@/ui/icons/Icon';
+import { useAction } from '@/ui/useAction';
 import {
   Card,
   CardHead,
@@ -24,7 +24,6 @@ import {
 } from '../card/CardParts';
 import { useInk } from '../card/cardContext';
 import { PeopleSheet } from '../card/PeopleSheet';
-import { useOneAtATime } from '../useOneAtATime';
 import { attachmentService } from './attachmentService';
 import { choiceAfterPress } from './pollChoices';
 import { postPollResultOnce } from './postPollResult';
@@ -42,7 +41,7 @@ export function PollBubble({ message, poll, votes }: PollBubbleProps) {
   const userId = useAuthStore(({ user }) => user?.id ?? '');
   const isDemo = useAuthStore((state) => state.isDemo);
   const [areVotersShown, setVotersShown] = useState(false);
-  const { isBusy, run } = useOneAtATime((text) => notify(t('attach.voteFailed'), text));
+  const { isBusy, runAlone } = useAction();
   const hasEnded = useHasEnded(poll);
   const tally = tallyPoll(poll, votes);
   const chosen = votes[userId]?.opts ?? [];
@@ -54,7 +53,9 @@ export function PollBubble({ message, poll, votes }: PollBubbleProps) {
 
   function press(id: string) {
     if (isDemo || isUnsent(message)) return;
-    void run(() => attachmentService.vote(message, choiceAfterPress(poll, chosen, id)));
+    void runAlone('attach.voteFailed', () =>
+      attachmentService.vote(message, choiceAfterPress(poll, chosen, id)),
+    );
   }
 
   const howTo = [

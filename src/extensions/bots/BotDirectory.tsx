@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useStartChat } from '@/contacts/useStartChat';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
@@ -8,10 +8,11 @@ import { EmptyState } from '@/ui/EmptyState';
 import { Rise } from '@/ui/motion/Rise';
 import { SearchField } from '@/ui/SearchField';
 import { Spinner } from '@/ui/Spinner';
+import { useFound } from '@/ui/useLoaded';
 import { ErrorLine } from '../forms/ErrorLine';
 import { Remark } from '../forms/Remark';
 import { BotRow } from './BotRow';
-import { type BotInfo, botRepository } from './botRepository';
+import { botRepository } from './botRepository';
 
 const SEARCH_DELAY_MS = 300;
 
@@ -20,23 +21,9 @@ export function BotDirectory() {
   const { c } = useTheme();
   const { startChat, startingWith } = useStartChat();
   const [query, setQuery] = useState('');
-  const [bots, setBots] = useState<BotInfo[] | null>(null);
-  const [error, setError] = useState<string | null>(null);
-
-  useEffect(() => {
-    let isCurrent = true;
-    const timer = setTimeout(() => {
-      setError(null);
-      botRepository.listPublic(query).then(
-        (found) => isCurrent && setBots(found),
-        (failure) => isCurrent && setError(friendlyError(failure)),
-      );
-    }, SEARCH_DELAY_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
-  }, [query]);
+  const { found } = useFound(query, (name) => botRepository.listPublic(name), SEARCH_DELAY_MS);
+  const bots = found?.value;
+  const error = !!found?.error && friendlyError(found.error);
 
   return (
     <>

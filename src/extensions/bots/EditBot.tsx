@@ -3,9 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { Sheet } from '@/ui/Sheet';
+import { useAction } from '@/ui/useAction';
 import { ErrorLine } from '../forms/ErrorLine';
 import { Field } from '../forms/Field';
-import { useOneAtATime } from '../useOneAtATime';
 import { ADDRESS_FIELD, BotFields } from './BotFields';
 import { readBotChanges } from './botForm';
 import { type BotInfo, botRepository } from './botRepository';
@@ -20,7 +20,7 @@ export function EditBot({ bot, onClose }: { bot: BotInfo; onClose: (saved: boole
     webhookUrl: bot.webhookUrl ?? '',
   });
   const [error, setError] = useState<string | null>(null);
-  const { isBusy, run } = useOneAtATime(setError);
+  const { isBusy, runAlone } = useAction();
   const change = (changes: Partial<typeof form>) => setForm({ ...form, ...changes });
   const cancel = () => onClose(false);
 
@@ -43,7 +43,12 @@ export function EditBot({ bot, onClose }: { bot: BotInfo; onClose: (saved: boole
       <ErrorLine text={error} />
       <View style={styles.buttons}>
         <Button label={t('common.cancel')} variant="secondary" size="md" onPress={cancel} />
-        <Button label={t('common.save')} size="md" loading={isBusy} onPress={() => run(save)} />
+        <Button
+          label={t('common.save')}
+          size="md"
+          loading={isBusy}
+          onPress={() => runAlone(setError, save)}
+        />
       </View>
     </Sheet>
   );

@@ -4,16 +4,16 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
+import { FormToggle } from '@/ui/FormToggle';
 import { Note } from '@/ui/flow/Note';
 import { goBackOr } from '@/ui/goBackOr';
 import { EntityAvatar } from '@/ui/list/EntityAvatar';
 import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { useAction } from '@/ui/useAction';
 import { ErrorLine } from '../forms/ErrorLine';
 import { AS_TYPED, Field } from '../forms/Field';
-import { ToggleRow } from '../forms/ToggleRow';
-import { useOneAtATime } from '../useOneAtATime';
 import { BotFields } from './BotFields';
 import { EXAMPLE_COMMANDS, readNewBot } from './botForm';
 import { botRepository } from './botRepository';
@@ -49,7 +49,7 @@ function NewBotForm() {
   const [form, setForm] = useState(EMPTY);
   const [token, setToken] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const { isBusy, run } = useOneAtATime(setError);
+  const { isBusy, runAlone } = useAction();
   const change = (changes: Partial<typeof EMPTY>) => setForm({ ...form, ...changes });
 
   async function create() {
@@ -90,14 +90,19 @@ function NewBotForm() {
         onChangeText={(username) => change({ username })}
       />
       <BotFields form={form} onChange={change} />
-      <ToggleRow
+      <FormToggle
         label={t('bots.listPublic')}
         hint={t('bots.listPublicHint')}
         value={form.isPublic}
         onChange={(isPublic) => change({ isPublic })}
       />
       <ErrorLine text={error} />
-      <Button icon="bot" label={t('bots.createBtn')} loading={isBusy} onPress={() => run(create)} />
+      <Button
+        icon="bot"
+        label={t('bots.createBtn')}
+        loading={isBusy}
+        onPress={() => runAlone(setError, create)}
+      />
       {token && <TokenReveal token={token} botName={form.name} onClose={forgetToken} />}
     </ScrollArea>
   );

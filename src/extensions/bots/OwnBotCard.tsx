@@ -5,11 +5,10 @@ import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { confirmAction } from '@/ui/confirmAction';
-import { notify } from '@/ui/dialogs';
 import { Panel } from '@/ui/Panel';
 import { Pill } from '@/ui/Pill';
 import { Toggle } from '@/ui/Toggle';
-import { useOneAtATime } from '../useOneAtATime';
+import { useAction } from '@/ui/useAction';
 import { BotRow } from './BotRow';
 import { type BotInfo, botRepository } from './botRepository';
 import { EditBot } from './EditBot';
@@ -23,7 +22,7 @@ export function OwnBotCard({ bot, onChanged }: { bot: BotInfo; onChanged: () => 
   const { startChat } = useStartChat();
   const [isEdited, setEdited] = useState(false);
   const [token, setToken] = useState<string | null>(null);
-  const { run } = useOneAtATime((text) => notify(t('bots.failed'), text));
+  const { runAlone } = useAction();
   const { userId, name } = bot;
 
   async function setPublic(isPublic: boolean) {
@@ -55,7 +54,7 @@ export function OwnBotCard({ bot, onChanged }: { bot: BotInfo; onChanged: () => 
         <Toggle
           label={t('bots.public')}
           value={bot.isPublic}
-          onValueChange={(isPublic) => run(() => setPublic(isPublic))}
+          onValueChange={(isPublic) => runAlone('bots.failed', () => setPublic(isPublic))}
         />
       </BotRow>
       <View style={styles.line}>
@@ -78,14 +77,14 @@ export function OwnBotCard({ bot, onChanged }: { bot: BotInfo; onChanged: () => 
           {...SMALL}
           icon="key"
           label={t('bots.newToken')}
-          onPress={() => run(replaceToken)}
+          onPress={() => runAlone('bots.failed', replaceToken)}
         />
         <Button
           size="sm"
           variant="dangerSoft"
           icon="trash"
           label={t('common.delete')}
-          onPress={() => run(remove)}
+          onPress={() => runAlone('bots.failed', remove)}
         />
       </View>
       {isEdited && <EditBot bot={bot} onClose={endEdit} />}

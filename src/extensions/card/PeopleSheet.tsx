@@ -2,8 +2,9 @@ import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
-import { makeStyles } from '@/theme/ThemeProvider';
+import { useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
+import { NameRow } from '@/ui/list/NameRow';
 import { CardSheet } from './CardSheet';
 
 interface PeopleSheetProps {
@@ -16,27 +17,27 @@ interface PeopleSheetProps {
 /** Who has chosen what. */
 export function PeopleSheet({ conversationId, title, sections, onClose }: PeopleSheetProps) {
   const t = useT();
-  const styles = useStyles();
+  const { type } = useTheme();
   const ownId = useAuthStore(({ user }) => user?.id);
   const members = useMessagesStore(({ chats }) => chats[conversationId]?.conversation?.members);
 
   function person(userId: string) {
     const name = members?.find(({ id }) => id === userId)?.displayName || t('common.someone');
     return (
-      <View key={userId} style={styles.person}>
-        <Avatar name={name} size={32} />
-        <Text numberOfLines={1} style={styles.name}>
-          {userId === ownId ? t('attach.you') : name}
-        </Text>
-      </View>
+      <NameRow
+        key={userId}
+        picture={<Avatar name={name} size={32} />}
+        name={userId === ownId ? t('attach.you') : name}
+        flush
+      />
     );
   }
 
   return (
     <CardSheet title={title} onClose={onClose}>
       {sections.map(({ id, heading, userIds }) => (
-        <View key={id} style={styles.section}>
-          <Text role="heading" style={styles.heading}>
+        <View key={id}>
+          <Text role="heading" style={type.label}>
             {heading}
           </Text>
           {userIds.map(person)}
@@ -45,10 +46,3 @@ export function PeopleSheet({ conversationId, title, sections, onClose }: People
     </CardSheet>
   );
 }
-
-const useStyles = makeStyles((_c, type) => ({
-  section: { gap: 8 },
-  heading: type.label,
-  person: { flexDirection: 'row', alignItems: 'center', gap: 12 },
-  name: { ...type.body, flexShrink: 1 },
-}));

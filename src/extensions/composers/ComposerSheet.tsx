@@ -2,11 +2,10 @@ import type { ReactNode } from 'react';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
-import { notify } from '@/ui/dialogs';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Sheet } from '@/ui/Sheet';
+import { useAction } from '@/ui/useAction';
 import { useLayout } from '@/ui/useLayout';
-import { useOneAtATime } from '../useOneAtATime';
 
 /** Of the four composers. Each exists only while it is open, and so begins afresh. */
 export interface CardComposerProps {
@@ -29,7 +28,7 @@ export function ComposerSheet(props: ComposerSheetProps) {
   const { title, sendLabel, send, onSent, onClose, children } = props;
   const t = useT();
   const { height } = useLayout();
-  const { isBusy, run } = useOneAtATime((text) => notify(t('attach.sendFailed'), text));
+  const { isBusy, runAlone } = useAction();
 
   async function sendAndClose() {
     await send?.();
@@ -47,7 +46,7 @@ export function ComposerSheet(props: ComposerSheetProps) {
         label={sendLabel ?? t('thread.send')}
         disabled={!send}
         loading={isBusy}
-        onPress={() => run(sendAndClose)}
+        onPress={() => runAlone('attach.sendFailed', sendAndClose)}
       />
     </Sheet>
   );

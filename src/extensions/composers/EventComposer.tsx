@@ -4,6 +4,7 @@ import { Text } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
+import { FormToggle } from '@/ui/FormToggle';
 import { useNow } from '@/ui/useNow';
 import { attachmentService } from '../attachments/attachmentService';
 import {
@@ -17,7 +18,6 @@ import {
 } from '../attachments/eventTimes';
 import { ErrorLine } from '../forms/ErrorLine';
 import { Field } from '../forms/Field';
-import { ToggleRow } from '../forms/ToggleRow';
 import { ChipChoice } from './ChipChoice';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
@@ -67,7 +67,7 @@ export function EventComposer({ conversationId, replyTo, ...sheet }: CardCompose
         onChange={(day) => change({ day })}
         isLong
       />
-      <ToggleRow
+      <FormToggle
         label={t('attach.allDay')}
         value={plan.isAllDay}
         onChange={(isAllDay) => change({ isAllDay })}

@@ -9,12 +9,12 @@ import {
   newOptionId,
 } from '@/messages/cards/poll';
 import { makeStyles } from '@/theme/ThemeProvider';
+import { FormToggle } from '@/ui/FormToggle';
 import { IconButton } from '@/ui/IconButton';
 import { attachmentService } from '../attachments/attachmentService';
 import { areDistinct, usedOptions, withTypedOption } from '../attachments/pollChoices';
 import { ErrorLine } from '../forms/ErrorLine';
 import { Field } from '../forms/Field';
-import { ToggleRow } from '../forms/ToggleRow';
 import { ChipChoice } from './ChipChoice';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
@@ -70,7 +70,7 @@ export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposer
         ))}
         <ErrorLine text={!areDistinct(options) && t('attach.optionsUnique')} />
       </View>
-      <ToggleRow label={t('attach.allowMultiple')} value={multi} onChange={setMulti} />
+      <FormToggle label={t('attach.allowMultiple')} value={multi} onChange={setMulti} />
       <ChipChoice
         label={t('attach.pollDuration')}
         choices={HOURS}

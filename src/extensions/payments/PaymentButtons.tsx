@@ -8,9 +8,9 @@ import { notify } from '@/ui/dialogs';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { Spinner } from '@/ui/Spinner';
+import { useAction } from '@/ui/useAction';
 import { CardButton } from '../card/CardButton';
 import { useInk } from '../card/cardContext';
-import { useOneAtATime } from '../useOneAtATime';
 import { PaymentReportSheet } from './PaymentReportSheet';
 import { type PaymentMessage, paymentService } from './paymentService';
 import type { PaymentAction } from './paymentView';
@@ -27,7 +27,7 @@ export function PaymentButtons({ message, actions }: PaymentButtonsProps) {
   const ink = useInk();
   const [sheet, setSheet] = useState<'qr' | 'report' | null>(null);
   const [typedRef, setTypedRef] = useState('');
-  const { isBusy, run } = useOneAtATime((text) => notify(t('payments.title'), text));
+  const { isBusy, runAlone } = useAction();
   const { card } = message.ext;
 
   async function pay() {
@@ -43,23 +43,23 @@ export function PaymentButtons({ message, actions }: PaymentButtonsProps) {
 
   async function settle(status: PaymentStatusPayload['status'], question: TextKey, body = '') {
     if (await confirmAction(t(question), body, t('payments.confirm')))
-      await run(() => paymentService.setStatus(message, status));
+      await runAlone('payments.title', () => paymentService.setStatus(message, status));
   }
 
   function report(status: 'paid' | 'failed') {
     setSheet(null);
-    void run(() => paymentService.setStatus(message, status, typedRef));
+    void runAlone('payments.title', () => paymentService.setStatus(message, status, typedRef));
   }
 
   const amount = formatINR(card.amountPaise);
   const buttons: Record<PaymentAction, [label: string, onPress: () => void]> = {
     pay: [
       card.method === 'link' ? t('payments.openPage') : t('payments.payAmount', { amount }),
-      () => run(pay),
+      () => runAlone('payments.title', pay),
     ],
     qr: [t('payments.qr'), () => setSheet('qr')],
     report: [t('payments.ivePaid'), () => setSheet('report')],
-    check: [t('payments.check'), () => run(check)],
+    check: [t('payments.check'), () => runAlone('payments.title', check)],
     received: [
       t('payments.markReceived'),
       () => settle('paid', 'payments.markReceivedQ', t('payments.markReceivedBody')),

@@ -5,13 +5,13 @@ import { useT } from '@/i18n/translate';
 import { formatINR, MAX_PAYMENT_NOTE } from '@/messages/cards/paymentCard';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
+import { FormToggle } from '@/ui/FormToggle';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Segmented } from '@/ui/Segmented';
 import { Spinner } from '@/ui/Spinner';
 import { ErrorLine } from '../forms/ErrorLine';
 import { AS_TYPED, Field } from '../forms/Field';
 import { Remark } from '../forms/Remark';
-import { ToggleRow } from '../forms/ToggleRow';
 import type { UpiProfile } from './paymentService';
 import { parseAmount } from './upi';
 import { usePaymentForm } from './usePaymentForm';
@@ -85,7 +85,7 @@ export function PaymentComposer({ conversationId, otherUser, onDone }: PaymentCo
       {isRequest && form.wantsLink && <Remark icon="link">{t('payments.linkInfo')}</Remark>}
       {isRequest && !form.wantsLink && <OwnAddress profile={form.profile} onLeave={onDone} />}
       {isRequest && form.mayUseLink && (
-        <ToggleRow
+        <FormToggle
           label={t('payments.linkOption')}
           value={form.wantsLink}
           onChange={(wantsLink) => form.change({ wantsLink })}

@@ -9,9 +9,9 @@ import { IconButton } from '@/ui/IconButton';
 import { EntityAvatar } from '@/ui/list/EntityAvatar';
 import { Panel } from '@/ui/Panel';
 import { Spinner } from '@/ui/Spinner';
+import { useAction } from '@/ui/useAction';
 import { ErrorLine } from '../forms/ErrorLine';
 import { AS_TYPED, Field } from '../forms/Field';
-import { useOneAtATime } from '../useOneAtATime';
 import { paymentService, type UpiProfile } from './paymentService';
 import { MAX_UPI_NAME } from './upi';
 
@@ -25,7 +25,7 @@ export function UpiProfileCard() {
   const [saved, setSaved] = useState<UpiProfile | null>();
   const [typed, setTyped] = useState<UpiProfile | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const { run } = useOneAtATime(setError);
+  const { runAlone } = useAction();
   const draft = typed ?? (saved === null ? { vpa: '', name: displayName } : null);
 
   useEffect(() => {
@@ -78,7 +78,7 @@ export function UpiProfileCard() {
           <IconButton
             icon="trash"
             label={t('payments.removeTitle')}
-            onPress={() => run(() => remove(saved))}
+            onPress={() => runAlone(setError, () => remove(saved))}
           />
         </View>
       )}
@@ -114,7 +114,11 @@ export function UpiProfileCard() {
               onPress={() => edit(null)}
             />
           )}
-          <Button label={t('common.save')} size="md" onPress={() => run(() => save(draft))} />
+          <Button
+            label={t('common.save')}
+            size="md"
+            onPress={() => runAlone(setError, () => save(draft))}
+          />
         </View>
       )}
     </Panel>

@@ -4,7 +4,7 @@ import { friendlyError } from '@/core/backend';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { t } from '@/i18n/translate';
 import { notify } from '@/ui/dialogs';
-import { useOneAtATime } from '../useOneAtATime';
+import { useAction } from '@/ui/useAction';
 import { isPaymentMessage, paymentService, type UpiProfile } from './paymentService';
 import { normalizeVpa, parseAmount } from './upi';
 
@@ -32,7 +32,7 @@ export function usePaymentForm(
   const [mayUseLink, setMayUseLink] = useState(false);
   const [known, setKnown] = useState<{ vpa: string; name?: string } | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const { isBusy, run } = useOneAtATime(setError);
+  const { isBusy, runAlone } = useAction();
   const to = other?.id;
   const payeeVpa = entries.payeeVpa ?? known?.vpa ?? '';
 
@@ -74,6 +74,6 @@ export function usePaymentForm(
     error,
     isBusy,
     change: (changes: Partial<Entries>) => setEntries((now) => ({ ...now, ...changes })),
-    submit: () => run(send),
+    submit: () => runAlone(setError, send),
   };
 }

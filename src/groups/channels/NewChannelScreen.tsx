@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
@@ -15,6 +15,7 @@ import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { TextField } from '@/ui/TextField';
 import { useAction } from '@/ui/useAction';
+import { useLoaded } from '@/ui/useLoaded';
 import { DescriptionField } from '../DescriptionField';
 import { PlaceholderScreen } from '../PlaceholderScreen';
 import { isValidHandle, normalizeHandle, suggestHandle } from './channelModel';
@@ -120,22 +121,13 @@ export function NewChannelScreen() {
 
 /** Stays at "Checking" when the backend cannot be asked: creating the channel then tells. */
 function useHandleVerdict(handle: string) {
-  const [checked, setChecked] = useState({ handle: '', isFree: false });
-  useEffect(() => {
-    if (!isValidHandle(handle)) return;
-    let isLatest = true;
-    const pause = setTimeout(async () => {
-      const isFree = await channelRepository.handleAvailable(handle).catch(() => null);
-      if (isLatest && isFree !== null) setChecked({ handle, isFree });
-    }, TYPING_PAUSE_MS);
-    return () => {
-      isLatest = false;
-      clearTimeout(pause);
-    };
-  }, [handle]);
-
+  const isFree = useLoaded(
+    isValidHandle(handle) ? handle : null,
+    channelRepository.handleAvailable,
+    TYPING_PAUSE_MS,
+  )?.value;
   if (!handle) return 'Rule';
   if (!isValidHandle(handle)) return 'Invalid';
-  if (checked.handle !== handle) return 'Checking';
-  return checked.isFree ? 'Ok' : 'Taken';
+  if (isFree === undefined) return 'Checking';
+  return isFree ? 'Ok' : 'Taken';
 }

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { optimistic } from '../optimistic';
+import { optimistic } from '@/core/optimistic';
 import { storeWriter, type Write } from '../storeWriter';
 import {
   applyReactionChange,

@@ -58,7 +58,7 @@ const CONVERSATION_COLUMNS = `
 const PAGE_SIZE = 500;
 /** Ids stand in the address of a request. */
 const MAX_NAMED = 100;
-const MIN_SEARCH_LENGTH = 2;
+export const MIN_SEARCH_LENGTH = 2;
 const ROW_EXISTS = '23505';
 /** Links are sometimes cut off. */
 const NO_ID = '22P02';

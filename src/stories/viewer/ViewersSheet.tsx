@@ -4,14 +4,15 @@ import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Sheet } from '@/ui/Sheet';
+import { useLoaded } from '@/ui/useLoaded';
 import { storyRepository } from '../storyRepository';
-import { SheetPeople, usePeopleOf } from './SheetPeople';
+import { SheetPeople } from './SheetPeople';
 
 /** Who has viewed an own story, and when. */
 export function ViewersSheet({ storyId, onClose }: { storyId: string; onClose: () => void }) {
   const t = useT();
   const { c, f } = useTheme();
-  const { people, error } = usePeopleOf(storyId, storyRepository.viewers);
+  const { value: people, error } = useLoaded(storyId, storyRepository.viewers) ?? {};
   const nobody = people?.length === 0 ? t('stories.noViews') : undefined;
   return (
     <Sheet
@@ -26,7 +27,6 @@ export function ViewersSheet({ storyId, onClose }: { storyId: string; onClose: (
         }))}
         notice={error ? friendlyError(error, t('stories.viewersFailed')) : nobody}
         maxHeight={360}
-        avatarSize={40}
         right={({ viewedAt }) => (
           <Text style={{ fontFamily: f.mono, fontSize: 13, color: c.muted }}>
             {dayjs(viewedAt).format('HH:mm')}

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
+import { CheckMark } from '../CheckMark';
 import { Icon, type IconName } from '../icons/Icon';
 import { zoomIn } from '../motion/entering';
 import { MotionView } from '../motion/Motion';
@@ -35,20 +36,13 @@ export function ChoiceRow(props: ChoiceRowProps) {
         <Text style={[styles.label, selected && styles.selectedLabel]}>{label}</Text>
         {description && <Text style={styles.description}>{description}</Text>}
       </View>
-      <View
-        style={[
-          styles.circle,
-          role === 'checkbox' && styles.box,
-          selected && styles.selectedCircle,
-        ]}
-      >
-        {selected &&
-          (role === 'radio' ? (
-            <MotionView style={[styles.dot, zoomIn]} />
-          ) : (
-            <Icon name="check" size={14} strokeWidth={3} color={c.accentText} />
-          ))}
-      </View>
+      {role === 'checkbox' ? (
+        <CheckMark checked={selected} />
+      ) : (
+        <View style={[styles.circle, selected && styles.selectedCircle]}>
+          {selected && <MotionView style={[styles.dot, zoomIn]} />}
+        </View>
+      )}
     </Pressy>
   );
 }
@@ -77,7 +71,6 @@ const useStyles = makeStyles((c, type, f) => ({
     borderWidth: 1.5,
     borderColor: c.line3,
   },
-  box: { borderRadius: 7 },
   selectedCircle: { borderColor: c.accent },
   dot: { width: 11, height: 11, borderRadius: 5.5, backgroundColor: c.accent },
 }));

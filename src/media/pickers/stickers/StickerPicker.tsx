@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
-import { confirmAction, notify } from '@/ui/dialogs';
+import { confirmAction } from '@/ui/dialogs';
 import { Icon, type IconName } from '@/ui/icons/Icon';
 import { Spinner } from '@/ui/Spinner';
+import { useAction } from '@/ui/useAction';
 import { canHover } from '@/ui/useLayout';
 import { GifPicker } from '../gifs/GifPicker';
 import type { GifItem } from '../gifs/gifPage';
@@ -33,21 +33,10 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
   const { recents, favourites, custom } = useStickerStore((state) => state.forUser(userId));
   const [tab, setTab] = useState(onSendKlipy && recents.length === 0 ? 'klipy' : 'recent');
   const [hasChosen, setChosen] = useState(false);
-  const [isBusy, setBusy] = useState(false);
+  const { isBusy, run } = useAction();
 
-  async function send(item: StickerItem) {
-    setBusy(true);
-    await onSend(item).catch((error) => notify(t('stickers.notSent'), friendlyError(error)));
-    setBusy(false);
-  }
-
-  async function create() {
-    setBusy(true);
-    await stickerService
-      .createFromPhoto()
-      .catch((error) => notify(t('stickers.createFailed'), friendlyError(error)));
-    setBusy(false);
-  }
+  const send = (item: StickerItem) => run('stickers.notSent', () => onSend(item));
+  const create = () => run('stickers.createFailed', () => stickerService.createFromPhoto());
 
   function askAbout(item: StickerItem) {
     offerFavourite(userId, item);

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { toggled } from '@/core/toggled';
 import { useT } from '@/i18n/translate';
 import type { GuardianKind, GuardianRule } from '../../model/guardian';
 import type { Space } from '../../model/space';
@@ -13,7 +14,7 @@ import { ToggleRow } from '../kit/ToggleRow';
 import { useS } from '../kit/tokens';
 import { useSpaceData } from '../selectors';
 import { changeRule, removeRule } from './adminActions';
-import { keywordsOf, rankedRoles, toggled } from './adminRules';
+import { keywordsOf, rankedRoles } from './adminRules';
 import { useAdminStyles } from './adminStyles';
 import { Page } from './Page';
 import { useLoadedList } from './useLoadedList';

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { toggled } from '@/core/toggled';
 import type { SpacesBackend } from '../../backend/spacesBackend';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { GuardianRule } from '../../model/guardian';
 import { changeRule } from './adminActions';
-import { roleIconOf, toggled } from './adminRules';
+import { roleIconOf } from './adminRules';
 
 test('quick presses and a failed load make one rule, on which each builds', async () => {
   const rules = new Map<string, GuardianRule>();

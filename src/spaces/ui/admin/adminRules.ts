@@ -32,9 +32,6 @@ export const swappedAt = (ids: string[], index: number): string[] => [
   ...ids.slice(index + 2),
 ];
 
-export const toggled = (ids: string[], id: string): string[] =>
-  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
-
 export const keywordsOf = (typed: string): string[] =>
   typed
     .split(',')

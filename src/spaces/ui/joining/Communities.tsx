@@ -1,8 +1,9 @@
 import { router } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { BannerArt } from '@/ui/art/BannerArt';
+import { useFound } from '@/ui/useLoaded';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { DiscoverableSpace } from '../../model/invite';
 import { Button } from '../kit/Button';
@@ -70,18 +71,8 @@ export function Communities({ search, category }: CommunitiesProps) {
 /** Nothing until the first answer; after that the last one stays while the next is on its way. */
 function useListing(search: string): DiscoverableSpace[] | undefined {
   const backend = useReadyBackend();
-  const [listing, setListing] = useState<DiscoverableSpace[]>();
-
-  useEffect(() => {
-    let isWanted = true;
-    const show = (spaces: DiscoverableSpace[]) => isWanted && setListing(spaces);
-    backend?.listDiscoverable(search).then(show, () => show([]));
-    return () => {
-      isWanted = false;
-    };
-  }, [backend, search]);
-
-  return listing;
+  const { found } = useFound(backend && search, async () => backend?.listDiscoverable(search), 0);
+  return found && (found.value ?? []);
 }
 
 interface CommunityCardProps {

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { toggled } from '@/core/toggled';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import type { NewChannelInput } from '../../backend/spacesBackend';
@@ -150,10 +151,7 @@ function AllowedRoles({ spaceId, roleIds, onChange }: AllowedRolesProps) {
     .filter(({ id }) => id !== spaceId)
     .sort((a, b) => b.position - a.position);
 
-  const toggle = (roleId: string) =>
-    onChange(
-      roleIds.includes(roleId) ? roleIds.filter((id) => id !== roleId) : [...roleIds, roleId],
-    );
+  const toggle = (roleId: string) => onChange(toggled(roleIds, roleId));
 
   return (
     <View style={styles.rows}>

@@ -1,14 +1,9 @@
 import { onOwnBubble } from '@/theme/onOwnBubble';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from '@/ui/icons/Icon';
-import { bubbleTicks } from '../tickColours';
+import { bubbleTicks, listTicks } from './tickColours';
 
-interface Tick {
-  icon: IconName;
-  size: number;
-}
-
-const TICKS = new Map<string, Tick>([
+const TICKS = new Map<string, { icon: IconName; size: number }>([
   ['sending', { icon: 'clock', size: 13 }],
   ['sent', { icon: 'check', size: 14 }],
   ['delivered', { icon: 'checks', size: 15 }],
@@ -17,10 +12,13 @@ const TICKS = new Map<string, Tick>([
 ]);
 
 /** How far an own message has come. */
-export function StatusTicks({ status }: { status: string }) {
+export function StatusTicks({ status, onBubble }: { status: string; onBubble?: boolean }) {
   const { c } = useTheme();
   const tick = TICKS.get(status);
   if (!tick) return null;
-  const colours: Record<string, string> = { ...bubbleTicks(c), failed: onOwnBubble(c, c.danger) };
-  return <Icon name={tick.icon} size={tick.size} color={colours[status] ?? c.mineMeta} />;
+  const colours: Record<string, string> = onBubble
+    ? { ...bubbleTicks(c), failed: onOwnBubble(c, c.danger) }
+    : { ...listTicks(c), failed: c.danger };
+  const plain = onBubble ? c.mineMeta : c.faint;
+  return <Icon name={tick.icon} size={tick.size} color={colours[status] ?? plain} />;
 }

@@ -1,16 +1,16 @@
 import { Pressable, Text, View } from 'react-native';
 import { makeStyles } from '@/theme/ThemeProvider';
-import { Toggle } from '@/ui/Toggle';
+import { Toggle } from './Toggle';
 
-interface ToggleRowProps {
+interface FormToggleProps {
   label: string;
   hint?: string;
   value: boolean;
   onChange: (value: boolean) => void;
 }
 
-/** In a form: a press anywhere flips it, while keyboards and screen readers meet only the switch. */
-export function ToggleRow({ label, hint, value, onChange }: ToggleRowProps) {
+/** In a form or a sheet: a press anywhere flips it, while keyboards and screen readers meet only the switch. */
+export function FormToggle({ label, hint, value, onChange }: FormToggleProps) {
   const styles = useStyles();
   return (
     <Pressable accessible={false} tabIndex={-1} onPress={() => onChange(!value)} style={styles.row}>

@@ -1,0 +1,43 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+
+/** Undefined while it is being loaded. */
+export type Loaded<T> =
+  { value: T; error?: undefined } | { value?: undefined; error: unknown } | undefined;
+
+/** Loads whenever `key` names something else; with null, nothing. Late answers are dropped. */
+export function useLoaded<T>(
+  key: string | null,
+  load: (key: string) => Promise<T>,
+  pauseMs = 0,
+): Loaded<T> {
+  const { found, isSearching } = useFound(key, load, pauseMs);
+  return isSearching ? undefined : found;
+}
+
+/** Searches once the typing pauses. What was found before stays until there is a new answer. */
+export function useFound<T>(
+  query: string | null,
+  find: (query: string) => Promise<T>,
+  pauseMs: number,
+): { found: Loaded<T>; isSearching: boolean } {
+  const [last, setLast] = useState<{ query: string; found: Loaded<T> }>();
+  const ask = useEffectEvent(find);
+
+  useEffect(() => {
+    if (query === null) return setLast(undefined);
+    let isWanted = true;
+    const start = () =>
+      ask(query).then(
+        (value) => isWanted && setLast({ query, found: { value } }),
+        (error: unknown) => isWanted && setLast({ query, found: { error } }),
+      );
+    const pause = pauseMs > 0 ? setTimeout(start, pauseMs) : void start();
+    return () => {
+      isWanted = false;
+      clearTimeout(pause);
+    };
+  }, [query, pauseMs]);
+
+  if (query === null) return { found: undefined, isSearching: false };
+  return { found: last?.found, isSearching: last?.query !== query };
+}
