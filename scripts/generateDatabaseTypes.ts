@@ -12,6 +12,7 @@ export const TYPES_FILE = path.join(ROOT, 'supabase/functions/_shared/schema.gen
 /** What the compiler is to know of a migrated database. */
 export async function describeDatabase(url: string): Promise<string> {
   const pool = new pg.Pool({ connectionString: url });
+  pool.on('error', () => {}); // Its connections outlast `end` for a moment, and the server may go first.
   try {
     const schema = await introspect(pool, { includedSchemas: ['public'] });
     await addChoices(pool, schema);

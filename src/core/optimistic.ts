@@ -5,11 +5,12 @@ interface Choice<Value> {
   wanted: Value;
   /** May be called with what is shown already. */
   show(value: Value): void;
-  send(): Promise<void>;
+  /** May give what the backend has made of it. */
+  send(): Promise<Value> | Promise<void>;
 }
 
 /** By key, while choices are on their way. */
-const lines = new Map<string, { taken: unknown; last: Promise<void> }>();
+const lines = new Map<string, { taken: unknown; last: Promise<unknown> }>();
 
 /**
  * Shows a choice at once. Choices about one thing are sent in their order; after the last, what the
@@ -19,11 +20,10 @@ export async function optimistic<Value>({ key, shown, wanted, show, send }: Choi
   const line = lines.get(key) ?? { taken: shown, last: Promise.resolve() };
   lines.set(key, line);
   show(wanted);
-  const sending = line.last.then(send, send);
+  const sending = line.last.then<unknown, unknown>(send, send);
   line.last = sending;
   try {
-    await sending;
-    line.taken = wanted;
+    line.taken = (await sending) ?? wanted;
   } finally {
     if (line.last === sending) {
       lines.delete(key);

@@ -6,8 +6,6 @@ export const VIEW = 2 ** 10;
 export const USUAL = [10, 11, 16, 15, 6, 0, 20, 35, 38].reduce((all, bit) => all + 2 ** bit, 0);
 export const SEALED = `{"v":1,"n":"${'n'.repeat(32)}","c":"${'c'.repeat(30)}"}`;
 
-export type MadeSpace = Awaited<ReturnType<typeof makeSpace>>;
-
 /** With an open channel, and a channel and a stage that only the role "Staff" may view. */
 export async function makeSpace(owner: Sender, mode = 'community', ...members: Sender[]) {
   const [id, staff, category, open, hidden, stage] = [

@@ -57,7 +57,7 @@ export async function advanceKnownTimes(
   );
 }
 
-export async function saveKnownHistory(
+async function saveKnownHistory(
   connection: Connection,
   conversationId: string,
   { since, until, clearedAt }: KnownHistory,

@@ -2,7 +2,7 @@ import { pacer } from '@/core/pacer';
 import { slices } from '@/core/slices';
 import { parseInPieces } from './parseInPieces';
 
-export const MAX_SNAPSHOT_ROWS = 500_000;
+const MAX_SNAPSHOT_ROWS = 500_000;
 
 /** What can travel, with the column that names a row. Keys and sessions stay on their device. */
 export const TRANSFER_TABLES = {

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { currentSession, isSignedIn } from '@/core/auth/session';
+import { optimistic } from '@/core/optimistic';
 import { serverNow } from '@/core/serverClock';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
@@ -273,22 +274,19 @@ async function changeMark(
     archivedAt: isSet ? null : (before?.archivedAt ?? null),
     [mark]: at,
   };
-  const saved = showMarks(conversationId, wanted);
-  if (session.isDemo) return saved;
+  if (session.isDemo) return showMarks(conversationId, wanted);
 
-  /** Otherwise the person has changed their mind, or the backend has told how it is. */
-  const isWanted = () => {
-    const shown = find(conversationId);
-    return shown?.pinnedAt === wanted.pinnedAt && shown.archivedAt === wanted.archivedAt;
-  };
-  try {
-    const store = mark === 'pinnedAt' ? 'setPinned' : 'setArchived';
-    const stored = await conversationRepository[store](conversationId, isSet);
-    if (isWanted()) void showMarks(conversationId, { ...wanted, [mark]: stored });
-  } catch (error) {
-    if (before && isWanted()) void showMarks(conversationId, before);
-    throw error;
-  }
+  const store = mark === 'pinnedAt' ? 'setPinned' : 'setArchived';
+  return optimistic<Marks>({
+    key: `marks ${conversationId}`,
+    shown: before ?? wanted,
+    wanted,
+    show: (marks) => void showMarks(conversationId, marks),
+    send: async () => ({
+      ...wanted,
+      [mark]: await conversationRepository[store](conversationId, isSet),
+    }),
+  });
 }
 
 const find = (conversationId: string): ConversationRecord | undefined =>

@@ -63,7 +63,7 @@ const DELETIONS_CURSOR = 'deletions_cursor';
  * Brings the messages of the backend to this device, each conversation without a gap. What is
  * pushed only tells that there is something to read; any member could forge it.
  */
-export class MessageReceiver {
+class MessageReceiver {
   readonly #listeners = new Set<ReceivedListener>();
   /** By account and conversation. */
   readonly #turns = new KeyedMutex();
