@@ -6,6 +6,7 @@ import { useSettingsStore } from '@/core/settings/settingsStore';
 import { slices } from '@/core/slices';
 import { databaseOf } from '@/messages/stored/databaseOf';
 import type { Connection, Value } from '@/platform/storage/database';
+import { readProtectedChats } from './protectedChats';
 import {
   checkRowCount,
   isTableName,
@@ -52,11 +53,14 @@ export async function buildSnapshot(
 ): Promise<{ bytes: Uint8Array; createdAt: string }> {
   const createdAt = new Date(serverNow()).toISOString();
   const settings = kind === 'full' ? plainSettings(useSettingsStore.getState()) : undefined;
-  const head = JSON.stringify({ v: 1, kind, userId: session.userId, createdAt, settings });
+  const database = await databaseOf(session);
+  const protectedChats = await readProtectedChats(database);
+  const { userId } = session;
+  const head = JSON.stringify({ v: 1, kind, userId, createdAt, settings, protectedChats });
   const pieces = [utf8(`${head.slice(0, -1)},"tables":{`)];
   const write = (text: string) => pieces.push(utf8(text));
 
-  await (await databaseOf(session)).transaction(async (connection) => {
+  await database.transaction(async (connection) => {
     const tables = await chooseRows(connection, kind, createdAt);
     const total = tables.reduce((sum, { places }) => sum + places.length, 0);
     // No device would read it.

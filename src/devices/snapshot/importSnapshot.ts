@@ -3,8 +3,10 @@ import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { messageReceiver } from '@/messages/receiving/messageReceiver';
+import { databaseOf } from '@/messages/stored/databaseOf';
 import type { Connection } from '@/platform/storage/database';
 import { chatsOf, mergeTables } from './mergeTables';
+import { adoptProtectedChats } from './protectedChats';
 import type { TransferSnapshot } from './snapshotFormat';
 
 const CACHE_KIB = 64 * 1024;
@@ -15,7 +17,7 @@ const CACHE_KIB = 64 * 1024;
  */
 export async function importSnapshot(
   session: SessionSnapshot,
-  { tables, settings }: TransferSnapshot,
+  { tables, settings, protectedChats = [] }: TransferSnapshot,
   onProgress?: (fraction: number) => void,
 ): Promise<number> {
   const { load } = useChatsStore.getState();
@@ -31,6 +33,7 @@ export async function importSnapshot(
   });
   if (!isSignedIn(session.userId)) return rows;
   if (settings) mergeSettings(settings);
+  await adoptProtectedChats(await databaseOf(session), protectedChats);
   // Of the privacy settings, the account's are the newest.
   await Promise.all([load(), loadPrivacySettings()]);
   return rows;

@@ -34,6 +34,8 @@ export interface TransferSnapshot {
   userId: string;
   createdAt: string;
   tables: Partial<Record<TableName, SnapshotTable>>;
+  /** Ids of the chats of which no screenshots can be taken. */
+  protectedChats?: string[];
   /** Only when it is full. */
   settings?: Record<string, Cell | boolean>;
 }
@@ -57,7 +59,7 @@ export async function decodeSnapshot(
   const { value, unfold } = await parseInPieces(bytes).catch((cause) => {
     throw new SnapshotError('Transfer data is not valid', { cause });
   });
-  const { v, kind, userId, createdAt, tables, settings } = Object(value);
+  const { v, kind, userId, createdAt, tables, settings, protectedChats } = Object(value);
   if (v !== 1 || (kind !== 'history' && kind !== 'full'))
     throw new SnapshotError('Unsupported transfer format');
   if (userId !== expectedUserId) throw new SnapshotError('Transfer belongs to a different account');
@@ -76,6 +78,8 @@ export async function decodeSnapshot(
     checkRowCount(rowCount);
   }
   if (kind === 'full' && isObject(settings)) snapshot.settings = plainSettings(settings);
+  if (Array.isArray(protectedChats))
+    snapshot.protectedChats = protectedChats.filter((id) => typeof id === 'string');
   return snapshot;
 }
 

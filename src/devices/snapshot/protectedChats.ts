@@ -1,0 +1,28 @@
+import { useScreenProtectionStore } from '@/core/settings/screenProtection';
+import type { Connection } from '@/platform/storage/database';
+
+// A new device cannot read the notice that turned the protection on, and no server knows of it.
+
+/** Of this account: the store serves all accounts of the device. */
+export async function readProtectedChats(connection: Connection): Promise<string[]> {
+  const { chats } = await loadedStore();
+  const own = await connection.all<{ id: string }>('SELECT id FROM conversations_cache');
+  return own.map(({ id }) => id).filter((id) => chats[id]);
+}
+
+/** A notice that this device has read itself is the later word. */
+export async function adoptProtectedChats(connection: Connection, ids: string[]): Promise<void> {
+  const { set } = await loadedStore();
+  const untold = await connection.all<{ id: string }>(
+    `SELECT chat.value AS id FROM json_each(?) AS chat
+    WHERE NOT EXISTS (SELECT 1 FROM sync_state WHERE sync_state.key = 'screen:' || chat.value)`,
+    [JSON.stringify(ids)],
+  );
+  for (const { id } of untold) set(id, true);
+}
+
+async function loadedStore() {
+  const { persist, getState } = useScreenProtectionStore;
+  if (!persist.hasHydrated()) await persist.rehydrate();
+  return getState();
+}

@@ -1,0 +1,178 @@
+import { expect, test } from 'vitest';
+import { parseQrPayload } from '@/contacts/qr/qrTexts';
+import type { ScannedCode } from '@/devices/handOff';
+import { seesTexts, spaceWith, started } from '@/spaces/backend/hosted/actors.fixture';
+import { Person, people } from '../../test/person';
+
+const UNREAD = 'This message was sent before this device was linked.';
+const LOCKED = expect.stringMatching(/^🔒 \*Locked for now\./);
+
+const scan = <Kind extends ScannedCode['kind']>(qr: string) =>
+  parseQrPayload(qr) as ScannedCode<Kind>;
+
+/** The ways in which a person's history comes to another device, on which the app then runs. */
+const WAYS = {
+  async linked(old: Person) {
+    const fresh = new Person(old.name, undefined, old.username);
+    let phase = '';
+    const session = new fresh.phone.app.NewDeviceLinkSession((state) => {
+      phase = state.phase;
+      if (state.phase === 'waiting') void old.phone.app.approveLinkAndSendHistory(scan(state.qr));
+    });
+    void session.start();
+    const hurry = () => {
+      for (const pause of [1500, 2000]) fresh.phone.waits(pause);
+      return phase;
+    };
+    await expect.poll(hurry).toBe('done');
+    session.stop();
+    fresh.startsApp();
+    return fresh;
+  },
+
+  async moved(old: Person) {
+    const fresh = await old.takesTablet();
+    const receiver = new fresh.phone.app.TransferReceiver();
+    await old.phone.app.approveTransferAndSend(scan((await receiver.prepare()).qr));
+    await receiver.receive();
+    return fresh;
+  },
+
+  restored: async (old: Person) => (await backsUp(old))(),
+};
+
+/** Gives the function that restores it on a new device. */
+async function backsUp(old: Person) {
+  const { backups, generateRecoveryKey, getSodium } = old.phone.app;
+  const [id, recoveryKey] = [old.id, generateRecoveryKey(await getSodium())];
+  await backups.setupBackup(id, { recoveryKey });
+  return async () => {
+    const fresh = await old.takesTablet();
+    const { app } = fresh.phone;
+    await app.backups.restoreBackup(id, await app.downloadBackup(id), { recoveryKey });
+    return fresh;
+  };
+}
+
+async function opensGroup(who: Person, group: string) {
+  await who.opens(group);
+  who.phone.app.followGroup(group, () => {});
+}
+
+async function loadsStories(who: Person) {
+  const { getState } = who.phone.app.useStoriesStore;
+  await getState().reload();
+  return getState().stories.map(({ payload, error }) => Object(payload).text ?? error);
+}
+
+const postsStory = (who: Person, text: string) =>
+  who.phone.app.useStoriesStore
+    .getState()
+    .post({ kind: 'text', text, bg: '#1F4E40', font: 'sans' });
+
+test.for(['linked', 'moved', 'restored'] as const)(
+  'a %s device carries on in groups, polls, stories, channels and private spaces without the old one',
+  async (way) => {
+    const [asha, bela] = await people('asha', 'bela');
+    const chat = await asha.startsChat(bela);
+    const group = await asha.startsGroup('Hikers', bela);
+    await bela.seesInList(group, { groupName: 'Hikers' });
+    await bela.sends(chat, 'hello');
+    await Promise.all([asha, bela].map((who) => opensGroup(who, group)));
+    await bela.messages.setScreenProtection(group, true);
+    const opts = ['rice', 'dosa'].map((text) => ({ id: text, text }));
+    const poll = await bela.messages.send(group, {
+      t: 'poll',
+      poll: { q: 'Lunch?', opts, multi: false },
+    });
+    await bela.phone.app.attachmentService.vote(poll, ['rice']);
+    const votesOn = (who: Person) =>
+      expect.poll(async () => {
+        const { votes = {} } = Object(
+          (await who.phone.app.databaseService.getMessage(poll.id))?.ext,
+        );
+        return [bela, asha].map(({ id }) => votes[id]?.opts);
+      });
+    await votesOn(asha).toEqual([['rice'], undefined]);
+    await bela.chats.load();
+    await postsStory(bela, 'Before');
+    const { channelRepository, communityRepository } = asha.phone.app;
+    const channel = await channelRepository.create({
+      name: 'News',
+      handle: `news_${asha.id.slice(0, 8)}`,
+      description: null,
+      visibility: 'private',
+    });
+    await channelRepository.publish(channel, 'first', null);
+    const community = await communityRepository.create('Valley', null);
+    await communityRepository.linkGroup(community, group);
+    const [owner, member] = await Promise.all([started(asha), started(bela)]);
+    const { general } = await spaceWith('private', owner, member);
+    await owner.says(general, 'old');
+    await expect.poll(() => member.reads(general)).toEqual(['old']);
+    member.store.teardown();
+
+    const fresh = await WAYS[way](asha);
+    asha.phone.kill();
+    const { app } = fresh.phone;
+
+    await opensGroup(fresh, group);
+    await Promise.all([fresh.sends(group, 'moved in'), app.attachmentService.vote(poll, ['dosa'])]);
+    await bela.sends(group, 'welcome');
+    const history = ['bela turned on screenshot protection', '📊 Lunch?'];
+    await fresh.sees(group, 'You created the group', ...history, 'moved in', 'welcome');
+    for (const who of [fresh, bela]) await votesOn(who).toEqual([['rice'], ['dosa']]);
+    expect(app.useScreenProtectionStore.getState().chats).toEqual({ [group]: true });
+
+    await postsStory(bela, 'After');
+    await postsStory(fresh, 'Mine');
+    const [before, ...later] = await loadsStories(fresh);
+    expect(before).toBe('This story was shared before this device was linked.');
+    expect(later).toEqual(['After', 'Mine']);
+    expect(await loadsStories(bela)).toEqual(['Before', 'After', 'Mine']);
+
+    await app.channelRepository.publish(channel, 'second', null);
+    expect((await app.channelRepository.loadPosts(channel)).posts).toHaveLength(2);
+    const announcements =
+      (await app.communityRepository.details(community))?.announcementsConversationId ?? '';
+    await fresh.sends(announcements, 'to all');
+    await bela.seesInList(announcements, { lastMessage: { content: 'to all' } });
+
+    // Nobody who holds the key is there at first.
+    const actor = await started(fresh);
+    await actor.store.loadMessages(general);
+    await seesTexts(actor, general).toEqual([LOCKED]);
+    await member.starts();
+    await seesTexts(actor, general).toEqual(['old']);
+    await actor.says(general, 'new');
+    expect(await member.reads(general)).toEqual(['old', 'new']);
+  },
+);
+
+test('what came between a backup and its restore is marked, and those who still have it send it again', async () => {
+  const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
+  const group = await asha.startsGroup('Hikers', bela, chandra);
+  const left = await bela.startsGroup('Left', asha);
+  await asha.opens(group);
+  await bela.messages.setScreenProtection(group, true);
+  await asha.sees(group, 'bela turned on screenshot protection');
+  await bela.sends(left, 'farewell');
+  await asha.seesInList(left, { lastMessage: { content: 'farewell' } });
+  const restores = await backsUp(asha);
+  await bela.sends(group, 'from bela');
+  await asha.sends(group, 'from the lost phone');
+  await chandra.sends(group, 'from chandra');
+  await asha.phone.app.groupRepository.leave(left);
+  for (const { phone } of [asha, chandra]) phone.kill();
+
+  const fresh = await restores();
+  expect(fresh.chats.conversations.map(({ id }) => id)).toEqual([group]);
+  await fresh.opens(group);
+  const notice = 'bela turned on screenshot protection';
+  await fresh.sees(group, notice, UNREAD, UNREAD, UNREAD);
+  await fresh.phone.app.requestResends(group);
+  await fresh.sees(group, notice, 'from bela', UNREAD, UNREAD);
+  await chandra.restarts();
+  chandra.startsApp();
+  await fresh.sees(group, notice, 'from bela', UNREAD, 'from chandra');
+});
