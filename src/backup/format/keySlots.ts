@@ -142,13 +142,24 @@ async function wrap(
   }
 }
 
-/** A recovery key has 300 random bits, so it needs no slow hash. */
 async function deriveWrappingKey(sodium: Sodium, derivation: Derivation, secret: string) {
   const salt = readSalt(sodium, derivation.salt);
-  if (derivation.type === 'recovery')
-    return sodium.crypto_generichash(KEY_LEN, concat(utf8(BACKUP_RECOVERY_LABEL), salt), secret);
-  const { opslimit, memlimit } = derivation;
-  const [passphrase, algorithm] = [secret.normalize('NFKC'), sodium.crypto_pwhash_ALG_ARGON2ID13];
+  return derivation.type === 'recovery'
+    ? recoveryKek(sodium, secret, salt)
+    : passphraseKek(sodium, secret, salt, derivation);
+}
+
+/** A recovery key has 300 random bits, so it needs no slow hash. */
+const recoveryKek = (sodium: Sodium, secret: string, salt: Uint8Array) =>
+  sodium.crypto_generichash(KEY_LEN, concat(utf8(BACKUP_RECOVERY_LABEL), salt), secret);
+
+function passphraseKek(
+  sodium: Sodium,
+  typed: string,
+  salt: Uint8Array,
+  { opslimit, memlimit }: Limits,
+) {
+  const [passphrase, algorithm] = [typed.normalize('NFKC'), sodium.crypto_pwhash_ALG_ARGON2ID13];
   return sodium.crypto_pwhash_async(KEY_LEN, passphrase, salt, opslimit, memlimit, algorithm);
 }
 
