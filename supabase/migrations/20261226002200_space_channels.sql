@@ -141,6 +141,7 @@ begin
   then
     perform public.space_require_managing(v_channel);
   end if;
+  perform public.space_require_no_timeout(v_channel.space_id);
   perform public.insist(
     not v_patch ? 'name' or public.trimmed(v_patch ->> 'name') is not null, 'Channel name is required.'
   );

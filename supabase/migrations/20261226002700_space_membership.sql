@@ -52,6 +52,20 @@ grant select on public.space_bans to authenticated;
 create policy "who bans reads" on public.space_bans for select to authenticated
   using (space_id = any (array(select public.my_space_ids_with('BAN_MEMBERS'))));
 
+-- Timeouts of those who have gone, or leaving and coming back would end one.
+create table public.space_left_timeouts (
+  space_id uuid references public.spaces on delete cascade,
+  user_id uuid references public.profiles on delete cascade,
+  timed_out_until timestamptz not null,
+  primary key (space_id, user_id)
+);
+create index space_left_timeouts_user_id on public.space_left_timeouts (user_id);
+alter table public.space_left_timeouts enable row level security;
+
+select cron.schedule('timeouts that are over', '25 3 * * *', $$
+  delete from public.space_left_timeouts where timed_out_until < now()
+$$);
+
 insert into public.limits values ('space invites', 100, '1 hour');
 
 create function public.space_create_invite(
@@ -165,7 +179,12 @@ begin
     not exists (select from public.space_bans where space_id = p_space and user_id = public.my_id()),
     'You are banned from this Space.'
   );
-  insert into public.space_members (space_id, user_id) values (p_space, public.my_id())
+  with kept as (
+    delete from public.space_left_timeouts where space_id = p_space and user_id = public.my_id()
+    returning timed_out_until
+  )
+  insert into public.space_members (space_id, user_id, timed_out_until)
+  values (p_space, public.my_id(), (select timed_out_until from kept))
   on conflict do nothing;
   if not found then return false; end if;
   perform public.space_post_notice(p_space, 'join', '');
@@ -205,6 +224,18 @@ begin
 end $$;
 grant execute on function public.space_join_discoverable to authenticated;
 
+-- False for who was no member.
+create function public.space_release(p_space uuid, p_user uuid) returns boolean
+language sql set search_path = '' as $$
+  with gone as (
+    delete from public.space_members where space_id = p_space and user_id = p_user returning timed_out_until
+  ), kept as (
+    insert into public.space_left_timeouts
+    select p_space, p_user, timed_out_until from gone where timed_out_until > now()
+  )
+  select exists (select from gone)
+$$;
+
 create function public.space_leave(p_space uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -213,8 +244,9 @@ begin
     not exists (select from public.spaces where id = p_space and owner_id = public.my_id()),
     'Transfer ownership or delete the Space before leaving.'
   );
-  delete from public.space_members where space_id = p_space and user_id = public.my_id();
-  if found then perform public.space_tell_people(p_space, array[public.my_id()], 'space.remove'); end if;
+  if public.space_release(p_space, public.my_id()) then
+    perform public.space_tell_people(p_space, array[public.my_id()], 'space.remove');
+  end if;
 end $$;
 grant execute on function public.space_leave to authenticated;
 
@@ -231,7 +263,7 @@ end $$;
 
 create function public.space_shut_out(p_space uuid, p_user uuid) returns void
 language sql set search_path = '' as $$
-  delete from public.space_members where space_id = p_space and user_id = p_user;
+  select public.space_release(p_space, p_user);
   select public.space_tell_people(p_space, array[p_user], 'member.remove', jsonb_build_object('userId', p_user));
 $$;
 

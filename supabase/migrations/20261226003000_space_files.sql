@@ -58,14 +58,18 @@ create index space_files_channel_id on public.space_files (channel_id);
 create index space_files_object on public.space_files (object);
 alter table public.space_files enable row level security;
 
--- Newest first. What was shared in a channel is listed for those who read it there.
+-- Newest first. What was shared in a channel is listed for those who read it there, and gives way
+-- first: a folder that is not listed would hide all that lies in it.
 create function public.space_list_files(p_space uuid) returns setof public.space_files
 language sql stable security definer set search_path = '' as $$
-  select file.* from public.space_files file
-  left join public.space_my_channels(p_space) mine using (channel_id)
-  where (select public.space_rank(p_space) >= 0) and space_id = p_space
-    and (channel_id is null or created_at >= mine.since)
-  order by created_at desc limit 1000
+  select * from (
+    select file.* from public.space_files file
+    left join public.space_my_channels(p_space) mine using (channel_id)
+    where (select public.space_rank(p_space) >= 0) and space_id = p_space
+      and (channel_id is null or created_at >= mine.since)
+    order by is_folder desc, channel_id is null desc, created_at desc limit 1000
+  ) listed
+  order by created_at desc
 $$;
 grant execute on function public.space_list_files to authenticated;
 

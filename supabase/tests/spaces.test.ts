@@ -107,6 +107,34 @@ test('the messages of a large channel follow it, and a deleted account leaves th
   expect(await sql('select from public.space_channels where space_id = $1', [id])).toEqual([]);
 });
 
+test('leaving and coming back ends no timeout', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id: p_space, open, code } = await makeSpace(owner, 'community', member);
+  const timesOut = (p_until: string | null) =>
+    owner.call('space_timeout_member', { p_space, p_user: member.id, p_until, p_reason: null });
+  const returnsAndWrites = async () => {
+    await member.call('space_leave', { p_space });
+    await member.call('space_accept_invite', { p_code: code });
+    await say(member, open, 'back');
+  };
+  await timesOut('2100-01-01');
+  await expect(returnsAndWrites()).rejects.toThrow('You are timed out');
+  await timesOut(null);
+  await returnsAndWrites();
+});
+
+test('a thousand files from channels push no folder out of the list', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const { id, open } = await makeSpace(owner);
+  const folder = await addFile(owner, id);
+  await sql(
+    `insert into public.space_files (space_id, channel_id, uploader_id, is_folder, name, url)
+     select $1, $2, $3, false, 'photo', 'https://files.invalid/' || n from generate_series(1, 1000) n`,
+    [id, open, owner.id],
+  );
+  expect((await owner.call('space_list_files', { p_space: id })).at(-1)).toEqual(folder);
+});
+
 describe('a private space', () => {
   const stateOf = (who: Sender, p_space: string) =>
     who.call('space_member_devices', { p_space, p_device: who.deviceId });

@@ -2016,6 +2016,39 @@ export type Database = {
           },
         ];
       };
+      space_left_timeouts: {
+        Row: {
+          space_id: string;
+          timed_out_until: string;
+          user_id: string;
+        };
+        Insert: {
+          space_id: string;
+          timed_out_until: string;
+          user_id: string;
+        };
+        Update: {
+          space_id?: string;
+          timed_out_until?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_left_timeouts_space_id_fkey';
+            columns: ['space_id'];
+            isOneToOne: false;
+            referencedRelation: 'spaces';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'space_left_timeouts_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       space_members: {
         Row: {
           joined_at: string;
@@ -4142,6 +4175,10 @@ export type Database = {
       };
       space_reads_since: { Args: { p_channel: string }; Returns: string };
       space_refresh: { Args: { p_space: string }; Returns: undefined };
+      space_release: {
+        Args: { p_space: string; p_user: string };
+        Returns: boolean;
+      };
       space_remove_file: { Args: { p_file: string }; Returns: undefined };
       space_remove_objects: {
         Args: Record<PropertyKey, never>;

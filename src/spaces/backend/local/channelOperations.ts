@@ -20,6 +20,7 @@ import {
   THREAD_PATCH_KEYS,
 } from '../spacesBackend';
 import { copy, type LocalSpaces, nowIso } from './localSpaces';
+import { requireNoTimeout } from './sendingRules';
 
 export const channelOperations = (local: LocalSpaces): ChannelOperations => ({
   async createChannel(input) {
@@ -63,6 +64,7 @@ export const channelOperations = (local: LocalSpaces): ChannelOperations => ({
     const changes: ChannelPatch = onlyKeys(patch, keys);
     const isOwnThread = channel.ownerId === local.me && local.may(channel, P.VIEW_CHANNEL);
     if (!isOwnThread || changes.locked !== undefined) requireManaging(local, channel);
+    requireNoTimeout(local, channel);
     if (changes.name?.trim() === '') throw new SpacesError('Channel name is required.');
     Object.assign(channel, changes);
     const summary = `updated #${channel.name} (${Object.keys(changes).join(', ')})`;

@@ -51,6 +51,7 @@ export function moderationScenarios(meet: Meet): void {
     const { owner, mod, member, spaceId, general, channel } = await community(meet);
     const { id } = await member.says(general, 'hello');
     await owner.does.toggleReaction(id, general, '👍');
+    const thread = await member.does.createThread({ parentChannelId: general, name: 'Mine' });
     await mod.does.timeoutMember(spaceId, member.id, inAnHour(), 'Too loud');
     await mod
       .sees(spaceId, ({ members }) => members.filter(({ timedOutUntil }) => timedOutUntil))
@@ -58,6 +59,7 @@ export function moderationScenarios(meet: Meet): void {
     await expectRefusals([
       [() => member.says(general, 'but'), TIMED_OUT],
       [() => member.does.editMessage(id, general, 'but'), TIMED_OUT],
+      [() => member.does.updateChannel(thread.id, { name: 'but' }), TIMED_OUT],
       [
         () => member.does.toggleReaction(id, general, '👍'),
         'You need the Add Reactions permission in #general.',
