@@ -55,6 +55,7 @@ create function public.space_member_devices(p_space uuid, p_device uuid) returns
 language plpgsql security definer set search_path = '' as $$
 declare
   v_version integer := public.space_key_version(p_space);
+  v_is_only_mine boolean;
 begin
   perform public.require_own_device(p_device);
   if not exists (
@@ -63,8 +64,12 @@ begin
   ) then
     perform public.space_begin(p_space);
     v_version := public.space_key_version(p_space);
-    if exists (select from public.space_devices(p_space, v_version) where has_key) then
+    select bool_and(user_id = (select public.my_id())) into v_is_only_mine
+    from public.space_devices(p_space, v_version) where has_key;
+    if v_is_only_mine is not null then
       perform public.space_tell(p_space, 'key.wanted');
+      -- The device that this one replaces may not follow the space just now.
+      perform public.space_tell_people(p_space, array[public.my_id()], 'key.wanted', '{"isMine": true}');
     elsif exists (select from public.space_keys where space_id = p_space and key_version = v_version) then
       -- The key has gone with the last device that held it. The space lives on under a new one.
       update public.spaces set key_version = key_version + 1 where id = p_space
@@ -75,6 +80,7 @@ begin
   return json_build_object(
     'keyVersion', v_version,
     'isMade', exists (select from public.space_keys where space_id = p_space and key_version = v_version),
+    'isOnlyMine', v_is_only_mine is true,
     'lacking', array(
       select json_build_object('deviceId', device_id, 'userId', user_id, 'publicKey', identity_public_key)
       from public.space_devices(p_space, v_version) where not has_key

@@ -29,6 +29,8 @@ export type SpacesEvent =
   /** Events may have been missed: of the person's spaces as a whole, or of a channel's messages. */
   | { type: 'reload' }
   | { type: 'messages.reload'; channelId: string }
+  /** What was handed out locked may open now. */
+  | { type: 'key.received' }
   | ChannelBump;
 
 export type UserChange = Pick<SpaceUser, 'id'> & Partial<SpaceUser>;

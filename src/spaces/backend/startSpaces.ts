@@ -2,7 +2,6 @@ import type { AuthUser } from '@/core/auth/authRepository';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import type { SpaceUser } from '../model/space';
 import { getPrefs } from './spacesPrefs';
-import { myVoiceState } from './store/spacesState';
 import { useSpacesStore } from './store/spacesStore';
 
 /** For every account, the demo too. Ends at sign-out, or by the function that it gives. */
@@ -29,7 +28,8 @@ export const spaceUserOf = ({
 // While the backend still listens: or the others would see the person sitting there.
 onSignOut(async () => {
   const spaces = useSpacesStore.getState();
-  if (myVoiceState(spaces)) await spaces.leaveVoice();
+  // Without an engine it is another device of theirs that sits there.
+  if (spaces.voiceEngine) await spaces.leaveVoice();
   if (useSpacesStore.getState().backend === spaces.backend) spaces.teardown();
 });
 

@@ -21,7 +21,9 @@ async function openMessage(wire: WireMessage): Promise<SpaceMessage> {
   const body = await spaceCrypto.open(wire.spaceId, keyVersion ?? 1, ciphertext);
   if (body !== null) return { ...fields, ...unpackBody(body), encrypted: true };
   const notice = tx(
-    'Locked for now. This message unlocks once another member shares the Space key with your device.',
+    spaceCrypto.isRetired(wire.spaceId, keyVersion ?? 1)
+      ? 'Locked. This message was sealed with an earlier Space key, which this device doesn’t have.'
+      : 'Locked for now. This message unlocks once another member shares the Space key with your device.',
   );
   return { ...fields, content: `🔒 *${notice}*`, attachments: [], encrypted: true, locked: true };
 }

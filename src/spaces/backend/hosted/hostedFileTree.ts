@@ -102,7 +102,10 @@ async function columnsOf(key: SpaceKey | null, { name, mime, enc }: Description)
 /** Null when a member has sealed something else than a description. */
 async function descriptionOf(space: Space, row: Row<'space_files'>): Promise<Description | null> {
   if (!row.sealed) return { name: row.name ?? '', mime: row.is_folder ? '' : mimeOf(row.mime) };
-  const text = await spaceCrypto.open(space.id, space.keyVersion ?? 1, row.sealed);
+  let text: string | null = null;
+  // A row does not say under which key it was sealed.
+  for (let version = space.keyVersion ?? 1; version > 0 && text === null; version--)
+    text = await spaceCrypto.open(space.id, version, row.sealed);
   if (text === null) return { name: `🔒 ${tx('Locked file')}`, mime: '', locked: true };
   const { name, mime, enc } = fieldsOf(text);
   if (typeof name !== 'string') return null;

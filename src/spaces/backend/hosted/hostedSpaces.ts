@@ -204,7 +204,7 @@ export class HostedSpaces {
     }
     if (!this.spaces.has(spaceId)) return;
 
-    if (event.type === 'key.wanted') this.#shareKeySoon(spaceId);
+    if (event.type === 'key.wanted') this.#shareKey(spaceId, event.isMine);
     else if (event.type === 'key.shared') void this.tendKeys(spaceId);
     else {
       const converted = toEvent(event, (user) => this.#presence.withStatus(user));
@@ -245,8 +245,11 @@ export class HostedSpaces {
     }
   }
 
-  #shareKeySoon(spaceId: string): void {
-    if (this.#keyTimers.has(spaceId) || !spaceCrypto.holdsKeyOf(spaceId)) return;
+  #shareKey(spaceId: string, isForOwnDevice = false): void {
+    if (!spaceCrypto.canShare(spaceId)) return;
+    // The old phone may lie in the background, where no timer runs.
+    if (isForOwnDevice) return void this.tendKeys(spaceId);
+    if (this.#keyTimers.has(spaceId)) return;
     const share = () => {
       this.#keyTimers.delete(spaceId);
       void this.tendKeys(spaceId);
@@ -256,6 +259,7 @@ export class HostedSpaces {
   }
 
   #unlock(spaceId: string): void {
+    this.emit({ type: 'key.received' });
     for (const { id: channelId } of this.#channelsOf(spaceId))
       if (this.#lockedChannels.delete(channelId)) this.emit({ type: 'messages.reload', channelId });
   }

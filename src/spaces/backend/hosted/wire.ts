@@ -42,7 +42,7 @@ export type WireNews = { spaceId: string } & (
   | WireEvent
   /** The person has come into it, maybe on another device. */
   | { type: 'space.joined' }
-  | { type: 'key.wanted' }
+  | { type: 'key.wanted'; isMine?: true }
   | { type: 'key.shared' }
 );
 
@@ -65,6 +65,8 @@ declare module '@schema' {
     space_member_devices: {
       keyVersion: number;
       isMade: boolean;
+      /** The asking device lacks the key, and only others of the same person hold it. */
+      isOnlyMine: boolean;
       lacking: { deviceId: string; userId: string; publicKey: string }[];
     };
     space_of_channel: Space | null;

@@ -114,6 +114,8 @@ export function reduce(
       }));
     case 'channel.bump':
       return withBump(state, event, circumstances);
+    case 'key.received':
+      return { ...state, keysReceived: state.keysReceived + 1 };
     default:
       return state;
   }

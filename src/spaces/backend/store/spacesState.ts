@@ -23,6 +23,8 @@ export interface SpacesState extends SpacesUiState {
   readStates: Record<string, ReadState>;
   /** The latest messages whose mention is counted: one message is told of more than once. */
   countedMentions: string[];
+  /** Rises with each key of a private space: who has fetched something locked asks again. */
+  keysReceived: number;
   notif: NotificationSetting[];
   speaking: Record<string, boolean>;
   /** Oldest first. */
@@ -78,6 +80,7 @@ export const SIGNED_OUT: SpacesState = {
   typing: {},
   readStates: {},
   countedMentions: [],
+  keysReceived: 0,
   notif: [],
   speaking: {},
   activeSpaceId: null,

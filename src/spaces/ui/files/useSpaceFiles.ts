@@ -18,11 +18,12 @@ interface Listing {
 export function useSpaceFiles(spaceId: string) {
   const ready = useSpacesStore((state) => state.ready);
   const run = useSpacesStore((state) => state.run);
+  const keysReceived = useSpacesStore((state) => state.keysReceived);
   const [listing, setListing] = useState<Listing>({ entries: null });
   const [changes, setChanges] = useState(0);
   const [busyLabel, setBusyLabel] = useState<string | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each change asks for the list again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change and each key asks for the list again
   useEffect(() => {
     if (!ready) return;
     let isWanted = true;
@@ -38,7 +39,7 @@ export function useSpaceFiles(spaceId: string) {
     return () => {
       isWanted = false;
     };
-  }, [ready, spaceId, changes]);
+  }, [ready, spaceId, changes, keysReceived]);
 
   /** Whether it was done. If not, the person has been told why. */
   async function change(work: () => Promise<unknown>, successText?: string): Promise<boolean> {

@@ -11,10 +11,12 @@ export function useOpeningText({ id, lastMessageId }: SpaceChannel, mayFetch: bo
   const stored = useSpacesStore(({ messages }) =>
     messages[id]?.loaded ? (messages[id].items[0]?.content ?? '') : undefined,
   );
+  const keysReceived = useSpacesStore((state) => state.keysReceived);
   const [fetched, setFetched] = useState('');
   // A new post is heard of before its first message.
   const isNeeded = mayFetch && Boolean(lastMessageId) && stored === undefined;
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a key may open what was locked
   useEffect(() => {
     if (!isNeeded) return;
     backend?.fetchMessages(id, null).then(
@@ -22,7 +24,7 @@ export function useOpeningText({ id, lastMessageId }: SpaceChannel, mayFetch: bo
       // The card does without; opening the post says what is wrong.
       () => {},
     );
-  }, [backend, id, isNeeded]);
+  }, [backend, id, isNeeded, keysReceived]);
 
   return stored ?? fetched;
 }

@@ -86,15 +86,53 @@ test('when the last device with the key is gone, the space lives on under a new 
   const { spaceId, general } = await spaceWith('private', asha);
   await asha.says(general, 'old');
   await ashas.phone.app.spaceFiles.createFolder(spaceId, null, 'Old');
+  const lost = ashas.phone.app.requireSession().deviceId;
   ashas.phone.kill();
-  await sql('update public.devices set revoked_at = now() where user_id = $1', [asha.id]);
 
   const phone = await ashas.addsDevice();
   const again = await started(ashas, phone);
+  await expect(again.says(general, 'new')).rejects.toThrow('log them out under Linked devices');
+  await phone.app.authRepository.revokeDevice(lost);
   await again.says(general, 'new');
-  expect(await again.reads(general)).toEqual([LOCKED, 'new']);
+  expect(await again.reads(general)).toEqual([expect.stringContaining('earlier Space key'), 'new']);
   await expect.poll(() => again.store.spaces[spaceId]?.keyVersion).toBe(2);
   expect(await phone.app.spaceFiles.list(spaceId)).toMatchObject([{ name: '🔒 Locked file' }]);
+
+  // The phone turns up again, with the first key, while the other is off.
+  phone.kill();
+  ashas.phone.start();
+  await ashas.account.login(ashas.email, ashas.password);
+  const found = await started(ashas);
+  expect(await found.reads(general)).toEqual(['old', LOCKED]);
+  expect(await ashas.phone.app.spaceFiles.list(spaceId)).toMatchObject([{ name: 'Old' }]);
+});
+
+test('a device that lacks an envelope does not answer its own wish for one', async () => {
+  const [ashas, belas] = await Promise.all([person('Asha'), person('Bela')]);
+  const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
+  const { spaceId, general } = await spaceWith('private', asha, bela);
+  await asha.says(general, 'old');
+  await expect.poll(() => bela.reads(general)).toEqual(['old']);
+  asha.store.teardown();
+  bela.store.teardown();
+  // As after being logged out and signing in again: the key is still in its secure store.
+  await sql('delete from public.space_key_envelopes where device_id = $1', [
+    belas.phone.app.requireSession().deviceId,
+  ]);
+
+  let wishes = 0;
+  belas.phone.network = async (send) => {
+    const answer = await send();
+    if (answer.url.endsWith('space_member_devices')) wishes++;
+    return answer;
+  };
+  await bela.starts();
+  for (const name of ['one', 'two', 'three']) {
+    await bela.says(general, name);
+    await bela.does.setNickname(spaceId, bela.id, name);
+    await bela.sees(spaceId, ({ members }) => members.map((one) => one.nickname)).toContain(name);
+  }
+  expect(wishes).toBe(1);
 });
 
 test('a device whose key is not the one that was first seen gets no envelope, and holds up no other', async () => {

@@ -6,10 +6,25 @@ import { SpacesError } from '../../refusals';
 
 // What a private space stores: secret boxes, with keys and bytes in URL-safe base64.
 
+/** A JSON text: `{"v":1,"n":nonce,"c":box}` */
+export type SpaceCiphertext = string;
+
+/** The key of a space, in a box that only one device opens. */
+export interface SpaceKeyEnvelope {
+  v: 1;
+  sealed: string;
+}
+
+/** What is sealed of a message with attachments. */
+interface PackedBody {
+  v: 2;
+  t: string;
+  a: SpaceAttachment[];
+}
+
 const PACKED = '{"v":2';
 
-/** `{"v":1,"n":nonce,"c":box}` */
-export function sealText(sodium: Sodium, key: Uint8Array, text: string): string {
+export function sealText(sodium: Sodium, key: Uint8Array, text: string): SpaceCiphertext {
   const nonce = sodium.randombytes_buf(sodium.crypto_secretbox_NONCEBYTES);
   const box = sodium.crypto_secretbox_easy(utf8(text), nonce, key);
   return JSON.stringify({ v: 1, n: sodium.to_base64(nonce), c: sodium.to_base64(box) });
@@ -30,7 +45,7 @@ export function openText(sodium: Sodium, key: Uint8Array, sealed: string): strin
 /** The bare text, unless it has attachments or would itself be taken for a packed body. */
 export const packBody = (text: string, attachments: SpaceAttachment[]): string =>
   attachments.length > 0 || text.startsWith(PACKED)
-    ? JSON.stringify({ v: 2, t: text, a: attachments })
+    ? JSON.stringify({ v: 2, t: text, a: attachments } satisfies PackedBody)
     : text;
 
 export function unpackBody(body: string): Pick<SpaceMessage, 'content' | 'attachments'> {

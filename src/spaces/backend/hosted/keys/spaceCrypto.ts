@@ -9,7 +9,7 @@ import { getSodium } from '@/platform/crypto/sodium';
 import { secureStorage } from '@/platform/storage/secureStorage';
 import type { Space } from '../../../model/space';
 import { SpacesError } from '../../refusals';
-import { openText, sealText } from './sealedFormats';
+import { openText, type SpaceCiphertext, type SpaceKeyEnvelope, sealText } from './sealedFormats';
 
 export interface SpaceKey {
   version: number;
@@ -21,11 +21,17 @@ type KeyState = Answer<'space_member_devices'>;
 /** The server names no more of the devices that lack a key at once. */
 const DEVICES_PER_ANSWER = 200;
 
+interface Standing extends Pick<KeyState, 'keyVersion' | 'isOnlyMine'> {
+  hasEnvelope: boolean;
+}
+
 interface Account {
   userId: string;
   /** By their name in the secure store. */
   keys: Map<string, Uint8Array>;
   lookups: Map<string, Promise<Uint8Array | null>>;
+  /** What the server has said last, by space. */
+  standings: Map<string, Standing>;
   onKey(spaceId: string): void;
 }
 
@@ -36,11 +42,25 @@ export class SpaceCryptoManager {
 
   /** `onKey` hears of each key that this device has been given. */
   setUser(userId: string | null, onKey: Account['onKey'] = () => {}): void {
-    this.#account = userId ? { userId, onKey, keys: new Map(), lookups: new Map() } : null;
+    this.#account = userId
+      ? { userId, onKey, keys: new Map(), lookups: new Map(), standings: new Map() }
+      : null;
   }
 
-  holdsKeyOf(spaceId: string): boolean {
-    return [...(this.#account?.keys.keys() ?? [])].some((name) => name.includes(spaceId));
+  /**
+   * Holding the key is not enough: a device that was logged out and is back has no envelope. Its
+   * answer to those who want the key would be to want it, too, and so on for ever.
+   */
+  canShare(spaceId: string): boolean {
+    const account = this.#account;
+    const standing = account?.standings.get(spaceId);
+    if (!account || !standing?.hasEnvelope) return false;
+    return account.keys.has(nameOf(account, spaceId, standing.keyVersion));
+  }
+
+  /** Nobody shares the key of such a version any more. */
+  isRetired(spaceId: string, version: number): boolean {
+    return version < (this.#account?.standings.get(spaceId)?.keyVersion ?? 0);
   }
 
   /**
@@ -51,18 +71,18 @@ export class SpaceCryptoManager {
     const account = this.#account;
     return this.#turns.run(spaceId, async () => {
       if (!account || account !== this.#account) return null;
-      let state = await keyStateOf(spaceId);
+      let state = await keyStateOf(account, spaceId);
       const version = state.keyVersion;
       if (!state.isMade) await makeKey(spaceId, state);
       // Also by its maker: another device may have been quicker.
       const bytes = await findKey(account, spaceId, version);
       if (!bytes) return null;
 
-      if (!state.isMade) state = await keyStateOf(spaceId);
+      if (!state.isMade) state = await keyStateOf(account, spaceId);
       while (account === this.#account && state.keyVersion === version) {
         const shared = await putEnvelopes(spaceId, state, bytes);
         if (shared === 0 || state.lacking.length < DEVICES_PER_ANSWER) break;
-        state = await keyStateOf(spaceId);
+        state = await keyStateOf(account, spaceId);
       }
       return { version, bytes };
     });
@@ -74,16 +94,18 @@ export class SpaceCryptoManager {
     const key = bytes ? { version, bytes } : await this.ensureKeys(id);
     if (key) return key;
     throw new SpacesError(
-      '🔒 Waiting for another member to share this Space’s key with your device. Try again in a moment.',
+      this.#account?.standings.get(id)?.isOnlyMine
+        ? '🔒 Only your other devices have this Space’s key. Open Halu on one of them. If they are lost, log them out under Linked devices: the Space then goes on without its older messages and files.'
+        : '🔒 Waiting for another member to share this Space’s key with your device. Try again in a moment.',
     );
   }
 
-  async seal({ bytes }: SpaceKey, text: string): Promise<string> {
+  async seal({ bytes }: SpaceKey, text: string): Promise<SpaceCiphertext> {
     return sealText(await getSodium(), bytes, text);
   }
 
   /** Null when it cannot be opened. */
-  async open(spaceId: string, version: number, sealed: string): Promise<string | null> {
+  async open(spaceId: string, version: number, sealed: SpaceCiphertext): Promise<string | null> {
     const sodium = await getSodium();
     const key = await this.#getKey(spaceId, version);
     return key && openText(sodium, key, sealed);
@@ -113,8 +135,17 @@ export const spaceCrypto = new SpaceCryptoManager();
 const nameOf = ({ userId }: Account, spaceId: string, version: number) =>
   `halu.${userId}.spacekey.${spaceId}.${version}`;
 
-const keyStateOf = (spaceId: string) =>
-  callProcedure('space_member_devices', { p_space: spaceId, p_device: requireSession().deviceId });
+async function keyStateOf({ standings }: Account, spaceId: string): Promise<KeyState> {
+  const { deviceId } = requireSession();
+  const state = await callProcedure('space_member_devices', {
+    p_space: spaceId,
+    p_device: deviceId,
+  });
+  const { keyVersion, isOnlyMine, lacking } = state;
+  const hasEnvelope = !lacking.some((device) => device.deviceId === deviceId);
+  standings.set(spaceId, { keyVersion, isOnlyMine, hasEnvelope });
+  return state;
+}
 
 /** In memory, in the secure store, or in an envelope for this device. */
 async function findKey(account: Account, spaceId: string, version: number) {
@@ -176,7 +207,10 @@ async function putEnvelopes(spaceId: string, state: KeyState, key: Uint8Array): 
   const envelopes = devices.flatMap(({ deviceId, publicKey }) => {
     try {
       const box = sodium.crypto_box_seal(key, unb64(sodium, publicKey, KEY_LEN));
-      return { deviceId, envelope: { v: 1, sealed: sodium.to_base64(box) } };
+      return {
+        deviceId,
+        envelope: { v: 1, sealed: sodium.to_base64(box) } satisfies SpaceKeyEnvelope,
+      };
     } catch {
       // A member with a worthless key keeps nobody else waiting.
       return [];
