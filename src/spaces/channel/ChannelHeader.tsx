@@ -15,10 +15,9 @@ import { useChannel, useSpace } from '../ui/selectors';
 interface ChannelHeaderProps {
   spaceId: string;
   channel: SpaceChannel;
-  /** With it, the header is the top of the screen. */
   onBack?: () => void;
   right?: ReactNode;
-  /** In a side panel. */
+  /** In a side panel, which keeps clear of the status bar itself. */
   compact?: boolean;
 }
 
@@ -33,7 +32,7 @@ export function ChannelHeader({ spaceId, channel, onBack, right, compact }: Chan
   const topic = compact ? null : channel.topic;
 
   return (
-    <View style={[styles.header, onBack && !compact && { paddingTop: insetAbove }]}>
+    <View style={[styles.header, !compact && { paddingTop: insetAbove }]}>
       <View style={[styles.row, onBack && styles.withBack]}>
         {onBack && (
           <IconBtn

@@ -4,7 +4,6 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { Spinner } from '@/ui/Spinner';
 import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
-import { useLayout } from '@/ui/useLayout';
 import { isThread, type SpaceChannel } from '../model/channel';
 import { has, P } from '../model/permissions';
 import { EmptyState } from '../ui/kit/EmptyState';
@@ -41,7 +40,6 @@ function OpenChannel({ channel, ...props }: ChannelViewProps & { channel: SpaceC
   const t = useT();
   const S = useS();
   const styles = useStyles();
-  const { isWide } = useLayout();
   const insetBelow = use(SafeAreaInsetsContext)?.bottom ?? 0;
   const frame = useRef<ComponentRef<typeof View>>(null);
   const input = useRef<ComponentRef<typeof TextInput>>(null);
@@ -79,7 +77,7 @@ function OpenChannel({ channel, ...props }: ChannelViewProps & { channel: SpaceC
 
   const pins = page.items.filter(({ pinned }) => pinned);
   const canThread = has(perms, P.CREATE_PUBLIC_THREADS) && !isThread(channel.type);
-  const paddingBottom = overlap > 0 ? overlap + 8 : Math.max(isWide && !onBack ? 0 : insetBelow, 8);
+  const paddingBottom = overlap > 0 ? overlap + 8 : Math.max(insetBelow, 8);
 
   return (
     <View ref={frame} style={[styles.view, { paddingBottom }]}>

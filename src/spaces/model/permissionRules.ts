@@ -89,6 +89,10 @@ export function highestPosition(member: Somebody, { space, roles }: PermContext)
   return mostSenior(member, roles)?.position ?? 0;
 }
 
+/** The most senior first, without @everyone. */
+export const rankedRoles = (roles: SpaceRole[]): SpaceRole[] =>
+  roles.filter(({ id, spaceId }) => id !== spaceId).sort((a, b) => b.position - a.position);
+
 /** The role that colours the member's name. */
 export const displayRole = (member: Somebody, roles: SpaceRole[]): SpaceRole | undefined =>
   mostSenior(

@@ -12,7 +12,7 @@ import { has, P } from '../../model/permissions';
 import { Ico } from '../../ui/kit/Ico';
 import { IconBtn } from '../../ui/kit/IconBtn';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
-import { useChannelPerms, useMyMember } from '../../ui/selectors';
+import { useChannelPerms, useIsTimedOut, useMyId, useMyMember } from '../../ui/selectors';
 import { useFormatTime } from '../formatTime';
 import { AttachmentChips, MetaRow, ReplyBar } from './ComposerBars';
 import {
@@ -50,12 +50,13 @@ export function Composer(props: ComposerProps) {
   const formatTime = useFormatTime();
   const perms = useChannelPerms(spaceId, id);
   const timedOutUntil = useMyMember(spaceId)?.timedOutUntil;
-  const isTimedOut = useSecondsUntil(Date.parse(timedOutUntil ?? '') || 0) > 0;
+  const isTimedOut = useIsTimedOut(spaceId, useMyId());
 
   const needed = isThread(type)
     ? P.SEND_MESSAGES_IN_THREADS | (locked ? P.MANAGE_THREADS : 0n)
     : P.SEND_MESSAGES;
-  if (has(perms, needed)) return <Writing {...props} />;
+  // A timeout leaves an administrator all permissions, and their messages are refused all the same.
+  if (has(perms, needed) && !isTimedOut) return <Writing {...props} />;
 
   const refusal = t(locked ? 'spaces.composer.locked' : 'spaces.composer.noPermission');
   return (

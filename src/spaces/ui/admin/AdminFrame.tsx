@@ -1,6 +1,6 @@
-import { type ReactNode, use } from 'react';
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Page } from '@/ui/Page';
 import { Toasts } from '../kit/Toasts';
 import { spacesStyles } from '../kit/tokens';
 
@@ -15,25 +15,25 @@ interface AdminFrameProps {
 /** Around the settings of a space and of a channel. */
 export function AdminFrame({ title, subtitle, left, right, children }: AdminFrameProps) {
   const styles = useStyles();
-  const paddingTop = use(SafeAreaInsetsContext)?.top ?? 0;
   return (
-    <View style={[styles.screen, { paddingTop }]}>
-      <View style={styles.bar}>
-        {left}
-        <Text role="heading" numberOfLines={1} style={styles.title}>
-          {title}
-          {subtitle && <Text style={styles.subtitle}>{`  ${subtitle}`}</Text>}
-        </Text>
-        {right}
-      </View>
-      {children}
+    <>
+      <Page>
+        <View style={styles.bar}>
+          {left}
+          <Text role="heading" numberOfLines={1} style={styles.title}>
+            {title}
+            {subtitle && <Text style={styles.subtitle}>{`  ${subtitle}`}</Text>}
+          </Text>
+          {right}
+        </View>
+        {children}
+      </Page>
       <Toasts />
-    </View>
+    </>
   );
 }
 
 const useStyles = spacesStyles((S) => ({
-  screen: { flex: 1, backgroundColor: S.bg2 },
   bar: {
     height: 60,
     flexDirection: 'row',

@@ -11,7 +11,7 @@ import { MemberAvatar } from '../members/MemberAvatar';
 import { memberDisplay, useSpaceData, useUnknownName } from '../selectors';
 import { matches } from './adminRules';
 import { useAdminStyles } from './adminStyles';
-import { Page } from './Page';
+import { SectionPage } from './SectionPage';
 import { useLoadedList } from './useLoadedList';
 
 export function Audit({ space }: { space: Space }) {
@@ -24,18 +24,18 @@ export function Audit({ space }: { space: Space }) {
   const [entries] = useLoadedList('listAuditLog', space.id);
   const [filter, setFilter] = useState('');
   const found = entries
-    .map((entry) => ({ ...entry, actor: memberDisplay(entry.actorId, data, users, unknown) }))
+    ?.map((entry) => ({ ...entry, actor: memberDisplay(entry.actorId, data, users, unknown) }))
     .filter(({ summary, actor }) => matches(filter, summary, actor.name));
 
   return (
-    <Page>
+    <SectionPage>
       <Text role="heading" style={styles.heading}>
         {t('spaces.set.audit')}
       </Text>
       <Field placeholder={t('spaces.set.auditFilter')} value={filter} onChangeText={setFilter} />
-      {found.length === 0 && <Text style={styles.muted}>{t('spaces.set.nothingLogged')}</Text>}
+      {found?.length === 0 && <Text style={styles.muted}>{t('spaces.set.nothingLogged')}</Text>}
       <View>
-        {found.map(({ id, actorId, actor, summary, action, reason, createdAt }) => (
+        {found?.map(({ id, actorId, actor, summary, action, reason, createdAt }) => (
           <View key={id} style={styles.row}>
             <MemberAvatar spaceId={space.id} userId={actorId} size={30} />
             <View style={styles.fill}>
@@ -55,6 +55,6 @@ export function Audit({ space }: { space: Space }) {
           </View>
         ))}
       </View>
-    </Page>
+    </SectionPage>
   );
 }

@@ -2,12 +2,13 @@ import dayjs from 'dayjs';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { useSpacesStore } from '../../backend/store/spacesStore';
+import type { SpaceBan } from '../../model/moderation';
 import type { Space } from '../../model/space';
 import { Avatar } from '../kit/Avatar';
 import { Button } from '../kit/Button';
 import { run } from './adminActions';
 import { useAdminStyles } from './adminStyles';
-import { Page } from './Page';
+import { ListPage } from './SectionPage';
 import { useLoadedList } from './useLoadedList';
 
 export function Bans({ space }: { space: Space }) {
@@ -20,34 +21,32 @@ export function Bans({ space }: { space: Space }) {
       reload,
     );
 
-  return (
-    <Page>
-      <Text
-        role="heading"
-        style={styles.heading}
-      >{`${t('spaces.set.bans')} · ${bans.length}`}</Text>
-      {bans.length === 0 && <Text style={styles.muted}>{t('spaces.set.noBans')}</Text>}
-      <View>
-        {bans.map(({ userId, reason, createdAt }) => (
-          <View key={userId} style={styles.row}>
-            <Avatar id={userId} name={users[userId]?.displayName || '?'} size={32} />
-            <View style={styles.fill}>
-              <Text numberOfLines={1} style={styles.name}>
-                {users[userId]?.displayName || userId}
-              </Text>
-              <Text
-                style={styles.muted}
-              >{`${reason || t('spaces.set.noReason')} · ${dayjs(createdAt).format('MMM D, YYYY')}`}</Text>
-            </View>
-            <Button
-              title={t('spaces.set.revokeBan')}
-              kind="secondary"
-              small
-              onPress={() => lift(userId)}
-            />
-          </View>
-        ))}
+  const renderRow = ({ userId, reason, createdAt }: SpaceBan) => (
+    <View style={styles.row}>
+      <Avatar id={userId} name={users[userId]?.displayName || '?'} size={32} />
+      <View style={styles.fill}>
+        <Text numberOfLines={1} style={styles.name}>
+          {users[userId]?.displayName || userId}
+        </Text>
+        <Text style={styles.muted}>
+          {reason || t('spaces.set.noReason')} · {dayjs(createdAt).format('MMM D, YYYY')}
+        </Text>
       </View>
-    </Page>
+      <Button
+        title={t('spaces.set.revokeBan')}
+        kind="secondary"
+        small
+        onPress={() => lift(userId)}
+      />
+    </View>
+  );
+
+  return (
+    <ListPage items={bans ?? []} keyOf={({ userId }) => userId} renderRow={renderRow}>
+      <Text role="heading" style={styles.heading}>
+        {t('spaces.set.bans') + (bans ? ` · ${bans.length}` : '')}
+      </Text>
+      {bans?.length === 0 && <Text style={styles.muted}>{t('spaces.set.noBans')}</Text>}
+    </ListPage>
   );
 }

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Text } from 'react-native';
 import { useT } from '@/i18n/translate';
 import type { ChannelPatch } from '../../backend/spacesBackend';
@@ -9,9 +8,10 @@ import { ChipChoice } from '../kit/ChipChoice';
 import { Field } from '../kit/Field';
 import { ToggleRow } from '../kit/ToggleRow';
 import { useChannelPerms } from '../selectors';
-import { run } from './adminActions';
+import { run, saveChannel } from './adminActions';
 import { kindOf } from './adminRules';
 import { useAdminStyles } from './adminStyles';
+import { useEdits } from './useEdits';
 
 const SLOW_MODES = [
   [5, '5s'],
@@ -32,19 +32,15 @@ export function ChannelOverview({ channel }: { channel: SpaceChannel }) {
   const t = useT();
   const styles = useAdminStyles();
   const disabled = !has(useChannelPerms(channel.spaceId, channel.id), P.MANAGE_CHANNELS);
-  const [typed, setTyped] = useState<{ name?: string; topic?: string }>({});
-  const { name = channel.name, topic = channel.topic ?? '' } = typed;
+  const { shown, isChanged, isSaving, edit, save } = useEdits(
+    { name: channel.name, topic: channel.topic ?? '' },
+    (changes) => saveChannel(channel, changes, t('spaces.chset.saved')),
+  );
+  const { name, topic } = shown;
   const kind = kindOf(channel);
   const isForum = channel.type === 'forum';
   const update = (patch: ChannelPatch) =>
     run((backend) => backend.updateChannel(channel.id, patch));
-
-  const save = () =>
-    run(async (backend) => {
-      await backend.updateChannel(channel.id, { name, topic });
-      // The backend has its own way of writing a name.
-      setTyped({});
-    }, t('spaces.chset.saved'));
 
   return (
     <>
@@ -53,7 +49,7 @@ export function ChannelOverview({ channel }: { channel: SpaceChannel }) {
         value={name}
         maxLength={100}
         readOnly={disabled}
-        onChangeText={(text) => setTyped({ ...typed, name: text })}
+        onChangeText={(text) => edit({ name: text })}
       />
       {kind !== 'category' && (
         <Field
@@ -63,11 +59,16 @@ export function ChannelOverview({ channel }: { channel: SpaceChannel }) {
           multiline
           maxLength={1024}
           readOnly={disabled}
-          onChangeText={(text) => setTyped({ ...typed, topic: text })}
+          onChangeText={(text) => edit({ topic: text })}
         />
       )}
-      {!disabled && (name !== channel.name || topic !== (channel.topic ?? '')) && (
-        <Button title={t('spaces.chset.saveChanges')} style={styles.start} onPress={save} />
+      {!disabled && isChanged && (
+        <Button
+          title={t('spaces.chset.saveChanges')}
+          style={styles.start}
+          loading={isSaving}
+          onPress={save}
+        />
       )}
       {kind === 'text' && !isForum && (
         <>

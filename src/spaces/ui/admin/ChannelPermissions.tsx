@@ -4,7 +4,7 @@ import { useT } from '@/i18n/translate';
 import { useLayout } from '@/ui/useLayout';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { FOR_MEMBER, FOR_ROLE, type SpaceChannel } from '../../model/channel';
-import { roleColorHex } from '../../model/permissionRules';
+import { rankedRoles, roleColorHex } from '../../model/permissionRules';
 import { has, NONE, P } from '../../model/permissions';
 import { Button } from '../kit/Button';
 import { Hoverable } from '../kit/Hoverable';
@@ -21,15 +21,14 @@ import {
   useSpaceData,
   useUnknownName,
 } from '../selectors';
-import { changeOverwrite, removeOverwrite, run } from './adminActions';
+import { changeOverwrite, removeOverwrite, syncWithCategory } from './adminActions';
 import {
   type Bits,
   everyoneIn,
   isSameTarget,
   kindOf,
+  type OverwriteTarget,
   overwriteFor,
-  rankedRoles,
-  type Target,
   withPrivate,
   withState,
 } from './adminRules';
@@ -61,29 +60,31 @@ export function ChannelPermissions({ channel }: { channel: SpaceChannel }) {
   const targets = [everyone, ...channel.overwrites, selected].filter(
     (one, index, all) => all.findIndex((other) => isSameTarget(one, other)) === index,
   );
-  const isFree = (target: Target) => !targets.some((one) => isSameTarget(one, target));
-  const change = (target: Target, how: (now: Bits) => Bits) =>
-    changeOverwrite(spaceId, channelId, target, how);
-  const roleOf = (target: Target) =>
+  const isFree = (target: OverwriteTarget) => !targets.some((one) => isSameTarget(one, target));
+  const change = (target: OverwriteTarget, how: (now: Bits) => Bits) =>
+    changeOverwrite(channel, target, how);
+  const roleOf = (target: OverwriteTarget) =>
     data.roles.find(({ id }) => target.type === FOR_ROLE && id === target.id);
 
-  function labelOf(target: Target): string {
+  function labelOf(target: OverwriteTarget): string {
     if (target.type === FOR_MEMBER) return memberDisplay(target.id, data, users, unknown).name;
-    return target.id === spaceId ? '@everyone' : (roleOf(target)?.name ?? unknown);
+    return target.id === spaceId
+      ? '@everyone'
+      : (roleOf(target)?.name ?? t('spaces.chset.deletedRole'));
   }
 
-  function add(target: Target) {
+  function add(target: OverwriteTarget) {
     if (isPrivate) void change(target, (now) => withState(now, P.VIEW_CHANNEL, 'allow'));
     setSelected(target);
     setAdding(false);
   }
 
   function remove() {
-    void removeOverwrite(channelId, selected);
+    void removeOverwrite(channel, selected);
     setSelected(everyone);
   }
 
-  function row(target: Target, onPress: (target: Target) => void) {
+  function row(target: OverwriteTarget, onPress: (target: OverwriteTarget) => void) {
     const color = roleColorHex(roleOf(target)?.color);
     const isSelected = isSameTarget(target, selected);
     return (
@@ -121,9 +122,7 @@ export function ChannelPermissions({ channel }: { channel: SpaceChannel }) {
             <Button
               title={t('spaces.chset.syncNow')}
               small
-              onPress={() =>
-                run((backend) => backend.syncWithCategory(channelId), t('spaces.chset.syncedToast'))
-              }
+              onPress={() => syncWithCategory(channel, t('spaces.chset.syncedToast'))}
             />
           )}
         </View>
@@ -184,7 +183,7 @@ export function ChannelPermissions({ channel }: { channel: SpaceChannel }) {
         <PickSheet
           title={t('spaces.chset.addTitle')}
           onClose={() => setAdding(false)}
-          ids={data.members
+          items={data.members
             .map(({ userId }) => userId)
             .filter((id) => isFree({ type: FOR_MEMBER, id }))}
           renderRow={(id) => (
@@ -198,7 +197,7 @@ export function ChannelPermissions({ channel }: { channel: SpaceChannel }) {
           <SectionLabel>{t('spaces.chset.roles')}</SectionLabel>
           <View>
             {rankedRoles(data.roles)
-              .map(({ id }): Target => ({ type: FOR_ROLE, id }))
+              .map(({ id }): OverwriteTarget => ({ type: FOR_ROLE, id }))
               .filter(isFree)
               .map((target) => row(target, add))}
           </View>

@@ -7,20 +7,22 @@ import { Button } from '../kit/Button';
 import { Field } from '../kit/Field';
 import { run } from './adminActions';
 import { useAdminStyles } from './adminStyles';
-import { Page } from './Page';
+import { SectionPage } from './SectionPage';
 
 export function DeleteSpace({ space: { id, name } }: { space: Space }) {
   const t = useT();
   const styles = useAdminStyles();
   const [typed, setTyped] = useState('');
+  const [isDeleting, setDeleting] = useState(false);
 
   async function remove() {
+    setDeleting(true);
     await run((backend) => backend.deleteSpace(id), t('spaces.set.spaceDeleted'));
-    router.replace('/(tabs)/spaces');
+    router.dismissTo('/(tabs)/spaces');
   }
 
   return (
-    <Page>
+    <SectionPage>
       <Text role="heading" style={styles.heading}>
         {t('spaces.set.deleteNamed', { name })}
       </Text>
@@ -31,8 +33,9 @@ export function DeleteSpace({ space: { id, name } }: { space: Space }) {
         kind="danger"
         disabled={typed === '' || typed !== name}
         style={styles.start}
+        loading={isDeleting}
         onPress={remove}
       />
-    </Page>
+    </SectionPage>
   );
 }

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { toggled } from '@/core/toggled';
 import { useT } from '@/i18n/translate';
-import type { GuardianKind, GuardianRule } from '../../model/guardian';
+import { DEFAULT_MENTION_LIMIT, type GuardianKind, type GuardianRule } from '../../model/guardian';
+import { rankedRoles } from '../../model/permissionRules';
 import type { Space } from '../../model/space';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
@@ -14,9 +15,9 @@ import { ToggleRow } from '../kit/ToggleRow';
 import { useS } from '../kit/tokens';
 import { useSpaceData } from '../selectors';
 import { changeRule, removeRule } from './adminActions';
-import { keywordsOf, rankedRoles } from './adminRules';
+import { keywordsOf } from './adminRules';
 import { useAdminStyles } from './adminStyles';
-import { Page } from './Page';
+import { SectionPage } from './SectionPage';
 import { useLoadedList } from './useLoadedList';
 
 const GUARDIAN_KINDS: { kind: GuardianKind; icon: IcoName }[] = [
@@ -37,59 +38,60 @@ export function Guardian({ space }: { space: Space }) {
   const isPrivate = space.mode === 'private';
 
   return (
-    <Page>
+    <SectionPage>
       <Text role="heading" style={styles.heading}>
         {t('spaces.set.guardian')}
       </Text>
       <Text
         style={styles.muted}
       >{`${t('spaces.set.guardianIntro')} ${t(isPrivate ? 'spaces.set.privateRules' : 'spaces.set.communityRules')}`}</Text>
-      {GUARDIAN_KINDS.map(({ kind, icon }) => {
-        const rule = rules.find((one) => one.kind === kind);
-        const [name, description] = [t(`spaces.set.g.${kind}`), t(`spaces.set.g.${kind}Desc`)];
-        const save: Save = (change) =>
-          changeRule({ spaceId: space.id, kind, name }, change, t('spaces.set.ruleSaved')).then(
-            reload,
-          );
-        return (
-          <View key={kind} role="group" aria-label={name} style={styles.card}>
-            <View style={styles.line}>
-              <Ico name={icon} color={S.accentLight} />
-              <View style={styles.fill}>
-                {rule ? (
-                  <ToggleRow
-                    title={name}
-                    description={description}
-                    value={rule.enabled}
-                    onChange={(enabled) => save(() => ({ enabled }))}
-                  />
-                ) : (
-                  <>
-                    <Text style={styles.name}>{name}</Text>
-                    <Text style={styles.muted}>{description}</Text>
-                  </>
+      {rules &&
+        GUARDIAN_KINDS.map(({ kind, icon }) => {
+          const rule = rules.find((one) => one.kind === kind);
+          const [name, description] = [t(`spaces.set.g.${kind}`), t(`spaces.set.g.${kind}Desc`)];
+          const save: Save = (change) =>
+            changeRule({ spaceId: space.id, kind, name }, change, t('spaces.set.ruleSaved')).then(
+              reload,
+            );
+          return (
+            <View key={kind} role="group" aria-label={name} style={styles.card}>
+              <View style={styles.line}>
+                <Ico name={icon} color={S.accentLight} />
+                <View style={styles.fill}>
+                  {rule ? (
+                    <ToggleRow
+                      title={name}
+                      description={description}
+                      value={rule.enabled}
+                      onChange={(enabled) => save(() => ({ enabled }))}
+                    />
+                  ) : (
+                    <>
+                      <Text style={styles.name}>{name}</Text>
+                      <Text style={styles.muted}>{description}</Text>
+                    </>
+                  )}
+                </View>
+                {!rule && (
+                  <Button title={t('spaces.set.setUp')} small onPress={() => save(() => ({}))} />
                 )}
               </View>
-              {!rule && (
-                <Button title={t('spaces.set.setUp')} small onPress={() => save(() => ({}))} />
+              {isPrivate && kind !== 'mention_spam' && (
+                <Text style={[styles.muted, { color: S.warning }]}>
+                  {t('spaces.set.notInPrivate')}
+                </Text>
+              )}
+              {rule && (
+                <RuleControls
+                  rule={rule}
+                  save={save}
+                  onRemove={() => removeRule(rule).then(reload)}
+                />
               )}
             </View>
-            {isPrivate && kind !== 'mention_spam' && (
-              <Text style={[styles.muted, { color: S.warning }]}>
-                {t('spaces.set.notInPrivate')}
-              </Text>
-            )}
-            {rule && (
-              <RuleControls
-                rule={rule}
-                save={save}
-                onRemove={() => removeRule(rule).then(reload)}
-              />
-            )}
-          </View>
-        );
-      })}
-    </Page>
+          );
+        })}
+    </SectionPage>
   );
 }
 
@@ -105,7 +107,8 @@ function RuleControls({
   const t = useT();
   const styles = useAdminStyles();
   const roles = rankedRoles(useSpaceData(rule.spaceId).roles);
-  const [words, setWords] = useState(rule.keywords.join(', '));
+  const [typed, setTyped] = useState<string>();
+  const words = typed ?? rule.keywords.join(', ');
   return (
     <>
       {rule.kind === 'keyword' && (
@@ -114,7 +117,7 @@ function RuleControls({
             label={t('spaces.set.blockedWords')}
             placeholder={t('spaces.set.blockedWordsPh')}
             value={words}
-            onChangeText={setWords}
+            onChangeText={setTyped}
           />
           <Button
             title={t('spaces.set.saveWords')}
@@ -129,7 +132,7 @@ function RuleControls({
         <ChipChoice
           label={t('spaces.set.maxMentions')}
           options={MENTION_LIMITS}
-          value={rule.mentionLimit}
+          value={rule.mentionLimit ?? DEFAULT_MENTION_LIMIT}
           onChange={(mentionLimit) => save(() => ({ mentionLimit }))}
         />
       )}

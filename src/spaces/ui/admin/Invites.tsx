@@ -1,4 +1,5 @@
 import dayjs from 'dayjs';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import type { SpaceInvite } from '../../model/invite';
@@ -12,7 +13,7 @@ import { useS } from '../kit/tokens';
 import { useMemberDisplay } from '../selectors';
 import { run } from './adminActions';
 import { useAdminStyles } from './adminStyles';
-import { Page } from './Page';
+import { ListPage } from './SectionPage';
 import { useLoadedList } from './useLoadedList';
 
 const FOR_A_WEEK = { maxAgeSec: 604_800, maxUses: 0 };
@@ -21,16 +22,23 @@ export function Invites({ space }: { space: Space }) {
   const t = useT();
   const styles = useAdminStyles();
   const [invites, reload] = useLoadedList('listInvites', space.id);
+  const [isCreating, setCreating] = useState(false);
 
   async function create() {
+    setCreating(true);
     const invite = await run((backend) => backend.createInvite(space.id, FOR_A_WEEK));
+    setCreating(false);
     if (!invite) return;
     reload();
     await setString(inviteUrl(invite.code), t('spaces.set.inviteCreated'));
   }
 
   return (
-    <Page>
+    <ListPage
+      items={invites ?? []}
+      keyOf={({ code }) => code}
+      renderRow={(invite) => <InviteRow invite={invite} onRevoked={reload} />}
+    >
       <Text role="heading" style={styles.heading}>
         {t('spaces.set.invites')}
       </Text>
@@ -38,15 +46,11 @@ export function Invites({ space }: { space: Space }) {
         title={t('spaces.set.createInvite')}
         icon="add"
         style={styles.start}
+        loading={isCreating}
         onPress={create}
       />
-      {invites.length === 0 && <Text style={styles.muted}>{t('spaces.set.noInvites')}</Text>}
-      <View>
-        {invites.map((invite) => (
-          <InviteRow key={invite.code} invite={invite} onRevoked={reload} />
-        ))}
-      </View>
-    </Page>
+      {invites?.length === 0 && <Text style={styles.muted}>{t('spaces.set.noInvites')}</Text>}
+    </ListPage>
   );
 }
 

@@ -3,17 +3,18 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { useSpacesStore } from '../../backend/store/spacesStore';
-import { roleColorHex } from '../../model/permissionRules';
-import type { Space } from '../../model/space';
+import { rankedRoles, roleColorHex } from '../../model/permissionRules';
+import type { Space, SpaceMember } from '../../model/space';
 import { Field } from '../kit/Field';
 import { Pill } from '../kit/Pill';
 import { useS } from '../kit/tokens';
 import { MemberSheet } from '../members/MemberSheet';
-import { dataOf, memberDisplay, memberOf, useUnknownName } from '../selectors';
-import { matches, rankedRoles } from './adminRules';
+import { sortedByName } from '../members/memberGroups';
+import { dataOf, memberDisplay, useUnknownName } from '../selectors';
+import { matches } from './adminRules';
 import { useAdminStyles } from './adminStyles';
-import { ListPage } from './Page';
 import { PersonLine } from './PersonLine';
+import { ListPage } from './SectionPage';
 
 export function Members({ space: { id: spaceId } }: { space: Space }) {
   const t = useT();
@@ -26,16 +27,13 @@ export function Members({ space: { id: spaceId } }: { space: Space }) {
   const [query, setQuery] = useState('');
   const [openId, setOpenId] = useState<string | null>(null);
 
-  const found = members
-    .map(({ userId }) => ({
-      userId,
-      name: memberDisplay(userId, { members, roles }, users, unknown).name,
-    }))
-    .filter(({ userId, name }) => matches(query, name, users[userId]?.username))
-    .sort((a, b) => a.name.localeCompare(b.name));
+  const nameOf = ({ userId }: SpaceMember) =>
+    memberDisplay(userId, { members, roles }, users, unknown).name;
+  const found = sortedByName(members, members.map(nameOf)).filter((member) =>
+    matches(query, nameOf(member), users[member.userId]?.username),
+  );
 
-  function renderRow(userId: string) {
-    const { roleIds = [], joinedAt } = memberOf({ members }, userId) ?? {};
+  function renderRow({ userId, roleIds, joinedAt }: SpaceMember) {
     const held = rankedRoles(roles).filter(({ id }) => roleIds.includes(id));
     return (
       <PersonLine
@@ -56,7 +54,7 @@ export function Members({ space: { id: spaceId } }: { space: Space }) {
 
   return (
     <>
-      <ListPage ids={found.map(({ userId }) => userId)} renderRow={renderRow}>
+      <ListPage items={found} keyOf={({ userId }) => userId} renderRow={renderRow}>
         <Text
           role="heading"
           style={styles.heading}

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import type { SpacePatch } from '../../backend/spacesBackend';
@@ -14,9 +13,10 @@ import { SpaceIcon } from '../kit/SpaceIcon';
 import { ToggleRow } from '../kit/ToggleRow';
 import { useS } from '../kit/tokens';
 import { useBasePerms, useSpaceData } from '../selectors';
-import { run } from './adminActions';
+import { run, saveSpace } from './adminActions';
 import { useAdminStyles } from './adminStyles';
-import { Page } from './Page';
+import { SectionPage } from './SectionPage';
+import { useEdits } from './useEdits';
 
 export function Overview({ space }: { space: Space }) {
   const t = useT();
@@ -24,16 +24,16 @@ export function Overview({ space }: { space: Space }) {
   const styles = useAdminStyles();
   const { channels } = useSpaceData(space.id);
   const disabled = !has(useBasePerms(space.id), P.MANAGE_SPACE);
-  // Until they are typed in, the fields follow what others change.
-  const [typed, setTyped] = useState<{ name?: string; description?: string }>({});
-  const { name = space.name, description = space.description ?? '' } = typed;
-  const isChanged = name !== space.name || description !== (space.description ?? '');
+  const { shown, isChanged, isSaving, edit, save } = useEdits(
+    { name: space.name, description: space.description ?? '' },
+    (changes) => saveSpace(space.id, changes, t('spaces.set.saved')),
+  );
+  const { name, description } = shown;
   const isPrivate = space.mode === 'private';
-  const update = (patch: SpacePatch, done?: string) =>
-    run((backend) => backend.updateSpace(space.id, patch), done);
+  const update = (patch: SpacePatch) => run((backend) => backend.updateSpace(space.id, patch));
 
   return (
-    <Page>
+    <SectionPage>
       <Text role="heading" style={styles.heading}>
         {t('spaces.set.overviewTitle')}
       </Text>
@@ -53,7 +53,7 @@ export function Overview({ space }: { space: Space }) {
         value={name}
         maxLength={100}
         readOnly={disabled}
-        onChangeText={(text) => setTyped({ ...typed, name: text })}
+        onChangeText={(text) => edit({ name: text })}
       />
       <Field
         label={t('spaces.set.description')}
@@ -62,13 +62,14 @@ export function Overview({ space }: { space: Space }) {
         multiline
         maxLength={1000}
         readOnly={disabled}
-        onChangeText={(text) => setTyped({ ...typed, description: text })}
+        onChangeText={(text) => edit({ description: text })}
       />
       {isChanged && !disabled && (
         <Button
           title={t('spaces.set.saveChanges')}
           style={styles.start}
-          onPress={() => update({ name, description }, t('spaces.set.saved'))}
+          loading={isSaving}
+          onPress={save}
         />
       )}
       <View style={styles.card}>
@@ -113,6 +114,6 @@ export function Overview({ space }: { space: Space }) {
         disabled={disabled}
         onChange={(defaultNotifications) => update({ defaultNotifications })}
       />
-    </Page>
+    </SectionPage>
   );
 }

@@ -1,10 +1,9 @@
-import type { ComponentProps } from 'react';
 import { View } from 'react-native';
 import { useLayout } from '@/ui/useLayout';
 import { Sheet } from '../kit/Sheet';
-import { ListPage } from './Page';
+import { ListPage, type ListPageProps } from './SectionPage';
 
-interface PickSheetProps extends ComponentProps<typeof ListPage> {
+interface PickSheetProps extends ListPageProps<string> {
   title: string;
   onClose: () => void;
 }
@@ -14,7 +13,7 @@ export function PickSheet({ title, onClose, ...list }: PickSheetProps) {
   return (
     <Sheet visible scroll={false} title={title} onClose={onClose}>
       <View style={{ height: height * 0.55 }}>
-        <ListPage {...list} />
+        <ListPage {...list} isInSheet />
       </View>
     </Sheet>
   );

@@ -9,26 +9,18 @@ import { Ico } from '../kit/Ico';
 import { IconBtn } from '../kit/IconBtn';
 import { useS } from '../kit/tokens';
 import { useBasePerms, useSpaceData } from '../selectors';
-import { run } from './adminActions';
+import { saveRole } from './adminActions';
 import { useAdminStyles } from './adminStyles';
-import { Page } from './Page';
 import { RoleDisplay } from './RoleDisplay';
 import { RoleHolders } from './RoleHolders';
 import { RolePermissionList } from './RolePermissionList';
 import { RolePreview } from './RolePreview';
+import { SectionPage } from './SectionPage';
 import { Tabs } from './Tabs';
+import { useEdits } from './useEdits';
 
 const TABS = ['display', 'permissions', 'members', 'preview'] as const;
 const EVERYONE_TABS = ['permissions', 'preview'] as const;
-const FIELDS = [
-  'name',
-  'color',
-  'permissions',
-  'hoist',
-  'mentionable',
-  'icon',
-  'selfAssignable',
-] as const;
 
 interface RoleEditorProps {
   role: SpaceRole;
@@ -48,12 +40,10 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
     roleIds.includes(id),
   ).length;
   const [tab, setTab] = useState<(typeof TABS)[number]>(tabs[0]);
-  // Only what was touched, so that saving undoes nothing that somebody else has changed.
-  const [changes, setChanges] = useState<RolePatch>({});
-  const copy = { ...role, ...changes };
-  const isChanged = FIELDS.some((field) => (copy[field] || null) !== (role[field] || null));
-  const change = (patch: RolePatch) =>
-    isEditable && setChanges((before) => ({ ...before, ...patch }));
+  const { shown, isChanged, isSaving, edit, discard, save } = useEdits(role, (changes) =>
+    saveRole(role, changes, t('spaces.set.roleSaved')),
+  );
+  const change = (patch: RolePatch) => isEditable && edit(patch);
 
   return (
     <View style={styles.fill}>
@@ -84,10 +74,10 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
       {tab === 'members' ? (
         <RoleHolders role={role} isEditable={isEditable} />
       ) : (
-        <Page key={tab}>
+        <SectionPage key={tab}>
           {tab === 'display' && (
             <RoleDisplay
-              role={copy}
+              role={shown}
               storedName={role.name}
               isEditable={isEditable}
               onChange={change}
@@ -96,14 +86,14 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
           )}
           {tab === 'permissions' && (
             <RolePermissionList
-              value={copy.permissions}
+              value={shown.permissions}
               onChange={(permissions) => change({ permissions })}
               grantable={isEditable ? ownBits : NONE}
               isEveryone={isEveryone}
             />
           )}
-          {tab === 'preview' && <RolePreview role={copy} />}
-        </Page>
+          {tab === 'preview' && <RolePreview role={shown} />}
+        </SectionPage>
       )}
       {/* Over the page, so that no switch moves away from under the finger when it comes. */}
       {isChanged && isEditable && (
@@ -111,18 +101,17 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
           style={[
             styles.card,
             styles.wrap,
-            { position: 'absolute', left: 12, right: 12, bottom: 32, maxWidth: 736 },
+            { position: 'absolute', left: 12, right: 12, bottom: 12, maxWidth: 736 },
           ]}
         >
           <Text style={[styles.name, { flexGrow: 1 }]}>{t('spaces.set.unsaved')}</Text>
-          <Button title={t('spaces.set.reset')} kind="ghost" small onPress={() => setChanges({})} />
+          <Button title={t('spaces.set.reset')} kind="ghost" small onPress={discard} />
           <Button
             title={t('spaces.set.saveChanges')}
             kind="success"
             small
-            onPress={() =>
-              run((backend) => backend.updateRole(id, spaceId, changes), t('spaces.set.roleSaved'))
-            }
+            loading={isSaving}
+            onPress={save}
           />
         </View>
       )}

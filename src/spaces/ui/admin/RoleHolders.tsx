@@ -6,12 +6,12 @@ import { Button } from '../kit/Button';
 import { Ico } from '../kit/Ico';
 import { IconBtn } from '../kit/IconBtn';
 import { useS } from '../kit/tokens';
-import { memberOf, useSpaceData } from '../selectors';
-import { run } from './adminActions';
+import { useSpaceData } from '../selectors';
+import { setHoldsRole } from './adminActions';
 import { useAdminStyles } from './adminStyles';
-import { ListPage } from './Page';
 import { PersonLine } from './PersonLine';
 import { PickSheet } from './PickSheet';
+import { ListPage } from './SectionPage';
 
 /** Who has a role. A change holds at once. */
 export function RoleHolders({
@@ -31,18 +31,12 @@ export function RoleHolders({
       .filter(({ roleIds }) => roleIds.includes(id) === holds)
       .map(({ userId }) => userId);
   const holders = idsOf(true);
-
-  function set(userId: string, holds: boolean) {
-    const others = memberOf(data, userId)?.roleIds.filter((other) => other !== id) ?? [];
-    void run((backend) =>
-      backend.setMemberRoles(spaceId, userId, holds ? [...others, id] : others),
-    );
-  }
+  const set = (userId: string, holds: boolean) => setHoldsRole({ spaceId, userId }, id, holds);
 
   return (
     <>
       <ListPage
-        ids={holders}
+        items={holders}
         renderRow={(userId) => (
           <PersonLine
             spaceId={spaceId}
@@ -74,7 +68,7 @@ export function RoleHolders({
         <PickSheet
           title={t('spaces.set.addTo', { name })}
           onClose={() => setAdding(false)}
-          ids={idsOf(false)}
+          items={idsOf(false)}
           renderRow={(userId) => (
             <PersonLine
               spaceId={spaceId}

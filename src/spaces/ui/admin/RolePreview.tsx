@@ -29,7 +29,7 @@ export function RolePreview({ role }: { role: SpaceRole }) {
   return (
     <View>
       <Text style={styles.muted}>
-        {t('spaces.set.previewIntro', { name: id === spaceId ? '@everyone' : name })}
+        {id === spaceId ? t('spaces.set.previewEveryone') : t('spaces.set.previewIntro', { name })}
       </Text>
       {context.channels
         .filter(({ type }) => type !== 'category' && !isThread(type))

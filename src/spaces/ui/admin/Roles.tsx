@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { canManageRole, roleColorHex } from '../../model/permissionRules';
+import { canManageRole, rankedRoles, roleColorHex } from '../../model/permissionRules';
 import { has, P } from '../../model/permissions';
 import type { Space, SpaceRole } from '../../model/space';
 import { Button } from '../kit/Button';
@@ -13,11 +13,11 @@ import { Pill } from '../kit/Pill';
 import { SectionLabel } from '../kit/SectionLabel';
 import { useS } from '../kit/tokens';
 import { useBasePerms, useMyMember, useSpaceData } from '../selectors';
-import { run } from './adminActions';
-import { matches, ROLE_COLORS, rankedRoles, swappedAt } from './adminRules';
+import { moveRole, run } from './adminActions';
+import { matches, ROLE_COLORS } from './adminRules';
 import { useAdminStyles } from './adminStyles';
-import { Page } from './Page';
 import { RoleEditor } from './RoleEditor';
+import { SectionPage } from './SectionPage';
 
 export function Roles({ space }: { space: Space }) {
   const t = useT();
@@ -28,28 +28,21 @@ export function Roles({ space }: { space: Space }) {
   const mayCreate = has(useBasePerms(space.id), P.MANAGE_ROLES);
   const [openId, setOpenId] = useState<string>();
   const [filter, setFilter] = useState('');
+  const [isCreating, setCreating] = useState(false);
 
   const ranked = rankedRoles(roles);
   const mayManage = (role?: SpaceRole) =>
     role !== undefined &&
     (role.id === space.id ? mayCreate : canManageRole(me, role, { space, roles, channels }));
-  const swap = (index: number) =>
-    run((backend) =>
-      backend.reorderRoles(
-        space.id,
-        swappedAt(
-          ranked.map(({ id }) => id),
-          index,
-        ),
-      ),
-    );
 
   async function create() {
     const role = {
       name: t('spaces.set.newRole'),
       color: ROLE_COLORS[Math.floor(Math.random() * 10)],
     };
+    setCreating(true);
     setOpenId((await run((backend) => backend.createRole(space.id, role)))?.id);
+    setCreating(false);
   }
 
   const open = roles.find(({ id }) => id === openId);
@@ -64,7 +57,7 @@ export function Roles({ space }: { space: Space }) {
     );
 
   return (
-    <Page>
+    <SectionPage>
       <Text role="heading" style={styles.heading}>
         {t('spaces.set.roles')}
       </Text>
@@ -88,7 +81,14 @@ export function Roles({ space }: { space: Space }) {
           onChangeText={setFilter}
           style={[styles.fill, { minWidth: 160 }]}
         />
-        {mayCreate && <Button title={t('spaces.set.createRole')} icon="add" onPress={create} />}
+        {mayCreate && (
+          <Button
+            title={t('spaces.set.createRole')}
+            icon="add"
+            loading={isCreating}
+            onPress={create}
+          />
+        )}
       </View>
       <View>
         <View style={[styles.line, { paddingRight: 90 }]}>
@@ -129,18 +129,18 @@ export function Roles({ space }: { space: Space }) {
                 name="chevron-up"
                 label={t('spaces.set.moveUp')}
                 disabled={!isMine || !mayManage(ranked[index - 1])}
-                onPress={() => swap(index - 1)}
+                onPress={() => moveRole(role, -1)}
               />
               <IconBtn
                 name="chevron-down"
                 label={t('spaces.set.moveDown')}
                 disabled={!isMine || index === ranked.length - 1}
-                onPress={() => swap(index)}
+                onPress={() => moveRole(role, 1)}
               />
             </View>
           );
         })}
       </View>
-    </Page>
+    </SectionPage>
   );
 }

@@ -1,10 +1,54 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { toggled } from '@/core/toggled';
+import { seed } from '../../backend/local/demo/seed';
+import { createLocalSpacesBackend } from '../../backend/local/localSpacesBackend';
 import type { SpacesBackend } from '../../backend/spacesBackend';
+import { spaceUserOf } from '../../backend/startSpaces';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { GuardianRule } from '../../model/guardian';
-import { changeRule } from './adminActions';
+import { rankedRoles } from '../../model/permissionRules';
+import { dataOf, memberOf } from '../selectors';
+import { changeRule, moveRole, setHoldsRole } from './adminActions';
 import { roleIconOf } from './adminRules';
+
+const store = useSpacesStore.getState;
+
+test('quick taps on roles build on each other, also when the store hears of each after its answer', async () => {
+  const backend = createLocalSpacesBackend({ load: async (id) => seed(id), save() {} });
+  await store().init(spaceUserOf({ id: 'me', email: 'asha@halu.test' }), () => ({
+    ...backend,
+    subscribe: (hear) => backend.subscribe((event) => void setTimeout(hear, 20, event)),
+  }));
+  onTestFinished(() => store().teardown());
+  const { id: spaceId } = await backend.createSpace({
+    name: 'Valley',
+    mode: 'community',
+    templateId: 'community',
+  });
+  const data = () => dataOf(store(), spaceId);
+  await expect.poll(() => data().loaded).toBe(true);
+  const [
+    admin = expect.unreachable(),
+    moderator = expect.unreachable(),
+    verified = expect.unreachable(),
+  ] = rankedRoles(data().roles);
+  const me = { spaceId, userId: 'me' };
+
+  await Promise.all([
+    moveRole(verified, -1),
+    moveRole(verified, -1),
+    moveRole(verified, -1),
+    setHoldsRole(me, moderator.id, true),
+    setHoldsRole(me, verified.id, true),
+    setHoldsRole(me, admin.id, false),
+  ]);
+  expect(rankedRoles(data().roles).map(({ name }) => name)).toEqual([
+    'Verified',
+    'Admin',
+    'Moderator',
+  ]);
+  expect(memberOf(data(), 'me')?.roleIds).toEqual([moderator.id, verified.id]);
+});
 
 test('quick presses and a failed load make one rule, on which each builds', async () => {
   const rules = new Map<string, GuardianRule>();

@@ -1,51 +1,130 @@
 import { within } from '@/core/auth/within';
 import { generateUUID } from '@/core/backend';
 import { KeyedMutex } from '@/core/crypto/keyedMutex';
-import type { SpacesBackend } from '../../backend/spacesBackend';
+import type {
+  ChannelPatch,
+  RolePatch,
+  SpacePatch,
+  SpacesBackend,
+} from '../../backend/spacesBackend';
 import { useSpacesStore } from '../../backend/store/spacesStore';
-import type { PermissionOverwrite } from '../../model/channel';
+import type { SpaceChannel } from '../../model/channel';
 import { DEFAULT_MENTION_LIMIT, type GuardianKind, type GuardianRule } from '../../model/guardian';
-import { channelOf } from '../selectors';
-import { type Bits, overwriteFor, type Target } from './adminRules';
+import { rankedRoles } from '../../model/permissionRules';
+import type { SpaceMember, SpaceRole } from '../../model/space';
+import { channelOf, dataOf, memberOf } from '../selectors';
+import { type Bits, movedBy, type OverwriteTarget, overwriteFor } from './adminRules';
+
+type Operation<Result = unknown> = (backend: SpacesBackend) => Promise<Result>;
 
 /** A change is sent whole. So each waits for the one before it, or a quick second tap would undo the first. */
 const turns = new KeyedMutex();
 const ECHO_LIMIT_MS = 3000;
 
-export const run = <Result>(
-  operation: (backend: SpacesBackend) => Promise<Result>,
-  successText?: string,
-) => useSpacesStore.getState().run(operation, successText);
+const state = useSpacesStore.getState;
 
-export function changeOverwrite(
-  spaceId: string,
-  channelId: string,
-  target: Target,
-  change: (now: Bits) => Bits,
-) {
-  const stored = () =>
-    overwriteFor(channelOf(useSpacesStore.getState(), spaceId, channelId), target);
-  return turns.run(channelId, () =>
-    run(async (backend) => {
-      const { allow, deny } = change(stored());
-      const wanted: PermissionOverwrite = { type: target.type, id: target.id, allow, deny };
-      await backend.setOverwrite(channelId, wanted);
-      await untilStored(() => stored().allow === allow && stored().deny === (deny & ~allow));
-    }),
+export const run = <Result>(operation: Operation<Result>, successText?: string) =>
+  state().run(operation, successText);
+
+const runInTurn = (key: string, operation: Operation, successText?: string) =>
+  turns.run(key, () => run(operation, successText));
+
+export const saveSpace = (spaceId: string, patch: SpacePatch, successText: string) =>
+  run(
+    heardBack(
+      () => state().spaces[spaceId],
+      (backend) => backend.updateSpace(spaceId, patch),
+    ),
+    successText,
   );
+
+export const saveChannel = (
+  { id, spaceId }: SpaceChannel,
+  patch: ChannelPatch,
+  successText: string,
+) =>
+  run(
+    heardBack(
+      () => channelOf(state(), spaceId, id),
+      (backend) => backend.updateChannel(id, patch),
+    ),
+    successText,
+  );
+
+export const saveRole = ({ id, spaceId }: SpaceRole, patch: RolePatch, successText: string) =>
+  run(
+    heardBack(
+      () => dataOf(state(), spaceId).roles.find((role) => role.id === id),
+      (backend) => backend.updateRole(id, spaceId, patch),
+    ),
+    successText,
+  );
+
+/** By one place: -1 is up. */
+export function moveRole({ id, spaceId }: SpaceRole, step: -1 | 1) {
+  const stored = () => rankedRoles(dataOf(state(), spaceId).roles).map((role) => role.id);
+  return runInTurn(`roles ${spaceId}`, async (backend) => {
+    const wanted = movedBy(stored(), id, step);
+    if (!wanted) return;
+    await backend.reorderRoles(spaceId, wanted);
+    await untilStored(() => stored().join() === wanted.join());
+  });
 }
 
-export const removeOverwrite = (channelId: string, { type, id }: Target) =>
-  turns.run(channelId, () => run((backend) => backend.removeOverwrite(channelId, type, id)));
+export function setHoldsRole(
+  { spaceId, userId }: Pick<SpaceMember, 'spaceId' | 'userId'>,
+  roleId: string,
+  holds: boolean,
+) {
+  const stored = () => memberOf(dataOf(state(), spaceId), userId)?.roleIds ?? [];
+  return runInTurn(`member ${spaceId} ${userId}`, async (backend) => {
+    const others = stored().filter((id) => id !== roleId);
+    await backend.setMemberRoles(spaceId, userId, holds ? [...others, roleId] : others);
+    await untilStored(() => stored().includes(roleId) === holds);
+  });
+}
+
+export function changeOverwrite(
+  { id: channelId, spaceId }: SpaceChannel,
+  target: OverwriteTarget,
+  change: (now: Bits) => Bits,
+) {
+  const stored = () => overwriteFor(channelOf(state(), spaceId, channelId), target);
+  return runInTurn(channelId, async (backend) => {
+    const { allow, deny } = change(stored());
+    await backend.setOverwrite(channelId, { type: target.type, id: target.id, allow, deny });
+    await untilStored(() => stored().allow === allow && stored().deny === (deny & ~allow));
+  });
+}
+
+export const removeOverwrite = ({ id, spaceId }: SpaceChannel, target: OverwriteTarget) =>
+  runInTurn(id, async (backend) => {
+    await backend.removeOverwrite(id, target.type, target.id);
+    await untilStored(() => {
+      const { allow, deny } = overwriteFor(channelOf(state(), spaceId, id), target);
+      return !(allow | deny);
+    });
+  });
+
+export const syncWithCategory = ({ id, spaceId }: SpaceChannel, successText: string) =>
+  runInTurn(
+    id,
+    async (backend) => {
+      await backend.syncWithCategory(id);
+      await untilStored(() => channelOf(state(), spaceId, id)?.synced !== false);
+    },
+    successText,
+  );
 
 /** Makes the rule of this kind only where the backend says that there is none. */
-export function changeRule(
+export const changeRule = (
   place: { spaceId: string; kind: GuardianKind; name: string },
   change: (now: GuardianRule) => Partial<GuardianRule>,
   successText: string,
-) {
-  return turns.run(place.spaceId, () =>
-    run(async (backend) => {
+) =>
+  runInTurn(
+    `rules ${place.spaceId}`,
+    async (backend) => {
       const rules = await backend.listGuardianRules(place.spaceId);
       const rule = rules.find(({ kind }) => kind === place.kind) ?? {
         ...place,
@@ -56,12 +135,22 @@ export function changeRule(
         exemptRoleIds: [],
       };
       await backend.saveGuardianRule({ ...rule, ...change(rule) });
-    }, successText),
+    },
+    successText,
   );
-}
 
 export const removeRule = ({ spaceId, id }: GuardianRule) =>
-  turns.run(spaceId, () => run((backend) => backend.deleteGuardianRule(spaceId, id)));
+  runInTurn(`rules ${spaceId}`, (backend) => backend.deleteGuardianRule(spaceId, id));
+
+/** Is done when the store has the record anew: the backend has its own way of writing a name. */
+const heardBack =
+  (stored: () => unknown, write: Operation): Operation<true> =>
+  async (backend) => {
+    const before = stored();
+    await write(backend);
+    await untilStored(() => stored() !== before);
+    return true;
+  };
 
 /** The store learns of a change by an event, which can come after the answer. */
 async function untilStored(isThere: () => boolean): Promise<void> {

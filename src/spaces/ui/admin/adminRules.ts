@@ -2,10 +2,9 @@ import { cutText } from '@/core/cutText';
 import { FOR_ROLE, type PermissionOverwrite, type SpaceChannel } from '../../model/channel';
 import { type ChannelKind, PERMISSION_META, type PermissionMeta } from '../../model/permissionMeta';
 import { has, NONE, P, type PermissionBits, toggle } from '../../model/permissions';
-import type { SpaceRole } from '../../model/space';
 
 export type Bits = Pick<PermissionOverwrite, 'allow' | 'deny'>;
-export type Target = Pick<PermissionOverwrite, 'type' | 'id'>;
+export type OverwriteTarget = Pick<PermissionOverwrite, 'type' | 'id'>;
 export type OverwriteState = 'deny' | 'inherit' | 'allow';
 export type OverwriteKind = ChannelKind | 'category';
 
@@ -19,18 +18,14 @@ const MAX_ICON_LENGTH = 4;
 export const matches = (query: string, ...texts: (string | undefined)[]): boolean =>
   texts.some((text) => text?.toLowerCase().includes(query.toLowerCase()));
 
-/** The most senior first, without @everyone. */
-export const rankedRoles = (roles: SpaceRole[]): SpaceRole[] =>
-  roles.filter(({ id, spaceId }) => id !== spaceId).sort((a, b) => b.position - a.position);
-
 export const roleIconOf = (typed: string): string | null => cutText(typed, MAX_ICON_LENGTH) || null;
 
-/** The ids after one has changed places with the next. */
-export const swappedAt = (ids: string[], index: number): string[] => [
-  ...ids.slice(0, index),
-  ...ids.slice(index, index + 2).reverse(),
-  ...ids.slice(index + 2),
-];
+/** After one has changed places with its neighbour. Null where it has none. */
+export function movedBy(ids: string[], id: string, step: -1 | 1): string[] | null {
+  const place = ids.indexOf(id);
+  const neighbour = ids[place + step];
+  return place < 0 || !neighbour ? null : ids.with(place, neighbour).with(place + step, id);
+}
 
 export const keywordsOf = (typed: string): string[] =>
   typed
@@ -38,11 +33,12 @@ export const keywordsOf = (typed: string): string[] =>
     .map((word) => word.trim())
     .filter(Boolean);
 
-export const everyoneIn = (spaceId: string): Target => ({ type: FOR_ROLE, id: spaceId });
+export const everyoneIn = (spaceId: string): OverwriteTarget => ({ type: FOR_ROLE, id: spaceId });
 
-export const isSameTarget = (a: Target, b: Target): boolean => a.type === b.type && a.id === b.id;
+export const isSameTarget = (a: OverwriteTarget, b: OverwriteTarget): boolean =>
+  a.type === b.type && a.id === b.id;
 
-export const overwriteFor = (channel: SpaceChannel | undefined, target: Target): Bits =>
+export const overwriteFor = (channel: SpaceChannel | undefined, target: OverwriteTarget): Bits =>
   channel?.overwrites.find((one) => isSameTarget(one, target)) ?? { allow: NONE, deny: NONE };
 
 export const kindOf = ({ type }: SpaceChannel): OverwriteKind =>

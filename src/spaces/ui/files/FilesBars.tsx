@@ -32,7 +32,7 @@ export function FilesHeader({ spaceId, entries, onClose }: FilesHeaderProps) {
   const size = fmtBytes(files.reduce((sum, file) => sum + file.size, 0));
 
   return (
-    <View style={[styles.header, !isWide && { paddingTop: insetAbove }]}>
+    <View style={[styles.header, { paddingTop: insetAbove }]}>
       <View style={styles.headerRow}>
         {onClose && !isWide && (
           <IconBtn name="arrow-back" color={S.text} label={t('common.back')} onPress={onClose} />

@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { beginNewChat } from '@/chat/list/newChat';
 import { ChatThread } from '@/chat/openChat/ChatThread';
 import { useT } from '@/i18n/translate';
@@ -12,13 +13,14 @@ import { useSpacesHome } from '../spacesHomeStore';
 export function DmPane() {
   const t = useT();
   const styles = useStyles();
+  const { top, bottom } = useSafeAreaInsets();
   const dmId = useSpacesHome((state) => state.dmId);
   const isListed = useChatsStore(({ conversations }) =>
     conversations.some(({ id }) => id === dmId),
   );
 
   return (
-    <View style={styles.pane}>
+    <View style={[styles.pane, { paddingTop: top, paddingBottom: bottom }]}>
       {dmId && isListed ? (
         <ChatThread conversationId={dmId} embedded />
       ) : (

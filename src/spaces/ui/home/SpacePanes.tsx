@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
 import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { fadeIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
@@ -61,6 +62,7 @@ function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
   const t = useT();
   const styles = useStyles();
   const { isXL } = useLayout();
+  const { top } = useSafeAreaInsets();
   const { id: channelId, type } = useSelectedChannel(spaceId) ?? {};
   const showsFiles = useSpacesHome((state) => state.filesFor === spaceId);
   const openFiles = useSpacesHome((state) => state.openFiles);
@@ -121,7 +123,7 @@ function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
         )}
       </View>
       {!showsFiles && threadId && (
-        <View key={threadId} style={[styles.side, { width: isXL ? 420 : 360 }]}>
+        <View key={threadId} style={[styles.side, { width: isXL ? 420 : 360, paddingTop: top }]}>
           <TextChannelView
             {...shared}
             channelId={threadId}
@@ -131,7 +133,11 @@ function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
         </View>
       )}
       {!showsFiles && !threadId && membersOpen && !(type && isVoiceLike(type)) && (
-        <MemberList spaceId={spaceId} onPressUser={onPressUser} style={styles.members} />
+        <MemberList
+          spaceId={spaceId}
+          onPressUser={onPressUser}
+          style={[styles.members, { paddingTop: top }]}
+        />
       )}
     </>
   );

@@ -107,7 +107,7 @@ export function CreateSpaceScreen() {
             <>
               <View style={styles.looks}>
                 <SpaceIcon name={name || '?'} accent={accent} size={88} active />
-                <AccentChoice accent={accent} onChange={setAccent} />
+                <AccentChoice centred accent={accent} onChange={setAccent} />
               </View>
               <Field
                 label={t('spaces.create.name')}

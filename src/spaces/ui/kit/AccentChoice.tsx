@@ -9,16 +9,18 @@ import { spacesStyles } from './tokens';
 interface AccentChoiceProps {
   accent: string;
   disabled?: boolean;
+  /** Also where they take two lines. */
+  centred?: boolean;
   onChange: (accent: string) => void;
 }
 
 /** The colour of a space. */
-export function AccentChoice({ accent, disabled, onChange }: AccentChoiceProps) {
+export function AccentChoice({ accent, disabled, centred, onChange }: AccentChoiceProps) {
   const t = useT();
   const styles = useStyles();
 
   return (
-    <View role="radiogroup" style={styles.swatches}>
+    <View role="radiogroup" style={[styles.swatches, centred && styles.centred]}>
       {SPACE_ACCENTS.map((color) => (
         <Hoverable
           key={color}
@@ -38,7 +40,8 @@ export function AccentChoice({ accent, disabled, onChange }: AccentChoiceProps) 
 }
 
 const useStyles = spacesStyles((S) => ({
-  swatches: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 6 },
+  swatches: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  centred: { justifyContent: 'center' },
   swatch: {
     width: 38,
     height: 38,

@@ -1,16 +1,16 @@
-import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
-import { useSpacesStore } from '../../backend/store/spacesStore';
 import {
   canGrant,
   canManageRole,
   type PermContext,
+  rankedRoles,
   roleColorHex,
 } from '../../model/permissionRules';
 import { P } from '../../model/permissions';
 import type { SpaceMember, SpaceRole } from '../../model/space';
+import { setHoldsRole } from '../admin/adminActions';
 import { Chip } from '../kit/Chip';
 import { Ico } from '../kit/Ico';
 import { MenuItem } from '../kit/MenuItem';
@@ -33,25 +33,11 @@ export function MemberRoles({ member, context, isPicking, onTogglePicking }: Mem
   const styles = useStyles();
   const { spaceId, userId, roleIds } = member;
   const me = useMyMember(spaceId);
-  const run = useSpacesStore((state) => state.run);
-  const [isSaving, setSaving] = useState(false);
 
-  const roles = context.roles
-    .filter(({ id }) => id !== spaceId)
-    .sort((a, b) => b.position - a.position);
+  const roles = rankedRoles(context.roles);
   const held = roles.filter(({ id }) => roleIds.includes(id));
   const isOwnChoice = (role: SpaceRole) => role.selfAssignable && me?.userId === userId;
   const mayEdit = canGrant(me, P.MANAGE_ROLES, context) || roles.some(isOwnChoice);
-
-  async function toggle(roleId: string) {
-    // The whole list is sent: made from the old one, it would undo the change that is under way.
-    if (isSaving) return;
-    setSaving(true);
-    const others = roleIds.filter((id) => id !== roleId);
-    const wanted = roleIds.includes(roleId) ? others : [...others, roleId];
-    await run((backend) => backend.setMemberRoles(spaceId, userId, wanted));
-    setSaving(false);
-  }
 
   return (
     <View style={styles.roles}>
@@ -89,7 +75,7 @@ export function MemberRoles({ member, context, isPicking, onTogglePicking }: Mem
                 icon={<RoleDot role={role} />}
                 label={titleOf(role)}
                 disabled={isLocked}
-                onPress={() => toggle(role.id)}
+                onPress={() => setHoldsRole(member, role.id, !isHeld)}
                 right={
                   <>
                     {isLocked && <Ico name="lock-closed" size={14} />}

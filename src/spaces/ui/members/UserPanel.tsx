@@ -3,7 +3,6 @@ import { use, useState } from 'react';
 import { Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
-import { useLayout } from '@/ui/useLayout';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { shownStatus } from '../../model/space';
@@ -21,7 +20,6 @@ export function UserPanel({ spaceId }: { spaceId?: string | null }) {
   const t = useT();
   const S = useS();
   const styles = useStyles();
-  const { isWide } = useLayout();
   const insetBelow = use(SafeAreaInsetsContext)?.bottom ?? 0;
   const me = useSpacesStore((state) => state.me);
   const isSpeaking = useSpacesStore(({ speaking, me }) => speaking[me?.id ?? '']);
@@ -38,7 +36,7 @@ export function UserPanel({ spaceId }: { spaceId?: string | null }) {
   const isMuted = isDeaf || (voice ? cannotSpeak(voice) : idleMute);
 
   return (
-    <View style={[styles.panel, !isWide && { paddingBottom: insetBelow + 6 }]}>
+    <View style={[styles.panel, { paddingBottom: insetBelow + 6 }]}>
       <Hoverable
         aria-label={t('spaces.profile.open')}
         onPress={() => setShowsProfile(true)}

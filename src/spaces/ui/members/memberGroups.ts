@@ -37,7 +37,7 @@ export function memberGroups(
 const orders = new WeakMap<SpaceMember[], { names: string[]; sorted: SpaceMember[] }>();
 
 /** People come and go all the time, and comparing thousands of names is slow on a phone. */
-function sortedByName(members: SpaceMember[], names: string[]): SpaceMember[] {
+export function sortedByName(members: SpaceMember[], names: string[]): SpaceMember[] {
   const known = orders.get(members);
   if (known?.names.every((name, index) => name === names[index])) return known.sorted;
   const sorted = members

@@ -6,7 +6,7 @@ import { useT } from '@/i18n/translate';
 import type { NewChannelInput } from '../../backend/spacesBackend';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { isTextLike, type SpaceChannel } from '../../model/channel';
-import { roleColorHex } from '../../model/permissionRules';
+import { rankedRoles, roleColorHex } from '../../model/permissionRules';
 import { Button } from '../kit/Button';
 import { ChannelIcon } from '../kit/ChannelIcon';
 import { ChoiceRow } from '../kit/ChoiceRow';
@@ -147,11 +147,7 @@ function AllowedRoles({ spaceId, roleIds, onChange }: AllowedRolesProps) {
   const tx = useTx();
   const S = useS();
   const styles = useStyles();
-  const roles = useSpacesStore((state) => dataOf(state, spaceId).roles)
-    .filter(({ id }) => id !== spaceId)
-    .sort((a, b) => b.position - a.position);
-
-  const toggle = (roleId: string) => onChange(toggled(roleIds, roleId));
+  const roles = rankedRoles(useSpacesStore((state) => dataOf(state, spaceId).roles));
 
   return (
     <View style={styles.rows}>
@@ -171,7 +167,7 @@ function AllowedRoles({ spaceId, roleIds, onChange }: AllowedRolesProps) {
           }
           label={name}
           chosen={roleIds.includes(id)}
-          onPress={() => toggle(id)}
+          onPress={() => onChange(toggled(roleIds, id))}
         />
       ))}
     </View>

@@ -1,10 +1,10 @@
 import { router, useLocalSearchParams } from 'expo-router';
-import { use, useState } from 'react';
+import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { goBackOr } from '@/ui/goBackOr';
+import { Page } from '@/ui/Page';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Spinner } from '@/ui/Spinner';
 import { MessageContent } from '../../channel/content/MessageContent';
@@ -23,7 +23,6 @@ export function SearchScreen() {
   const tx = useTx();
   const S = useS();
   const styles = useStyles();
-  const { top = 0, bottom = 0 } = use(SafeAreaInsetsContext) ?? {};
   const { spaceId } = useLocalSearchParams<{ spaceId: string }>();
   const space = useSpace(spaceId);
   const [query, setQuery] = useState('');
@@ -37,7 +36,7 @@ export function SearchScreen() {
   }
 
   return (
-    <View style={[styles.screen, { paddingTop: top }]}>
+    <Page>
       <View style={[styles.column, styles.top]}>
         <IconBtn
           name="arrow-back"
@@ -61,15 +60,13 @@ export function SearchScreen() {
           {tx('🔒 Private Space: search runs on this device only.')}
         </Text>
       )}
-      <ScrollArea
-        contentContainerStyle={[styles.column, styles.results, { paddingBottom: bottom + 12 }]}
-      >
+      <ScrollArea contentContainerStyle={[styles.column, styles.results]}>
         {results.map((message) => (
           <Result key={message.id} message={message} />
         ))}
         {results.length === 0 && nothing()}
       </ScrollArea>
-    </View>
+    </Page>
   );
 }
 
@@ -107,12 +104,11 @@ function Result({ message }: { message: SpaceMessage }) {
 }
 
 const useStyles = spacesStyles((S) => ({
-  screen: { flex: 1, backgroundColor: S.bg2 },
   fill: { flex: 1 },
   column: { width: '100%', maxWidth: 820, paddingHorizontal: 12, alignSelf: 'center' },
   top: { paddingVertical: 10, flexDirection: 'row', alignItems: 'center', gap: 8 },
   note: { paddingBottom: 10, color: S.success, fontSize: 12.5 },
-  results: { gap: 8 },
+  results: { paddingBottom: 12, gap: 8 },
   hint: { marginTop: 40, color: S.text3, fontSize: 14, textAlign: 'center' },
   waiting: { marginTop: 40 },
   card: {

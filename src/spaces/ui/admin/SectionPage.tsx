@@ -5,7 +5,7 @@ import { ScrollArea } from '@/ui/ScrollArea';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useAdminStyles } from './adminStyles';
 
-export function Page({ children }: { children: ReactNode }) {
+export function SectionPage({ children }: { children: ReactNode }) {
   const styles = useAdminStyles();
   return (
     <ScrollArea style={styles.fill} contentContainerStyle={[styles.page, styles.stack]}>
@@ -14,27 +14,37 @@ export function Page({ children }: { children: ReactNode }) {
   );
 }
 
-interface ListPageProps {
-  ids: string[];
-  renderRow: (id: string) => ReactElement;
+export interface ListPageProps<Item> {
+  items: Item[];
+  /** Left out where the items are ids. */
+  keyOf?: (item: Item) => string;
+  renderRow: (item: Item) => ReactElement;
+  /** The sheet has margins of its own. */
+  isInSheet?: boolean;
   /** Above the rows. */
   children?: ReactNode;
 }
 
-/** A page that ends in people, of whom a space can have thousands. */
-export function ListPage({ ids, renderRow, children }: ListPageProps) {
+/** A page that ends in a list, which can have thousands of rows. */
+export function ListPage<Item>({
+  items,
+  keyOf = String,
+  renderRow,
+  isInSheet,
+  children,
+}: ListPageProps<Item>) {
   const styles = useAdminStyles();
   return (
     <LegendList
-      data={ids}
-      keyExtractor={(id) => id}
+      data={items}
+      keyExtractor={keyOf}
       renderItem={({ item }) => renderRow(item)}
       extraData={renderRow}
       recycleItems={false}
       estimatedItemSize={52}
       {...TAPS_PAST_KEYBOARD}
       ListHeaderComponent={<View style={[styles.stack, { paddingBottom: 8 }]}>{children}</View>}
-      contentContainerStyle={styles.page}
+      contentContainerStyle={isInSheet ? undefined : styles.page}
       style={styles.fill}
     />
   );
