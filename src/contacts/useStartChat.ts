@@ -13,8 +13,8 @@ import { useLayout } from '@/ui/useLayout';
 
 /** Opens the chat with somebody, or calls them in it. It may have to be created. */
 export function useStartChat() {
-  /** Whose chat is being created. */
   const { isWide } = useLayout();
+  /** Whose chat is being created. */
   const [startingWith, setStartingWith] = useState<string | null>(null);
 
   async function inChatWith(id: string, act: (conversationId: string) => void) {

@@ -1,6 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { Database } from '../../dev-backend/database.ts';
+import { askService } from '../../test/askService';
 import { type Network, offline, online } from '../../test/network';
 import { type Person, people } from '../../test/person';
 import { expectWarnings } from '../../test/warnings';
@@ -43,6 +45,28 @@ test('a story reaches the audience and the author’s other device, is counted, 
   const later = await bela.takesTablet();
   expect(await loads(later)).toEqual(['This story was shared before this device was linked.']);
 });
+
+test('more stories than one answer holds are all loaded, and the newest stays readable', async () => {
+  const { asha, bela } = await friends();
+  await posts(asha, 'Last');
+  const database = new Database((await askService('backend')).databaseUrl);
+  onTestFinished(() => database.close());
+  await database.asOwner((query) => query(OLDER_STORIES, [bela.id, asha.id]));
+
+  await loads(asha);
+  await asha.restarts();
+  const shown = await loads(asha);
+  expect([shown.length, shown.at(-1)]).toEqual([1001, 'Last']);
+});
+
+/** A thousand of $1 for $2, which nobody can read. */
+const OLDER_STORIES = `
+  with posted as (
+    insert into public.stories (id, author_id, author_device_id, ciphertext, story_type, created_at)
+    select gen_random_uuid(), user_id, id, '{}', 'text', now() - interval '1 hour'
+    from public.devices, generate_series(1, 1000) where user_id = $1 returning id
+  )
+  insert into public.story_recipients select id, $2, '{}' from posted`;
 
 test('who sends no read receipts is not among the viewers', async () => {
   const { asha, bela } = await friends();

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { knownPeople } from '@/contacts/people';
 import { currentSession, isSignedIn, type SessionSnapshot } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import { friendlyError } from '@/core/backend';
@@ -8,7 +9,6 @@ import { useChatsStore } from '@/messages/list/chatsStore';
 import { coalesced } from '@/messages/list/coalesced';
 import { loadOnce } from '@/platform/loadOnce';
 import {
-  contactsFromConversations,
   DEFAULT_PRIVACY,
   type PrivacyChange,
   resolveAudience,
@@ -98,7 +98,7 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     await Promise.all([account.syncPrivacy(), chats.isLoading && chats.load({ sync: false })]);
     if (!isCurrent(account)) throw new Error('Not signed in');
 
-    const contacts = contactsFromConversations(useChatsStore.getState().conversations);
+    const contacts = knownPeople(useChatsStore.getState().conversations);
     const audience = resolveAudience(idsOf(contacts), get().privacy, session.userId);
     const { story, recipients } = await storyRepository.post(session, draft, audience, onStage);
     change(account, ({ stories }) => ({

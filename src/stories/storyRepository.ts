@@ -1,3 +1,5 @@
+import type { Row } from '@schema';
+import { byName } from '@/contacts/people';
 import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
 import { callProcedure, generateUUID, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
@@ -6,7 +8,8 @@ import { parseAnyEnvelope } from '@/core/crypto/messageEnvelope';
 import { serverNow } from '@/core/serverClock';
 import { slices } from '@/core/slices';
 import { tx } from '@/i18n/phrases';
-import { byName, normalizePrivacy, type StoryPrivacy } from './audience/audienceRules';
+import { compareDesc } from '@/messages/format/times';
+import { normalizePrivacy, type StoryPrivacy } from './audience/audienceRules';
 import { openStories, type SealedStory } from './openStories';
 import { type OnStage, payloadOf, type StoryDraft } from './storyDraft';
 import { splitStoryEnvelope, storyContext } from './storyEnvelope';
@@ -39,12 +42,7 @@ const IDS_AT_ONCE = 100;
 export class StoryRepository {
   /** Oldest first. What is readable among `known` is neither fetched nor decrypted again. */
   async fetchLive(session: SessionSnapshot, known: StoryRecord[]): Promise<StoryRecord[]> {
-    const { data: live } = await supabase
-      .from('stories')
-      .select('id, allow_replies')
-      .order('created_at')
-      .limit(MAX_ROWS)
-      .throwOnError();
+    const live = await listLive();
     const byId = new Map(known.filter(({ payload }) => payload).map((story) => [story.id, story]));
     const newIds = live.map(({ id }) => id).filter((id) => !byId.has(id));
     const sealed = await Promise.all(
@@ -203,6 +201,21 @@ export class StoryRepository {
 }
 
 export const storyRepository = new StoryRepository();
+
+/**
+ * All of them: the device forgets the payload of a story that is not listed, and cannot open it a
+ * second time. Pages go by id, since a story that expires between two would shift numbered ones.
+ */
+async function listLive() {
+  const rows: Pick<Row<'stories'>, 'id' | 'created_at' | 'allow_replies'>[] = [];
+  for (let asked = 0; rows.length === asked; asked += MAX_ROWS) {
+    const all = supabase.from('stories').select('id, created_at, allow_replies');
+    const last = rows.at(-1);
+    const rest = last ? all.gt('id', last.id) : all;
+    rows.push(...(await rest.order('id').limit(MAX_ROWS).throwOnError()).data);
+  }
+  return rows.sort((one, other) => compareDesc(other.created_at, one.created_at));
+}
 
 async function fetchSealed({ userId }: SessionSnapshot, ids: string[]): Promise<SealedStory[]> {
   const [{ data: rows }, { data: slots }] = await Promise.all([

@@ -1,6 +1,7 @@
 import type { Answer } from '@schema';
 import type { Sodium } from '@/platform/crypto/sodium';
 import type { AddressBookEntry } from '@/platform/system/addressBook';
+import { alphabet } from '../people';
 import { normalizeEmail, normalizePhone } from './identifiers';
 
 export type IdentifierKind = 'phone' | 'email';
@@ -34,7 +35,6 @@ export const MAX_PREFIXES_PER_REQUEST = 2000;
 const KEY_BYTES = 6;
 const KEYS_PER_PREFIX = 16 ** (2 * KEY_BYTES - PREFIX_LENGTH);
 const HEX = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
-const alphabet = new Intl.Collator();
 
 export const identifierHash = (sodium: Sodium, kind: IdentifierKind, normalized: string) =>
   sodium.crypto_hash_sha256(`${DISCOVERY_HASH_VERSION}|${kind}|${normalized}`);

@@ -1,4 +1,4 @@
-import type { ConversationRecord } from '@/core/storage/conversationRecord';
+import type { UserSummary } from '@/core/storage/conversationRecord';
 import { isOneOf } from '@/messages/format/untrusted';
 
 export const AUDIENCES = ['contacts', 'contacts_except', 'only'] as const;
@@ -19,10 +19,7 @@ export type PrivacyChange =
   Pick<StoryPrivacy, 'audience'> | { list: PeopleList; userId: string; isIn: boolean };
 
 /** Somebody with whom the person has a direct chat. */
-export interface StoryContact {
-  id: string;
-  displayName: string;
-}
+export type StoryContact = Pick<UserSummary, 'id' | 'displayName'>;
 
 export const DEFAULT_PRIVACY: StoryPrivacy = {
   audience: 'contacts',
@@ -64,14 +61,3 @@ export function resolveAudience(
   if (audience === 'only') return contacts.filter((id) => onlyUserIds.includes(id));
   return audience === 'contacts' ? contacts : contacts.filter((id) => !exceptUserIds.includes(id));
 }
-
-/** Sorted by name. */
-export function contactsFromConversations(conversations: ConversationRecord[]): StoryContact[] {
-  const names = new Map<string, string>();
-  for (const { conversationType, otherUser } of conversations)
-    if (conversationType === 'direct' && otherUser) names.set(otherUser.id, otherUser.displayName);
-  return [...names].map(([id, displayName]) => ({ id, displayName })).sort(byName);
-}
-
-export const byName = (one: { displayName: string }, other: { displayName: string }): number =>
-  one.displayName.localeCompare(other.displayName);

@@ -1,15 +1,16 @@
 import { useEffect } from 'react';
+import { knownPeople } from '@/contacts/people';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { useStoriesStore } from '../storiesStore';
-import { contactsFromConversations, type StoryContact } from './audienceRules';
+import type { StoryContact } from './audienceRules';
 
 export function useStoryContacts(): StoryContact[] {
   useEffect(() => {
     const { conversations, load } = useChatsStore.getState();
     if (conversations.length === 0) void load({ sync: false });
   }, []);
-  return contactsFromConversations(useChatsStore((state) => state.conversations));
+  return knownPeople(useChatsStore((state) => state.conversations));
 }
 
 /** For screens that say whom the next story reaches: that may have changed on another device. */
