@@ -1,8 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { exampleBot } from '../test/exampleBot.ts';
 import { person } from '../test/person.ts';
-import { desktop, visitor } from './visitor.ts';
+import { desktop, site, visitor } from './visitor.ts';
 
 const APP = 'https://app.example.com';
 const ELSEWHERE = 'https://elsewhere.example.com';
@@ -63,7 +62,8 @@ test('a mini app that misbehaves gets no more than its share', async () => {
   const bot = { name, username: `${owner.username}_bot`, commands: [], isPublic: true };
   const { token } = await owner.phone.app.botRepository.create({ ...bot, miniAppUrl: `${APP}/a` });
   const program = (await exampleBot(token))();
-  const body = `<script>${readFileSync('public/mini-app-bridge.js')}</script>`;
+  const bridge = await fetch(`${site}/mini-app-bridge.js`);
+  const body = `<script>${await bridge.text()}</script>`;
   await asha.page
     .context()
     .route(/example\.com/, (route) => route.fulfill({ contentType: 'text/html', body }));

@@ -5,7 +5,7 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import app from '../app.json' with { type: 'json' };
-import { ROOT } from './buildWeb.ts';
+import { ROOT, writeMiniAppBridge } from './buildWeb.ts';
 import { checkRelease, writeDownloads } from './downloads.ts';
 import { headersFile } from './webHeaders.ts';
 
@@ -41,4 +41,5 @@ const { status } = spawnSync(
 );
 if (status !== 0) process.exit(status ?? 1);
 writeFileSync(path.join(folder, '_headers'), headersFile(backend));
+writeMiniAppBridge(folder);
 await writeDownloads(folder, release);

@@ -9,10 +9,12 @@ import {
   renameSync,
   rmSync,
   statSync,
+  writeFileSync,
 } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
+import { BRIDGE_CLIENT_JS } from '../src/extensions/miniApps/page/bridgeClient.ts';
 
 export const ROOT = path.resolve(import.meta.dirname, '..');
 const SOURCES = [
@@ -50,6 +52,7 @@ export async function buildWeb(): Promise<string> {
   const unfinished = path.join(ROOT, `.cache/web-${process.pid}`);
   try {
     await exportWeb(ROOT, unfinished);
+    writeMiniAppBridge(unfinished);
     removeOldBuilds(builds);
     mkdirSync(builds, { recursive: true });
     if (!existsSync(folder)) renameSync(unfinished, folder);
@@ -71,6 +74,10 @@ export async function exportWeb(project: string, folder: string): Promise<void> 
     throw new Error(`The app could not be built:\n${stdout}\n${stderr}`);
   });
 }
+
+/** For the pages of mini apps, which in a browser have to load it themselves. */
+export const writeMiniAppBridge = (folder: string): void =>
+  writeFileSync(path.join(folder, 'mini-app-bridge.js'), BRIDGE_CLIENT_JS);
 
 /** Not those of today: a running server may still read them. */
 export function removeOldBuilds(folder: string) {

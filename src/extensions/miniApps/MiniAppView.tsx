@@ -8,7 +8,7 @@ import {
   parseBridgeMessage,
   responseInjection,
 } from './bridge';
-import { BRIDGE_CLIENT_JS } from './bridgeClient';
+import { BRIDGE_CLIENT_JS } from './page/bridgeClient';
 
 interface MiniAppViewProps {
   url: string;

@@ -8,13 +8,9 @@ import {
   parseBridgeMessage,
   responseInjection,
 } from './bridge';
-import { BRIDGE_CLIENT_JS } from './bridgeClient';
+import { BRIDGE_CLIENT_JS } from './page/bridgeClient';
 
 const APP = 'https://app.example.com/start';
-
-test('the web build serves the script that the web view is given (to renew it: vitest -u)', async () => {
-  await expect(BRIDGE_CLIENT_JS).toMatchFileSnapshot('../../../public/mini-app-bridge.js');
-});
 
 test('a page in a web view gets its answer, unless it has moved meanwhile', async () => {
   const sent: string[] = [];

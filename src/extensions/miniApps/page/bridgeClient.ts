@@ -1,6 +1,6 @@
 /**
  * Runs in a mini app's page. The web view is given it; a frame cannot be, so the web build serves
- * the same text as /mini-app-bridge.js, which the test of the bridge writes.
+ * it as /mini-app-bridge.js. The package.json beside this file lets the build import it in Node.
  */
 export const BRIDGE_CLIENT_JS = `(function () {
   if (window.Halu && window.__haluBridge) return;
