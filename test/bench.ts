@@ -25,19 +25,26 @@ export async function compare(
   floor: () => unknown,
   work: () => unknown,
   turns = 15,
+  clock = () => performance.now(),
 ): Promise<TimedRow> {
   const [floors, works]: [number[], number[]] = [[], []];
   for (let turn = 0; turn < turns; turn++) {
-    floors.push(await time(floor));
-    works.push(await time(work));
+    floors.push(await time(floor, clock));
+    works.push(await time(work, clock));
   }
   return { what, aim, floorMs: middle(floors), ms: middle(works) };
 }
 
-async function time(work: () => unknown): Promise<number> {
-  const start = performance.now();
+async function time(work: () => unknown, clock: () => number): Promise<number> {
+  const start = clock();
   await work();
-  return performance.now() - start;
+  return clock() - start;
+}
+
+/** A clock that runs only while this thread computes: not while it waits for a server, or its turn. */
+export function processorMs(): number {
+  const { user, system } = process.threadCpuUsage();
+  return (user + system) / 1000;
 }
 
 export const middle = (times: number[]): number =>

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { Database } from '../../dev-backend/database.ts';
 import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { askService } from '../../test/askService';
-import { type BenchRow, compare } from '../../test/bench';
+import { type BenchRow, compare, processorMs } from '../../test/bench';
 
 const PEOPLE = 250;
 const STORIES = 200;
@@ -66,9 +66,9 @@ export async function bench(): Promise<BenchRow[]> {
       const context = storyContext(asha.userId, randomUUID(), asha.deviceId);
       return cryptoManager.encryptMessage(asha.userId, JSON.stringify(DRAFT), context, devices);
     };
-    // The server's part is counted above, in requests: here it answers at once.
-    const what = `post a story to ${PEOPLE} people: the work of the device`;
-    const posting = await withAnswersKept(() => compare(what, 1.5, encrypt, postToAll));
+    // With real requests. Waiting for their answers depends on the line, and is counted above.
+    const what = `post a story to ${PEOPLE} people: the processor time of the device`;
+    const posting = await compare(what, 1.5, encrypt, postToAll, 41, processorMs);
 
     await logout();
     await login(bela.email, PASSWORD);
@@ -123,18 +123,4 @@ async function requestsOf(work: () => Promise<unknown>) {
   await work();
   globalThis.fetch = ask;
   return counts;
-}
-
-/** Each address is asked once, and then gives the same answer again. */
-async function withAnswersKept<T>(work: () => Promise<T>): Promise<T> {
-  const ask = globalThis.fetch;
-  const bodies = new Map<string, string>();
-  globalThis.fetch = async (address, options) => {
-    const body = bodies.get(String(address)) ?? (await (await ask(address, options)).text());
-    bodies.set(String(address), body);
-    return new Response(body);
-  };
-  const result = await work();
-  globalThis.fetch = ask;
-  return result;
 }
