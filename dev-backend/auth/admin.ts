@@ -38,13 +38,17 @@ export const getAccount = (auth: Auth, call: Call): Promise<Answer> =>
 
 /** A new password ends all sign-ins. */
 export async function changeAccount(auth: Auth, call: Call): Promise<Answer> {
-  const { password, ...others } = await readFields(call);
+  const { password, email, ...others } = await readFields(call);
   if (typeof password !== 'string' || Object.keys(others).length > 0)
-    throw invalid('Only the password can be changed here.');
+    throw invalid('Only the password, and the address with it, can be changed here.');
+  const address = email === undefined ? null : emailIn({ email });
   const hash = await hashPassword(password);
   return auth.run(async (query) => {
     const user = await namedUser(query, call);
-    await query('update auth.users set encrypted_password = $2 where id = $1', [user.id, hash]);
+    await query(
+      'update auth.users set encrypted_password = $2, email = coalesce($3, email) where id = $1',
+      [user.id, hash, address],
+    );
     await query('delete from auth.sessions where user_id = $1', [user.id]);
     return json(200, user);
   });

@@ -56,7 +56,8 @@ test('a token signs its program in until it is replaced, and is stored nowhere',
   await expect(ask(owner.client, { action: 'delete', botUserId: stranger.id })).rejects.toThrow();
   expect(await program.call('my_id')).toBe(bot.id);
 
-  // A thief of the token has made another way in.
+  // A thief of the token has made other ways in.
+  await sql(`update auth.users set email = 'thief@halu.test' where id = $1`, bot.id);
   await sql(
     `insert into auth.identities (user_id, provider, provider_id) values ($1, 'google', 'thief')`,
     bot.id,
@@ -91,6 +92,14 @@ test('ten bots to an owner, even at once; a bot owns none, and none outlives its
 
   await sql('delete from auth.users where id = $1', owner.id);
   expect(await accounts()).toBe(before);
+});
+
+test('a bot has no address book, so bots do not add to what their owner may look up', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const bot = await runs(await makesBot(owner.client));
+  const lookUp = (who: Sender) => who.call('discovery_lookup', { p_prefixes: ['0000'] });
+  expect(await lookUp(owner)).toEqual([]);
+  await expect(lookUp(bot)).rejects.toThrow('Bots can’t');
 });
 
 test('a bot is seen when it is listed or met, and only its owner changes it or reads its webhook', async () => {

@@ -132,6 +132,10 @@ declare
   asked_today integer;
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
+  -- Seven of them, which one person makes in a minute, could ask for every prefix.
+  if exists (select from public.bots where user_id = me) then
+    raise exception 'Bots can’t look people up by address or number.' using errcode = '42501';
+  end if;
   if coalesce(cardinality(p_prefixes), 0) not between 1 and 2000 or exists (
     select from unnest(p_prefixes) prefix where prefix is null or prefix !~ '^[0-9a-f]{4}$'
   ) then

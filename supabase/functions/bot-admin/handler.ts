@@ -35,8 +35,8 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
     return deleted.error ? refuse(503, 'Could not delete the bot') : Response.json({});
   }
   const token = newBotToken(wish.botUserId);
-  const { password } = credentialsOf(token);
-  const changed = await accountAdmin(settings).updateUserById(wish.botUserId, { password });
+  // The address too: who had the old token may have changed it to one that gets their mail.
+  const changed = await accountAdmin(settings).updateUserById(wish.botUserId, credentialsOf(token));
   // Until now the old token could bring a new device in.
   if (changed.error || (await logOut()).error) return refuse(503, 'Could not rotate the token');
   return Response.json({ token });
