@@ -3,20 +3,19 @@ import { offline, online } from '../../../test/network';
 import { people, person } from '../../../test/person';
 import { expectWarnings } from '../../../test/warnings';
 
+const opts = [
+  { id: 'a', text: 'Rice' },
+  { id: 'b', text: 'Dosa' },
+];
+const LUNCH = { q: 'Lunch?', opts, multi: false };
+
 test('the device that sent a poll posts its result once, with the votes that it had missed', async () => {
   const [[bela], asha] = await Promise.all([people('bela'), person('asha')]);
   const tablet = await asha.takesTablet();
   const chat = await asha.startsChat(bela);
   await Promise.all([asha.opens(chat), bela.opens(chat)]);
   asha.closes(chat);
-  const opts = [
-    { id: 'a', text: 'Rice' },
-    { id: 'b', text: 'Dosa' },
-  ];
-  const poll = await asha.messages.send(chat, {
-    t: 'poll',
-    poll: { q: 'Lunch?', opts, multi: false },
-  });
+  const poll = await asha.messages.send(chat, { t: 'poll', poll: LUNCH });
   await bela.sees(chat, '📊 Lunch?');
   await bela.phone.app.attachmentService.vote(poll, ['a']);
   const post = () => asha.phone.app.postPollResultOnce(poll);
@@ -35,4 +34,16 @@ test('the device that sent a poll posts its result once, with the votes that it 
   const result = 'Poll result: Lunch?\nWinner: Rice · 1 vote\n• Rice — 1 vote\n• Dosa — 0 votes';
   await bela.sees(chat, '📊 Lunch?', result, 'end');
   expect(await asha.phone.app.databaseService.getMessages(chat)).toHaveLength(3);
+});
+
+test('a result that the server refuses stands in the chat once', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const poll = await asha.messages.send(chat, { t: 'poll', poll: LUNCH });
+  await bela.phone.app.conversationRepository.blockUser(asha.id);
+
+  expectWarnings(/send failed/i);
+  for (const _ of ['shown', 'shown again']) await asha.phone.app.postPollResultOnce(poll);
+  const stored = await asha.phone.app.databaseService.getMessages(chat);
+  expect(stored.filter(({ status }) => status === 'failed')).toHaveLength(1);
 });

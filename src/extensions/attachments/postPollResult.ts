@@ -16,7 +16,8 @@ const postedByKey = new Map<string, Promise<Set<string>>>();
 
 /**
  * Tells the chat how a poll has ended, if it was sent from this device: the person's others cannot
- * know whether that was done. Never fails; what could not be sent is tried again.
+ * know whether that was done. Never fails. A result that stands in the chat as not sent is tried again
+ * from there: another one would be added each time the poll comes into sight.
  */
 export async function postPollResultOnce(message: MessageRecord): Promise<void> {
   const { id, conversationId, senderDeviceId } = message;
@@ -34,9 +35,8 @@ export async function postPollResultOnce(message: MessageRecord): Promise<void> 
     const ext = (await databaseService.getMessage(id))?.ext;
     if (ext?.t !== 'poll') return;
     const body = pollResultText(ext.poll, tallyPoll(ext.poll, ext.votes));
-    const { status } = await useMessagesStore.getState().send(conversationId, { t: 'text', body });
-    if (status === 'failed') posted.delete(id);
-    else await keyValueStore.setItem(key, JSON.stringify([...posted].slice(-MAX_POSTED)));
+    await useMessagesStore.getState().send(conversationId, { t: 'text', body });
+    await keyValueStore.setItem(key, JSON.stringify([...posted].slice(-MAX_POSTED)));
   } catch (error) {
     posted.delete(id);
     console.warn('[polls] result not posted:', (error as Error).message);
