@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { offline, online } from '../../../test/network';
 import { startPaymentGateway } from '../../../test/paymentGateway';
 import { type Person, people } from '../../../test/person';
+import { expectWarnings } from '../../../test/warnings';
 import type { PaymentMessage } from './paymentService';
 import { paymentActions } from './paymentView';
 
@@ -41,6 +42,18 @@ test('a request is paid once: a failed report changes nothing, a late one is ref
   await payments(bela).setStatus(card, 'paid', ' UTR: #12-3/4 ');
   await hasCard(asha, 1, { status: 'paid', txnRef: 'UTR 12-3/4' });
   await expect(payments(asha).setStatus(asked, 'cancelled')).rejects.toThrow('any more');
+});
+
+test('a card that the server refuses says why, so that nobody goes on to pay it', async () => {
+  const [asha] = await people('asha');
+  const { botRepository, conversationRepository } = asha.phone.app;
+  const username = `${asha.username}_bot`;
+  await botRepository.create({ name: 'Shop', username, commands: [], isPublic: false });
+  const [bot] = await botRepository.myBots();
+  const chat = await conversationRepository.createDirectConversation(bot?.userId ?? '');
+  expectWarnings(/send failed/i);
+  const paying = payments(asha).pay(chat, { amountPaise: 100, note: '', payeeVpa: 'shop@bank' });
+  await expect(paying).rejects.toThrow('isn’t running yet');
 });
 
 test('the address to pay is one that the other person asked for, or that was paid for them', async () => {

@@ -184,8 +184,12 @@ export const paymentService = new PaymentService();
 
 const upiProfileKey = (userId: string) => `halu.${userId}.upi_profile`;
 
-const sendCard = (conversationId: string, card: PaymentCard): Promise<MessageRecord> =>
-  useMessagesStore.getState().send(conversationId, { t: 'payment', card });
+/** A refusal is thrown: nobody should be led on to pay in a chat that takes no card. */
+async function sendCard(conversationId: string, card: PaymentCard): Promise<MessageRecord> {
+  const message = await useMessagesStore.getState().send(conversationId, { t: 'payment', card });
+  if (message.refusal) throw new Error(message.refusal);
+  return message;
+}
 
 const askForLink = (action: 'status' | 'create' | 'check', wish: Fields, fallback: string) =>
   callFunction('payment-link', { action, ...wish }, fallback);

@@ -7,6 +7,7 @@ import {
   MIN_PAYMENT_PAISE,
   PAYMENT_REFERENCE,
 } from '@/messages/cards/paymentCard';
+import { withoutHalves } from '@/messages/format/untrusted';
 
 export type TypedAmount = { ok: true; paise: number } | { ok: false; error: string };
 
@@ -24,8 +25,6 @@ const REFERENCE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 /** Apps for UPI refuse links with these, or read them as their own. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
 const FORBIDDEN = /[\0-\x1f\x7f&?=#%+<>"`{}|^~[\]\\;:*$!]/g;
-/** Halves of characters: no address can be made of them. */
-const HALVES = /[\ud800-\udfff]/gu;
 
 /** What a person has typed, in paise. */
 export function parseAmount(text: string): TypedAmount {
@@ -48,7 +47,7 @@ export function normalizeVpa(text: string): string | null {
 }
 
 export const sanitizeUpiText = (text: string, maxLength: number): string =>
-  text.replace(FORBIDDEN, ' ').replace(/\s+/g, ' ').trim().slice(0, maxLength).replace(HALVES, '');
+  withoutHalves(text.replace(FORBIDDEN, ' ').replace(/\s+/g, ' ').trim().slice(0, maxLength));
 
 /** By which the payer's bank names the payment. */
 export function generatePaymentRef(randomBytes: (length: number) => Uint8Array): string {

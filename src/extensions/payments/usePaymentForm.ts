@@ -55,7 +55,8 @@ export function usePaymentForm(
 
   async function pay(amountPaise: number) {
     if (!normalizeVpa(payeeVpa)) return setError(t('payments.enterVpa'));
-    const payeeName = known?.name ?? other?.displayName;
+    // The known name belongs to the known address, and would make another one look safe.
+    const payeeName = (payeeVpa === known?.vpa && known.name) || other?.displayName;
     const payment = { amountPaise, note: entries.note, payeeVpa, payeeName, to };
     const message = await paymentService.pay(conversationId, payment);
     onDone();

@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { SAMPLES } from '../format/payload.fixture';
+import { callOrMailUrl, parseContact } from './contactCard';
+import { parseEvent } from './event';
 import { extensionContent, extensionPayloadFromMessage } from './extensionContent';
 import { isControlPayload, parseExtensionPayload } from './extensionPayload';
+import { placeUrl } from './location';
 import { formatINR, isTrustedPaymentLink } from './paymentCard';
 import { parsePoll } from './poll';
 
@@ -169,4 +172,11 @@ test('a card becomes a message with a line that tells of it, and can be sent aga
     media: media && { ...media, localUri: 'file:///x', playedAt: 'x' },
   }));
   expect(withPlace.map(extensionPayloadFromMessage)).toEqual(cards);
+});
+
+test('half a character in a card does not break the links that a press opens', () => {
+  const event = parseEvent({ title: 'Tea', start: '2027-01-01T10:00:00Z', place: '\ud83dPune 🌧' });
+  expect(placeUrl(event?.place ?? '')).toMatch(/=Pune%20%F0%9F%8C%A7$/);
+  const contact = parseContact({ name: 'Asha', emails: ['asha\udc00@halu.test'] });
+  expect(contact && callOrMailUrl(contact)).toBe('mailto:asha@halu.test');
 });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { PaymentCard, PaymentState, PaymentStatus } from '@/core/storage/messageExt';
-import { allowedTransitions, applyPaymentUpdate, statusLabel } from './paymentStatus';
+import type { PaymentCard } from '@/core/storage/messageExt';
+import { allowedTransitions, applyPaymentUpdate } from './paymentStatus';
 
 const cardOf = (kind: PaymentCard['kind'], to?: string): PaymentCard => ({
   ref: 'HLU12345',
@@ -54,21 +54,4 @@ test('only the payee can verify a payment', () => {
     applyPaymentUpdate(cardOf(kind), { status: 'pending' }, verified, actor)?.verified;
   expect([outcome('request', asha), outcome('request', bela)]).toEqual([true, undefined]);
   expect([outcome('pay', asha), outcome('pay', bela)]).toEqual([undefined, true]);
-});
-
-test('each state has a name', () => {
-  const label = (state: PaymentState, kind: PaymentCard['kind'] = 'pay') =>
-    statusLabel(cardOf(kind), state);
-  expect([label({ status: 'pending' }), label({ status: 'pending' }, 'request')]).toEqual([
-    'Awaiting payment',
-    'Requested',
-  ]);
-  expect(label({ status: 'paid', verified: true })).toBe('Paid · verified');
-  const others: PaymentStatus[] = ['paid', 'failed', 'declined', 'cancelled'];
-  expect(others.map((status) => label({ status }))).toEqual([
-    'Marked as paid',
-    'Payment failed',
-    'Declined',
-    'Cancelled',
-  ]);
 });

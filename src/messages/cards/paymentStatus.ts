@@ -47,18 +47,3 @@ export function applyPaymentUpdate(
     updatedAt: actor.at,
   };
 }
-
-export function statusLabel(card: PaymentCard, { status, verified }: PaymentState): string {
-  switch (status) {
-    case 'pending':
-      return card.kind === 'request' ? 'Requested' : 'Awaiting payment';
-    case 'paid':
-      return verified ? 'Paid · verified' : 'Marked as paid';
-    case 'failed':
-      return 'Payment failed';
-    case 'declined':
-      return 'Declined';
-    case 'cancelled':
-      return 'Cancelled';
-  }
-}

@@ -39,7 +39,10 @@ export const textOf = (value: unknown, maxLength: number): string | undefined =>
   (isText(value, maxLength) && value) || undefined;
 
 export const trimmedTextOf = (value: unknown, maxLength: number): string | undefined =>
-  typeof value === 'string' ? textOf(value.trim(), maxLength) : undefined;
+  typeof value === 'string' ? textOf(withoutHalves(value).trim(), maxLength) : undefined;
+
+/** JSON can carry half of a character, over which `encodeURIComponent` throws. */
+export const withoutHalves = (text: string): string => text.replace(/[\ud800-\udfff]/gu, '');
 
 export const timeOf = (value: unknown): string | undefined =>
   isText(value, MAX_TIME_LENGTH) && !Number.isNaN(toMillis(value)) ? toIso(value) : undefined;
