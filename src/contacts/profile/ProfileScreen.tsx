@@ -3,16 +3,14 @@ import { View } from 'react-native';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { t as translate, useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
-import { copyText } from '@/platform/system/clipboard';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
-import { notify } from '@/ui/dialogs';
 import { goBackOr } from '@/ui/goBackOr';
 import { IconButton } from '@/ui/IconButton';
 import { Page } from '@/ui/Page';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Spinner } from '@/ui/Spinner';
-import { shareText } from '@/ui/shareLink';
 import { useLayout } from '@/ui/useLayout';
+import { shareOrCopy } from '../shareOrCopy';
 import { EncryptionPanel } from './EncryptionPanel';
 import { PrivacyPanel } from './PrivacyPanel';
 import { ProfileHero } from './ProfileHero';
@@ -74,13 +72,8 @@ export function ProfileScreen() {
 
 async function share({ displayName, username }: UserSummary): Promise<void> {
   const message = translate('profile.shareText', { name: displayName, username });
-  if (await shareText({ message })) return;
-  const title = await copyText(message).then(
-    () => translate('settings.keys.copied'),
-    // Then the person can copy it by hand.
-    () => translate('profile.share'),
-  );
-  notify(title, message);
+  const copied = { title: translate('settings.keys.copied'), body: message };
+  await shareOrCopy(translate('profile.share'), message, copied);
 }
 
 const useStyles = makeStyles(() => ({
