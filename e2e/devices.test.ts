@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { remembers } from '../test/history.ts';
 import { type Person, people } from '../test/person.ts';
+import { allowWarnings } from '../test/warnings.ts';
 import { holdBeforeCamera, photoOfCode, textInCode } from './camera.ts';
 import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
 
@@ -151,6 +152,8 @@ test.for([
   };
   await signsIn(old, asha);
   await old.sees('No chats yet');
+  // Its keys may not be published yet; then it asks for the message.
+  allowWarnings(/no prekey bundle/);
   await bela.sends(await bela.startsChat(asha), 'The key is in the cellar');
   await old.sees('in the cellar');
 

@@ -3,6 +3,8 @@ import { parseQrPayload } from '@/contacts/qr/qrTexts';
 import type { ScannedCode } from '@/devices/handOff';
 import { seesTexts, spaceWith, started } from '@/spaces/backend/hosted/actors.fixture';
 import { Person, people } from '../../test/person';
+import { onServer } from '../../test/sharedDatabase';
+import { expectWarnings } from '../../test/warnings';
 
 const UNREAD = 'This message was sent before this device was linked.';
 const LOCKED = expect.stringMatching(/^🔒 \*Locked for now\./);
@@ -175,4 +177,25 @@ test('what came between a backup and its restore is marked, and those who still 
   await chandra.restarts();
   chandra.startsApp();
   await fresh.sees(group, notice, 'from bela', UNREAD, 'from chandra');
+});
+
+test('a device that was left out because its keys were not published yet asks by itself', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const group = await asha.startsGroup('Hikers', bela);
+  const fresh = await asha.takesTablet();
+  await fresh.opens(group);
+  const { deviceId } = fresh.phone.app.requireSession();
+  const unpublishes = () =>
+    onServer((query) =>
+      query(
+        `update public.device_keys set signed_prekey = null
+         where device_id = $1 and signed_prekey is not null returning 1`,
+        [deviceId],
+      ),
+    );
+  await expect.poll(unpublishes).toHaveLength(1);
+
+  expectWarnings(/no prekey bundle/);
+  await bela.sends(group, 'too early');
+  await fresh.sees(group, 'too early');
 });

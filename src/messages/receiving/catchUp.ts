@@ -95,7 +95,8 @@ export class CatchUp {
 
   async #takeRows(session: SessionSnapshot, names: MemberNames, rows: ServerMessageRow[]) {
     try {
-      await this.#store(session, names, await decryptRows(this.#database, session, rows));
+      const received = await decryptRows(this.#database, session, rows);
+      await this.#store(session, names, await markSkipped(this.#database, session, received));
     } catch (error) {
       const [row, second] = rows;
       if (second) {
@@ -128,6 +129,19 @@ export class CatchUp {
 async function prepareDecrypting({ userId }: SessionSnapshot, rows: ServerMessageRow[]) {
   if (!(await cryptoManager.sessionsFor(userId))) throw new Error('Secure sessions are not ready');
   await keyDirectory.getKeys(rows.map((row) => row.sender_device_id));
+}
+
+/** Until a new device has published its keys, whoever writes has to leave it out. It asks for those. */
+async function markSkipped(
+  database: AccountDatabase,
+  session: SessionSnapshot,
+  received: ReceivedRow[],
+): Promise<ReceivedRow[]> {
+  if (!received.some(({ isForOthers }) => isForOthers)) return received;
+  const linkedAt = await readLinkedAt(database, session);
+  return received.map((each) =>
+    each.isForOthers && each.row.created_at > linkedAt ? { ...each, isLost: true } : each,
+  );
 }
 
 /** Rows of any conversations, the oldest first. Gives what became of them, by conversation. */

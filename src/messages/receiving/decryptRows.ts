@@ -74,6 +74,7 @@ async function read(
         row,
         failure: decryptFailureText(error),
         isLost: isSessionBroken(error) || error instanceof DuplicateMessageError,
+        isForOthers: error instanceof NotAddressedToDeviceError,
       };
     throw error;
   }

@@ -56,6 +56,8 @@ export interface ReceivedRow {
   failure?: string;
   /** Its key is gone, but the sender can send it again. */
   isLost?: boolean;
+  /** It was not sealed for this device. */
+  isForOthers?: boolean;
 }
 
 /** One transaction in which rows are stored. */

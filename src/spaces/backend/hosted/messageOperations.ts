@@ -115,6 +115,9 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
       callProcedure('space_set_pinned', { p_message: messageId, p_pinned: pinned }),
 
     async createThread({ parentChannelId, name, fromMessageId, isPrivate, tagIds, content }) {
+      // Without the key, an empty post would be left.
+      if (content?.trim())
+        await keyFor(await spaceOf(parentChannelId, 'You can’t create threads here.'));
       const thread = hosted.addChannel(
         await callProcedure('space_create_thread', {
           p_parent: parentChannelId,

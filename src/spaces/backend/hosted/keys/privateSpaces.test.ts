@@ -67,6 +67,9 @@ test('a newcomer and a new device get the key from whoever is there, and what wa
   await bela.store.loadMessages(general);
   await seesTexts(bela, general).toEqual([LOCKED]);
   await expect(bela.says(general, 'hello')).rejects.toThrow(/^🔒 Waiting for another member/);
+  const post = { parentChannelId: general, name: 'Post', content: 'hello' };
+  await expect(bela.does.createThread(post)).rejects.toThrow(/^🔒 Waiting for another member/);
+  expect(bela.store.data[spaceId]?.channels.map(({ name }) => name)).not.toContain('Post');
   await asha.starts();
   await seesTexts(bela, general).toEqual(['नमस्ते 😀']);
   const { id } = await bela.says(general, 'hello');
