@@ -85,6 +85,18 @@ export class Device {
     this.#run.fireTimersOf(ms);
   }
 
+  /** Ends every pause, also those that follow from the first ones. */
+  async waitsForAll() {
+    for (let round = 0; round < 5; round++) {
+      this.#run.fireTimersDueWithin(Number.POSITIVE_INFINITY);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+  }
+
+  get hasSocket(): boolean {
+    return this.#run.hasSocket;
+  }
+
   setNetwork(network: Network) {
     this.network = network;
     if (network !== online) allowWarnings(LINE_LOST);

@@ -29,6 +29,10 @@ export class Run {
     return this.#end.signal;
   }
 
+  get hasSocket(): boolean {
+    return this.#sockets.size > 0;
+  }
+
   async step<T>(work: () => T | Promise<T>): Promise<T> {
     if (this.stepsLeft-- <= 0) this.end();
     try {

@@ -46,14 +46,14 @@ export function createServices() {
     const databaseUrl = await database();
     const push = await startPushService();
     const functionSettings = { PUSH_SERVICE_URL: push.address, ...TURN_SETTINGS };
-    const { address, close } = await startBackend({
+    const { address, tokens, close } = await startBackend({
       databaseUrl,
       folder,
       webFolder,
       functionSettings,
     });
     endings.push(push.close, close);
-    return { address, databaseUrl, pushService: push.address };
+    return { secretKey: tokens.secretKey, address, databaseUrl, pushService: push.address };
   });
 
   const services = {

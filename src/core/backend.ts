@@ -3,6 +3,7 @@ import { createClient } from '@supabase/supabase-js';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { onForegroundChange } from '@/platform/system/appState';
 import { clientStorage, SESSION_KEY } from './auth/clientStorage';
+import { untilSignOut } from './auth/signOutSteps';
 import { backendFetch } from './backendFetch';
 
 /** The id of everything that this device names itself: messages, calls, stories. */
@@ -61,7 +62,11 @@ onForegroundChange((inForeground) =>
  */
 export async function renewSession(): Promise<void> {
   Object.assign(supabase.auth, { lastRefreshFailure: null });
-  await supabase.auth.getUser();
+  const signIn = untilSignOut();
+  const { error } = await supabase.auth.getUser();
+  // The client gives up a session that has ended, but not that of a deleted account.
+  if (error?.code === 'user_not_found' && !signIn.aborted)
+    await supabase.auth.signOut({ scope: 'local' });
 }
 
 /** The person's allowance is used up; the same request succeeds later. */

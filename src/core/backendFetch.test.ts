@@ -1,6 +1,9 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 import { backendFetch } from './backendFetch';
 import { serverNow } from './serverClock';
+
+beforeEach(() => clientStorage.setItem(SESSION_KEY, '{}'));
 
 const answerWith = (answer: typeof fetch) => {
   vi.stubGlobal('fetch', answer);

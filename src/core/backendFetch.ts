@@ -1,14 +1,42 @@
+import { clientStorage, SESSION_KEY } from './auth/clientStorage';
+import { untilSignOut } from './auth/signOutSteps';
 import { noticeServerTime } from './serverClock';
 
 /** A line can be lost without a word; then a request would wait for ever. */
 const ANSWER_LIMIT_MS = 20_000;
 
-/** Requests to the database are given up in time, and their answers tell what time it is. */
+/** All that is asked of the backend, besides signing in, before there is an account. */
+const WITHOUT_ACCOUNT = /\/(rpc\/username_available|functions\/v1\/device-link)$/;
+
+const refusalListeners = new Set<() => void>();
+
+/** The backend has said no, which it does to everything once this sign-in has ended. */
+export const onRefusal = (listener: () => void): void => void refusalListeners.add(listener);
+
+/** Every request to the backend. Whatever an account has left running, none leaves without one. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
   if (address.includes('/auth/v1/')) return countingFromNow(await fetch(input, init));
+  if (!WITHOUT_ACCOUNT.test(address) && !(await clientStorage.getItem(SESSION_KEY)))
+    return notSignedIn();
   // Files may take long, and answers of other services can come from a cache.
-  if (!address.includes('/rest/v1/')) return fetch(input, init);
+  const response = address.includes('/rest/v1/')
+    ? await askDatabase(input, init)
+    : await fetch(input, { ...init, signal: init?.signal ?? untilSignOut() });
+  if (response.status === 401 || response.status === 403)
+    for (const tell of refusalListeners) tell();
+  return response;
+};
+
+/** In the words of the database, the storage and the functions. */
+const notSignedIn = () =>
+  new Response('{"code":"42501","message":"Not signed in","error":"Not signed in"}', {
+    status: 401,
+    headers: { 'content-type': 'application/json' },
+  });
+
+/** Given up in time; the answer tells what time it is. */
+const askDatabase: typeof fetch = async (input, init) => {
   const givingUp = new AbortController();
   const timer = setTimeout(() => givingUp.abort(), ANSWER_LIMIT_MS);
   try {

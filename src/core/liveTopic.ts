@@ -1,5 +1,5 @@
 import type { RealtimeChannel } from '@supabase/supabase-js';
-import { onSignOut } from './auth/signOutSteps';
+import { onSignedOut, onSignOut } from './auth/signOutSteps';
 import { renewSession, supabase } from './backend';
 
 interface Listeners {
@@ -128,6 +128,9 @@ supabase.auth.onAuthStateChange((event) => {
 });
 
 // The backend client would keep them open under the next account.
-onSignOut(() => {
+function leaveAll(): void {
   for (const topic of topics) topic.leave();
-});
+}
+onSignOut(leaveAll);
+// Screens live on during the goodbyes, and may join others.
+onSignedOut(leaveAll);

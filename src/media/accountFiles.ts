@@ -1,6 +1,6 @@
 import { useAuthStore } from '@/core/auth/authStore';
 import { requireSession } from '@/core/auth/session';
-import { onSignedOut } from '@/core/auth/signOutSteps';
+import { onSignedOut, untilSignOut } from '@/core/auth/signOutSteps';
 import { within } from '@/core/auth/within';
 import { prepareFiles } from '@/platform/storage/files';
 import { mediaCache } from './mediaCache';
@@ -22,7 +22,6 @@ export class SignedOutError extends Error {
   }
 }
 
-let untilSignOut = new AbortController();
 const running = new Set<Promise<unknown>>();
 
 /**
@@ -31,7 +30,7 @@ const running = new Set<Promise<unknown>>();
  */
 export async function forAccount<T>(work: (account: ActiveAccount) => Promise<T>): Promise<T> {
   const { userId } = requireSession();
-  const { signal } = untilSignOut;
+  const signal = untilSignOut();
   const run = work({ userId, signal });
   running.add(run);
   try {
@@ -53,8 +52,6 @@ export function cleanUpAccountFiles(): void {
     void prepareFiles().then(() => mediaCache.removeLeftovers(user?.id));
   });
   onSignedOut(async () => {
-    untilSignOut.abort();
-    untilSignOut = new AbortController();
     await within(CLEANING_LIMIT_MS, Promise.allSettled(running));
     await mediaCache.clearAll();
   });

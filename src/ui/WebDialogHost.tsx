@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import {
   markWebDialogHost,
   useWebDialog,
@@ -23,6 +24,12 @@ export function WebDialogHost() {
 
   return dialog ? <WebDialog key={dialog.id} {...dialog} /> : null;
 }
+
+// A question may name the person's chats, and nobody else should answer it.
+onSignedOut(() => {
+  const { queue, settle } = useWebDialog.getState();
+  for (const { id } of queue) settle(id, null);
+});
 
 function WebDialog({ id, title, message, buttons }: WebDialogRequest) {
   const styles = useStyles();

@@ -63,7 +63,7 @@ test('a token signs its program in until it is replaced, and is stored nowhere',
     bot.id,
   );
   const { token } = await ask(owner.client, { action: 'rotate', botUserId: bot.id });
-  expect(await program.call('my_id')).toBeNull();
+  await expect(program.call('my_id')).rejects.toThrow('Not signed in');
   expect(await owner.call('get_user_device_keys', { p_user_id: bot.id })).toEqual([]);
   expect(await sql(`select from auth.identities where provider_id = 'thief'`)).toEqual([]);
   await expect(runs(bot)).rejects.toThrow('Invalid login credentials');

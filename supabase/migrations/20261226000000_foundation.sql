@@ -7,17 +7,23 @@ alter default privileges in schema public revoke all on sequences from anon, aut
 alter default privileges in schema public revoke all on functions from anon, authenticated;
 alter default privileges revoke execute on functions from public;
 
--- The signed-in person, or null once this sign-in has been ended on the server: the access token
--- of a device that was logged out stays valid for up to an hour.
+-- The signed-in person. The access token of a device that was logged out stays valid for up to an
+-- hour, so this refuses once the sign-in has ended: empty answers would tell the device that its
+-- chats are gone. Only the realtime service, which expects no errors, is given null.
 --
 -- Asked with every request: in PL/pgSQL its plan is kept, in SQL it would be made anew.
 create function public.my_id() returns uuid
 language plpgsql stable security definer set search_path = '' as $$
-begin
-  return (
+declare
+  me uuid := (
     select user_id from auth.sessions
     where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
   );
+begin
+  if me is null and auth.uid() is not null and realtime.topic() is null then
+    raise 'Not signed in' using errcode = '42501';
+  end if;
+  return me;
 end $$;
 grant execute on function public.my_id to authenticated;
 

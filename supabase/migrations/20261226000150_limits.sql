@@ -31,15 +31,16 @@ alter table public.allowances enable row level security;
 create function public.spend(p_kind text, p_amount bigint default 1) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
+  me uuid := public.my_id();
   v_limit public.limits;
   v_cost interval;
   v_whole_at timestamptz;
 begin
-  if auth.uid() is null then return; end if;
+  if me is null then return; end if;
   select * into strict v_limit from public.limits where kind = p_kind;
   v_cost := v_limit.refilled_in * (greatest(p_amount, 0)::float8 / v_limit.amount);
 
-  insert into public.allowances as spent values (auth.uid(), p_kind, now() + v_cost)
+  insert into public.allowances as spent values (me, p_kind, now() + v_cost)
   on conflict (user_id, kind) do update set whole_at = greatest(spent.whole_at, now()) + v_cost
   returning whole_at into v_whole_at;
 

@@ -231,16 +231,3 @@ create trigger settle_after_deletion after delete on public.conversation_members
 select cron.schedule('ended conversations', '* * * * *', $$
   delete from public.conversations where has_ended
 $$);
-
--- An account that ends changes all conversations of the person. Like every other change this one
--- locks them first, or each could wait for the other.
-create function public.lock_conversations() returns trigger
-language plpgsql security definer set search_path = '' as $$
-begin
-  perform from public.conversations where id in (
-    select conversation_id from public.conversation_members where user_id = old.id
-  ) order by id for no key update;
-  return old;
-end $$;
-create trigger lock_conversations before delete on auth.users
-  for each row execute function public.lock_conversations();

@@ -72,10 +72,9 @@ begin
   insert into public.group_events
     (conversation_id, actor_id, target_id, event_type, details, created_at)
   values (
-    p_conversation_id,
-    -- Nobody when it happens because the account of the asking person ends.
-    (select id from public.profiles where id = public.my_id()),
-    p_target_id, p_event_type, p_details, public.next_moment(p_conversation_id)
+    -- Nobody has done it when it happens because an account ends.
+    p_conversation_id, public.my_id(), p_target_id, p_event_type, p_details,
+    public.next_moment(p_conversation_id)
   )
   returning id into event;
   perform public.announce(

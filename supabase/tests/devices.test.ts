@@ -66,8 +66,7 @@ test('a device that was logged out can do nothing, and its sign-in registers no 
     .eq('id', device)
     .throwOnError();
 
-  expect((await asha.from('devices').select()).data).toEqual([]);
-  expect((await asha.from('profiles').select()).data).toEqual([]);
+  expect((await asha.from('devices').select()).error?.message).toBe('Not signed in');
   const second = await asha.from('devices').insert({ identity_public_key: key('b') });
   expect(second.error).toBeTruthy();
   const bela = await backend.signedIn('bela');

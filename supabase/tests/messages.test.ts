@@ -33,7 +33,7 @@ test('only members write, in their own name and from a device that is still thei
     .update({ revoked_at: new Date().toISOString() })
     .eq('id', bela.deviceId);
   expect(await insert(bela, {})).toBe('42501');
-  expect(await bela.reads(chat)).toEqual([]);
+  await expect(bela.reads(chat)).rejects.toThrow('Not signed in');
   const devices = await asha.call('get_conversation_devices', { p_conversation_id: chat });
   expect(devices).toEqual([
     { device_id: asha.deviceId, user_id: asha.id, identity_public_key: 'k'.repeat(43) },

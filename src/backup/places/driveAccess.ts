@@ -1,4 +1,6 @@
 import { loadGoogleTokens, removeGoogleTokens, saveGoogleTokens } from '@/core/auth/googleTokens';
+import { isSignedIn } from '@/core/auth/session';
+import { untilSignOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
 import { functionError } from '@/media/functionError';
 
@@ -29,8 +31,12 @@ export async function driveFetch(
   address: string,
   init: RequestInit & { headers?: Record<string, string> } = {},
 ): Promise<Response> {
-  const send = (token: string) =>
-    fetch(address, { ...init, headers: { ...init.headers, authorization: `Bearer ${token}` } });
+  const send = (token: string) => {
+    // The tokens stay on the device, and would go on working.
+    if (!isSignedIn(userId)) throw new Error('Not signed in');
+    const headers = { ...init.headers, authorization: `Bearer ${token}` };
+    return fetch(address, { ...init, headers, signal: untilSignOut() });
+  };
   const first = await send(await accessToken(userId));
   const response = first.status === 401 ? await send(await accessToken(userId, true)) : first;
   if (response.status !== 401 && response.status !== 403) return response;

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { friendlyError, isSupabaseConfigured, renewSession, supabase } from '@/core/backend';
+import { onRefusal } from '@/core/backendFetch';
 import { sessionService } from '@/core/crypto/sessionService';
 import { databaseService } from '@/core/storage/databaseService';
 import { onlyTab } from '@/core/tabStore';
@@ -14,6 +15,7 @@ import {
   type SignUpDetails,
 } from './authRepository';
 import { completeOAuthFromUrl, signInWithGoogle } from './googleSignIn';
+import { showPersonalState } from './personalState';
 import { clearAccountData, onSignOut, sayGoodbye } from './signOutSteps';
 import { within } from './within';
 
@@ -118,6 +120,7 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
 
   loginAsDemo() {
     databaseService.open(DEMO_USER_ID);
+    void showPersonalState(DEMO_USER_ID);
     set({ user: DEMO_USER, deviceId: 'demo-device', isAuthenticated: true, isDemo: true });
   },
 
@@ -167,7 +170,7 @@ async function restoreAccount(): Promise<void> {
   }
 }
 
-/** The backend can end a session, too: when another device has logged this one out. */
+/** The backend can end a session, too: when this device is logged out, or the account deleted. */
 function followSession(): void {
   const isReal = () => {
     const { isAuthenticated, isDemo } = useAuthStore.getState();
@@ -186,6 +189,7 @@ function followSession(): void {
   const ask = () => void (isReal() && renewSession());
   userChannel.on('device.revoked', ask);
   userChannel.onJoin(ask);
+  onRefusal(ask);
   onForegroundChange((isInForeground) => isInForeground && ask());
 }
 
@@ -221,6 +225,7 @@ async function enter(
   if (!user || !deviceId || hasChanged()) return;
   databaseService.open(user.id);
   const keysPublished = sessionService.start(user.id, deviceId);
+  await showPersonalState(user.id);
   if (keysLimitMs) await within(keysLimitMs, keysPublished);
   if (hasChanged()) return;
   useAuthStore.setState({ ...SIGNED_OUT, user, deviceId, isAuthenticated: true });
@@ -254,6 +259,7 @@ async function signOut(lastStep?: () => Promise<void>): Promise<void> {
   useAuthStore.setState({ deviceId: null });
   void databaseService.close();
   await clearAccountData();
+  await showPersonalState(null);
   setThemeSync(null);
   useAuthStore.setState(SIGNED_OUT);
 }

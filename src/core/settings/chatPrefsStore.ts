@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
-import { onSignedOut } from '@/core/auth/signOutSteps';
+import { keepPerAccount } from '@/core/auth/personalState';
 import { cutText } from '@/core/cutText';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 
@@ -28,7 +28,6 @@ interface ChatPrefsState extends ChatPrefs {
 /** As long as a message. */
 const MAX_DRAFT = 5000;
 
-/** Belongs to the device, whoever is signed in; only drafts do not. */
 export const useChatPrefsStore = create<ChatPrefsState>()(
   persist(
     (set) => ({
@@ -50,19 +49,13 @@ export const useChatPrefsStore = create<ChatPrefsState>()(
     {
       name: 'halu-chat-prefs',
       storage: createJSONStorage(() => keyValueStore),
-      partialize: ({
-        keepArchived,
-        autoDownloadPhotos,
-        favorites,
-        markedUnread,
-        drafts,
-      }): ChatPrefs => ({ keepArchived, autoDownloadPhotos, favorites, markedUnread, drafts }),
+      partialize: ({ keepArchived, autoDownloadPhotos }) => ({ keepArchived, autoDownloadPhotos }),
     },
   ),
 );
 
 // Of two people who share a device and a chat, one would find what the other has not said.
-onSignedOut(() => useChatPrefsStore.setState({ drafts: {} }));
+keepPerAccount(useChatPrefsStore, 'halu-chat-prefs', ['favorites', 'markedUnread', 'drafts']);
 
 /** The same map when nothing changes, so that nobody is told. */
 export function withFlag(flags: Flags, conversationId: string, on: boolean): Flags {

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
+import { keepPerAccount } from '@/core/auth/personalState';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { DEFAULT_PRIVACY, type PrivacySettings } from './privacyRules';
 
@@ -22,17 +23,17 @@ export const useSettingsStore = create<SettingsState>()(
     }),
     {
       name: 'halu-settings',
-      version: 2,
       storage: createJSONStorage(() => keyValueStore),
-      partialize: ({ set: _, ...settings }): Settings => settings,
-      migrate(stored) {
-        const { defaultTimerSeconds: _, ...settings } = stored as Partial<Settings> & {
-          defaultTimerSeconds?: unknown;
-        };
-        return { ...DEFAULTS, ...settings };
-      },
+      partialize: ({ notifications }) => ({ notifications }),
     },
   ),
+);
+
+// Or the next person would send receipts and show themselves by the choices of the last.
+keepPerAccount(
+  useSettingsStore,
+  'halu-settings',
+  Object.keys(DEFAULT_PRIVACY) as (keyof PrivacySettings)[],
 );
 
 /** What the account's devices share of it. */

@@ -4,10 +4,7 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { requireSession } from '@/core/auth/session';
 import { within } from '@/core/auth/within';
 import { sessionService } from '@/core/crypto/sessionService';
-import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
-import { DEFAULT_PRIVACY } from '@/core/settings/privacyRules';
 import { useScreenProtectionStore } from '@/core/settings/screenProtection';
-import { useSettingsStore } from '@/core/settings/settingsStore';
 import { databaseNameOf } from '@/core/storage/accountDatabase';
 import { databaseService } from '@/core/storage/databaseService';
 import { stickerService } from '@/media/pickers/stickers/stickerService';
@@ -39,7 +36,6 @@ export async function eraseDevice(): Promise<void> {
 
   // Work that was under way may have written since.
   await databaseService.close();
-  useSettingsStore.getState().set(DEFAULT_PRIVACY);
   await Promise.all([deleteDatabase(databaseNameOf(userId)), ...removals(userId, chats)]);
 }
 
@@ -48,7 +44,7 @@ const removals = (userId: string, chats: string[]): Promise<unknown>[] => [
   removeFiles(cacheFolder, userId),
   removeFiles(documentFolder, userId),
   stickerService.removeAccount(userId),
-  removeChatMarks(chats),
+  removeProtections(chats),
   backupStoreReady().then(() => useBackupStore.getState().clear(userId)),
 ];
 
@@ -71,16 +67,11 @@ async function removeFiles(folder: Folder, userId: string): Promise<void> {
   ]);
 }
 
-async function removeChatMarks(chats: string[]): Promise<void> {
-  const stores = [useChatPrefsStore, useScreenProtectionStore];
-  await Promise.all(stores.map(({ persist }) => persist.hasHydrated() || persist.rehydrate()));
+async function removeProtections(chats: string[]): Promise<void> {
+  const { persist, setState } = useScreenProtectionStore;
+  if (!persist.hasHydrated()) await persist.rehydrate();
   const gone = new Set(chats);
-  const ofOthers = <T>(byChat: Record<string, T>) =>
-    Object.fromEntries(Object.entries(byChat).filter(([chat]) => !gone.has(chat)));
-  useChatPrefsStore.setState(({ favorites, markedUnread }) => ({
-    favorites: ofOthers(favorites),
-    markedUnread: ofOthers(markedUnread),
-    drafts: {},
+  setState((state) => ({
+    chats: Object.fromEntries(Object.entries(state.chats).filter(([chat]) => !gone.has(chat))),
   }));
-  useScreenProtectionStore.setState((state) => ({ chats: ofOthers(state.chats) }));
 }

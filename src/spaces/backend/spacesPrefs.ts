@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
+import { keepPerAccount } from '@/core/auth/personalState';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 import type { NotificationLevel } from '../model/message';
 import type { OwnStatus } from '../model/space';
@@ -79,7 +80,7 @@ interface SpacesPrefsState extends SpacesPrefs {
   reset(): void;
 }
 
-/** Belongs to the device, whoever is signed in. */
+/** Belongs to the device, whoever is signed in; only the status does not. */
 export const useSpacesPrefs = create<SpacesPrefsState>()(
   persist(
     (set) => ({
@@ -87,13 +88,18 @@ export const useSpacesPrefs = create<SpacesPrefsState>()(
       set: (key, value) => set({ [key]: value }),
       reset: () => set(PREF_DEFAULTS),
     }),
-    { name: 'halu-spaces-prefs', storage: createJSONStorage(() => keyValueStore) },
+    {
+      name: 'halu-spaces-prefs',
+      storage: createJSONStorage(() => keyValueStore),
+      partialize: ({ myStatus: _, customStatus: __, ...ofDevice }) => ofDevice,
+    },
   ),
 );
 
 export const getPrefs = (): SpacesPrefsState => useSpacesPrefs.getState();
 
 /** Until then they read as the defaults, and setting one would store those. */
-export async function prefsAreLoaded(): Promise<void> {
-  if (!useSpacesPrefs.persist.hasHydrated()) await useSpacesPrefs.persist.rehydrate();
-}
+export const prefsAreLoaded = keepPerAccount(useSpacesPrefs, 'halu-spaces-prefs', [
+  'myStatus',
+  'customStatus',
+]);

@@ -1,7 +1,6 @@
 import type { AuthUser } from '@/core/auth/authRepository';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import type { SpaceUser } from '../model/space';
-import { getPrefs } from './spacesPrefs';
 import { useSpacesStore } from './store/spacesStore';
 
 /** For every account, the demo too. Ends at sign-out, or by the function that it gives. */
@@ -33,8 +32,4 @@ onSignOut(async () => {
   if (useSpacesStore.getState().backend === spaces.backend) spaces.teardown();
 });
 
-onSignedOut(() => {
-  useSpacesStore.getState().teardown();
-  // The next person would be shown with these words.
-  getPrefs().set('customStatus', '');
-});
+onSignedOut(() => useSpacesStore.getState().teardown());

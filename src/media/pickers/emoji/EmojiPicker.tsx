@@ -43,7 +43,7 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
   const shown = isSearch
     ? findEmoji(groups, query)
     : tab === RECENT
-      ? (recents ?? [])
+      ? recents
       : (groups.find(({ key }) => key === tab)?.emojis.map(([emoji]) => emoji) ?? []);
 
   // The rows keep the first function that they get, so that a press draws none of them again.
@@ -56,7 +56,7 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
     rememberEmoji(emoji);
   });
 
-  const isLoading = groups.length === 0 || !recents;
+  const isLoading = groups.length === 0;
   const nothing = query === '' ? t('stickers.recentEmojiEmpty') : t('stickers.noEmoji');
   return (
     <View style={styles.picker}>

@@ -3,7 +3,7 @@ import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { dropLastGrapheme } from './dropLastGrapheme';
 import { findEmoji, loadEmojiGroups } from './emojiGroups';
 
-const KEY = 'halu.emoji.recents';
+const KEY = 'halu.emoji.recents.asha';
 
 test.each([
   ['en', 'RED  heart', '❤️'],
@@ -29,24 +29,28 @@ test('emoji come in groups, the newest too, and of many that fit the first 160',
 
 beforeEach(() => vi.resetModules());
 
+async function recentEmojiAfter(stored: string | null) {
+  if (stored) await keyValueStore.setItem(KEY, stored);
+  await (await import('@/core/auth/personalState')).showPersonalState('asha');
+  return import('./recentEmoji');
+}
+
 test.each([
   [null, []],
   ['{"a":1}', []],
-  ['["😀', []],
-  ['["😀",7,"👍"]', ['😀', '👍']],
+  ['{"emojis":["😀', []],
+  ['{"emojis":["😀","👍"]}', ['😀', '👍']],
 ])('of the stored %s the emoji are recent', async (stored, emojis) => {
-  if (stored) await keyValueStore.setItem(KEY, stored);
-  const { loadRecentEmoji } = await import('./recentEmoji');
+  const { loadRecentEmoji } = await recentEmojiAfter(stored);
   expect(await loadRecentEmoji()).toEqual(emojis);
 });
 
 test('an emoji that is used again comes to the front, and the 33rd goes', async () => {
-  const { loadRecentEmoji, rememberEmoji } = await import('./recentEmoji');
-  const old = Array.from({ length: 32 }, (_, i) => String(i));
-  await keyValueStore.setItem(KEY, JSON.stringify(old));
+  const emojis = Array.from({ length: 32 }, (_, i) => String(i));
+  const { loadRecentEmoji, rememberEmoji } = await recentEmojiAfter(JSON.stringify({ emojis }));
   await loadRecentEmoji();
   for (const emoji of ['5', '👍']) rememberEmoji(emoji);
-  const stored = JSON.parse((await keyValueStore.getItem(KEY)) ?? '');
+  const stored = JSON.parse((await keyValueStore.getItem(KEY)) ?? '').emojis;
   expect(stored.slice(0, 3)).toEqual(['👍', '5', '0']);
   expect(stored).toHaveLength(32);
   expect(stored).not.toContain('31');

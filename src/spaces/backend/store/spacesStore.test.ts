@@ -324,7 +324,6 @@ describe('voice', () => {
     expect(leaveVoice).toHaveBeenCalledBefore(dispose);
     expect(closeMicrophone).toHaveBeenCalledOnce();
     expect(store()).toEqual(expect.objectContaining(SIGNED_OUT));
-    expect(getPrefs().customStatus).toBe('');
   });
 });
 
@@ -343,12 +342,14 @@ test('three toasts show at most, errors for longer', async () => {
 });
 
 test('who chose to be invisible is never announced as online at the start', async () => {
-  thisDevice.values.set('halu-spaces-prefs', JSON.stringify({ state: { myStatus: 'invisible' } }));
+  const statusKey = `halu-spaces-prefs.${ME.id}`;
+  thisDevice.values.set(statusKey, JSON.stringify({ myStatus: 'invisible' }));
   vi.resetModules();
+  await (await import('@/core/auth/personalState')).showPersonalState(ME.id);
   const { keyValueStore } = await import('@/platform/storage/keyValueStore');
   const { getItem } = keyValueStore;
   keyValueStore.getItem = async (key) => {
-    if (key === 'halu-spaces-prefs') await new Promise((resolve) => setTimeout(resolve, 50));
+    if (key === statusKey) await new Promise((resolve) => setTimeout(resolve, 50));
     return getItem(key);
   };
   const fresh = (await import('./spacesStore')).useSpacesStore.getState;

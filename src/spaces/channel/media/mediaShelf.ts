@@ -1,6 +1,5 @@
 import { create } from 'zustand';
-import { createJSONStorage, persist } from 'zustand/middleware';
-import { keyValueStore } from '@/platform/storage/keyValueStore';
+import { keepPerAccount } from '@/core/auth/personalState';
 import { mediaToken, type SpaceMedia } from '../../model/spaceMedia';
 
 const LIMITS = { favorites: 200, recentMedia: 30, recentEmoji: 32 };
@@ -16,32 +15,32 @@ interface MediaShelf {
   addRecentEmoji(emoji: string): void;
 }
 
-/** Belongs to the device, whoever is signed in. */
-export const useMediaShelf = create<MediaShelf>()(
-  persist(
-    (set, get) => ({
-      favorites: [],
-      recentMedia: [],
-      recentEmoji: [],
-      isFavorite: (media) => get().favorites.some(isSameAs(media)),
-      toggleFavorite: (media) =>
-        set(({ favorites, isFavorite }) => ({
-          favorites: isFavorite(media)
-            ? without(favorites, media)
-            : [media, ...favorites].slice(0, LIMITS.favorites),
-        })),
-      addRecent: (media) =>
-        set(({ recentMedia }) => ({
-          recentMedia: [media, ...without(recentMedia, media)].slice(0, LIMITS.recentMedia),
-        })),
-      addRecentEmoji: (emoji) =>
-        set(({ recentEmoji }) => ({
-          recentEmoji: [...new Set([emoji, ...recentEmoji])].slice(0, LIMITS.recentEmoji),
-        })),
-    }),
-    { name: 'halu-spaces-media-shelf', storage: createJSONStorage(() => keyValueStore) },
-  ),
-);
+export const useMediaShelf = create<MediaShelf>()((set, get) => ({
+  favorites: [],
+  recentMedia: [],
+  recentEmoji: [],
+  isFavorite: (media) => get().favorites.some(isSameAs(media)),
+  toggleFavorite: (media) =>
+    set(({ favorites, isFavorite }) => ({
+      favorites: isFavorite(media)
+        ? without(favorites, media)
+        : [media, ...favorites].slice(0, LIMITS.favorites),
+    })),
+  addRecent: (media) =>
+    set(({ recentMedia }) => ({
+      recentMedia: [media, ...without(recentMedia, media)].slice(0, LIMITS.recentMedia),
+    })),
+  addRecentEmoji: (emoji) =>
+    set(({ recentEmoji }) => ({
+      recentEmoji: [...new Set([emoji, ...recentEmoji])].slice(0, LIMITS.recentEmoji),
+    })),
+}));
+
+keepPerAccount(useMediaShelf, 'halu-spaces-media-shelf', [
+  'favorites',
+  'recentMedia',
+  'recentEmoji',
+]);
 
 const isSameAs = (media: SpaceMedia) => (other: SpaceMedia) =>
   mediaToken(other) === mediaToken(media);

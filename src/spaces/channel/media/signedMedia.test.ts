@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { clientStorage, SESSION_KEY } from '@/core/auth/clientStorage';
 import { SUPABASE_URL } from '@/core/backend';
 import { originalUrl, signedMediaUri } from './signedMedia';
 
@@ -7,7 +8,9 @@ const pathOf = (url: string) =>
   `/functions/v1/gifs?m=${Buffer.from(url).toString('base64url')}&s=1`;
 let requests: string[][];
 
-beforeEach(() => {
+beforeEach(async () => {
+  const session = { access_token: 'a', refresh_token: 'r', expires_at: Number.MAX_SAFE_INTEGER };
+  await clientStorage.setItem(SESSION_KEY, JSON.stringify(session));
   requests = [];
   vi.useFakeTimers({ shouldAdvanceTime: true });
   vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {

@@ -1,0 +1,72 @@
+-- When an account is deleted, its rows go by their foreign keys. This comes before: it takes the
+-- person out of what others go on with, and tells those who are looking. Groups and channels find
+-- their next owner by themselves.
+
+create function public.take_out_of_calls(p_user uuid) returns void
+language sql set search_path = '' as $$
+  select public.end_call(id, case status when 'ringing' then 'cancelled' else 'ended' end)
+  from public.call_sessions where ended_at is null and not is_group and p_user in (caller_id, callee_id);
+  -- A call goes with its caller, but the others of a group talk on.
+  update public.call_sessions call set caller_id = other.user_id, caller_device_id = other.device_id
+  from public.call_participants other
+  where call.caller_id = p_user and call.ended_at is null
+    and other.call_id = call.id and other.left_at is null and other.user_id <> p_user;
+$$;
+
+-- The person of the highest rank follows, an administrator first. A space without one goes.
+create function public.hand_spaces_on(p_user uuid) returns void
+language sql set search_path = '' as $$
+  update public.spaces space set owner_id = coalesce((
+    select user_id from public.space_members member
+    where space_id = space.id and user_id <> p_user and user_id not in (select user_id from public.bots)
+    order by public.space_base_permissions(member) = public.space_all_bits() desc,
+      public.space_rank(space_id, user_id) desc, joined_at
+    limit 1
+  ), owner_id)
+  where owner_id = p_user
+  returning public.space_refresh(id)
+$$;
+
+create index space_files_uploader_id on public.space_files (uploader_id);
+
+-- Folders stay for what others have put into them.
+create function public.take_out_of_spaces(p_user uuid) returns void
+language sql set search_path = '' as $$
+  -- Open channels hold their newest messages.
+  select public.space_hint(channel_id, (array_agg(id order by created_at desc))[:500])
+  from public.space_messages where author_id = p_user group by channel_id;
+  delete from public.space_files where uploader_id = p_user and not is_folder;
+  -- Also what was uploaded and never sent.
+  select public.space_drop_objects(array(
+    select name from storage.objects
+    where bucket_id = 'space-media' and name collate "C" between space_id || '/' and space_id || '0'
+  ), p_user)
+  from public.space_members where user_id = p_user;
+$$;
+
+create function public.end_account() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- Like every other change this one locks what it changes first, or each could wait for the other.
+  perform from public.conversations where id in (
+    select conversation_id from public.conversation_members where user_id = old.id
+  ) order by id for no key update;
+  perform pg_advisory_xact_lock(hashtextextended(space_id::text, 0))
+  from (select space_id from public.space_members where user_id = old.id order by 1) spaces;
+
+  -- First its bots: none of them may inherit what it owns.
+  delete from public.bots where owner_id = old.id;
+  perform public.take_out_of_calls(old.id);
+  -- Sends its open apps to the sign-in.
+  update public.devices set revoked_at = now() where user_id = old.id and revoked_at is null;
+  perform public.announce(public.story_topics(id), 'story.deleted', jsonb_build_object('story_id', id))
+  from public.stories where author_id = old.id;
+  perform public.announce(public.member_topics(id), 'chats.changed', '{}')
+  from public.conversation_members join public.conversations on id = conversation_id
+  where user_id = old.id and conversation_type = 'direct';
+  perform public.hand_spaces_on(old.id);
+  perform public.take_out_of_spaces(old.id);
+  return old;
+end $$;
+create trigger end_account before delete on auth.users
+  for each row execute function public.end_account();

@@ -1,0 +1,270 @@
+import { randomUUID } from 'node:crypto';
+import { readdirSync } from 'node:fs';
+import { createClient } from '@supabase/supabase-js';
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { key, publish, rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
+import { addFile, makeSpace, say, upload } from './space.fixture.ts';
+
+// These tests ask the catalogue, so they hold for later tables and procedures too.
+
+const backend = await ownBackend();
+const sql = <Row>(text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query<Row>(text, values));
+const names = async (text: string) => (await sql<{ name: string }>(text)).map(({ name }) => name);
+const operator = createClient(backend.address, backend.tokens.secretKey, {
+  auth: { persistSession: false },
+});
+
+const tables = await names(`select tablename as name from pg_tables where schemaname = 'public'`);
+const procedures = await sql<{ name: string; parameters: string[] }>(
+  `select proname as name, coalesce(proargnames[:pronargs], '{}') as parameters from pg_proc
+   where pronamespace = 'public'::regnamespace and has_function_privilege('authenticated', oid, 'execute')`,
+);
+
+const store = async ({ client }: Sender, bucket: string, path: string) => {
+  const options = { contentType: 'application/octet-stream', upsert: bucket === 'halu-backups' };
+  const { error } = await client.storage.from(bucket).upload(path, new Uint8Array(5), options);
+  if (error) throw error;
+};
+
+/** Asha owns and has done one of everything, most of it together with the others. */
+async function scene() {
+  const [asha, bela, chitra, bot] = await senders(backend, 'asha', 'bela', 'chitra', 'bot');
+  const device = { p_device_id: asha.deviceId };
+  const insert = (table: string, row: object) => asha.client.from(table).insert(row).throwOnError();
+  await sql(`insert into public.bots (user_id, owner_id, name) values ($1, $2, 'Bot')`, [
+    bot.id,
+    asha.id,
+  ]);
+  await publish(asha.client, asha.deviceId, 2);
+  await insert('push_tokens', {
+    device_id: asha.deviceId,
+    token: randomUUID(),
+    platform: 'android',
+  });
+  await insert('user_settings', { user_id: asha.id });
+  await insert('story_privacy', { user_id: asha.id });
+  await asha.call('set_discoverability', { p_by_email: true, p_by_phone: true });
+  await asha.call('discovery_lookup', { p_prefixes: ['abcd'] });
+  await asha.call('touch_last_seen');
+  await asha.call('create_transfer_request', { p_ephemeral_public_key: key('t') });
+  await store(asha, 'halu-backups', `${asha.id}/backup.bin`);
+
+  const chat = await asha.startsChat(bela);
+  await asha.call('pin_conversation', { p_conversation_id: chat, p_pinned: true });
+  const media = await asha.call('create_media', { p_conversation_id: chat, p_size: 5 });
+  await operator.storage.from('halu-media').upload(media, new Uint8Array(5));
+  await asha.call('confirm_media', { p_media_id: media });
+  await asha.writes(chat, { message_type: 'media', media_id: media });
+  const ringing = await bela.call('start_direct_call', {
+    p_conversation_id: chat,
+    p_call_type: 'voice',
+    p_device_id: bela.deviceId,
+  });
+
+  // Her bot has been there longest.
+  const group = await asha.startsGroup(bot);
+  await asha.call('add_group_members', { p_conversation_id: group, p_member_ids: [bela.id] });
+  await asha.writes(group);
+  await bela.writes(group, { ciphertext: 'by Bela' });
+  const p_call_id = await asha.call('start_group_call', {
+    p_conversation_id: group,
+    p_call_type: 'voice',
+    ...device,
+  });
+  for (const who of [asha, bela])
+    await who.call('join_group_call', { p_call_id, p_device_id: who.deviceId });
+  const community = await asha.call('create_community', { p_name: 'Town', p_description: '' });
+  await asha.call('link_group_to_community', {
+    p_community_id: community,
+    p_conversation_id: group,
+  });
+
+  const channel = await asha.call('create_channel', {
+    p_name: 'News',
+    p_handle: `news_${asha.id.slice(0, 8)}`,
+    p_description: '',
+    p_visibility: 'public',
+  });
+  for (const { id } of [bot, bela])
+    await asha.call('add_channel_admin', { p_channel_id: channel, p_user_id: id });
+  const { data: post } = await insert('channel_posts', { channel_id: channel, body: 'Hi' }).then(
+    () => asha.client.from('channel_posts').select('id').eq('channel_id', channel).single(),
+  );
+  await asha.call('react_to_channel_post', { p_post_id: post?.id, p_emoji: '👍' });
+
+  const story = randomUUID();
+  const storyFile = await asha.call('begin_story_upload', { p_story_id: story });
+  await store(asha, 'halu-stories', storyFile);
+  await asha.call('post_story', {
+    p_story_id: story,
+    p_story_type: 'media',
+    p_ciphertext: 'sealed',
+    p_media_path: storyFile,
+    p_recipients: [{ user_id: bela.id, key_slots: {} }],
+    ...device,
+  });
+
+  const space = await makeSpace(asha, 'community', bot, chitra, bela);
+  await asha.call('space_set_member_roles', {
+    p_space: space.id,
+    p_user: bela.id,
+    p_roles: [space.staff],
+  });
+  const lonely = await makeSpace(asha, 'private');
+  const url = await upload(asha, `${space.id}/sent.png`);
+  const said = await say(asha, space.open, 'Look', { p_attachments: [{ url }] });
+  await upload(asha, `${space.id}/never-sent.png`);
+  const folder = await addFile(asha, space.id);
+  for (const who of [asha, bela])
+    await addFile(who, space.id, {
+      p_parent: folder.id,
+      p_url: await upload(who, `${space.id}/${who.id}.png`),
+    });
+  await say(bela, space.open, 'by Bela');
+  await asha.call('space_join_voice', { p_channel: space.stage });
+
+  const topics = [
+    ...['user', 'spuser', 'presence'].map((kind) => `${kind}:${asha.id}`),
+    ...['conversation', 'group'].map((kind) => `${kind}:${group}`),
+    `call:${p_call_id}`,
+    `channel:${channel}`,
+    `space:${space.id}`,
+    `spch:${space.open}`,
+  ];
+  const made = { chat, group, community, channel, story, storyFile, media, space, lonely, said };
+  return { asha, bela, bot, topics, ringing, groupCall: p_call_id, ...made };
+}
+
+/** They say something about their parameters or the topic, and nothing about anybody. */
+const OF_NOBODY = [
+  'username_available',
+  'channel_handle_available',
+  'are_bot_commands',
+  'is_bot_address',
+  'space_invite_works',
+  'topic_id',
+  'is_my_space_topic',
+  'may_use_channel_topic',
+];
+
+test('a device that was logged out is refused by every table, procedure, function, bucket and topic', async () => {
+  const { asha, topics, space, storyFile, ...made } = await scene();
+  const { client } = asha;
+  const mayUse = async (topic: string) =>
+    Object.values(await rightsOn(backend, asha, topic)).flat().length > 0;
+  for (const topic of topics) expect(await mayUse(topic), topic).toBe(true);
+  await sql('update public.devices set revoked_at = now() where id = $1', [asha.deviceId]);
+
+  const served: string[] = [];
+  for (const topic of topics) if (await mayUse(topic)) served.push(topic);
+  // An empty list would be no refusal: the app would take its chats for gone.
+  for (const table of tables) {
+    const [{ data }, rows] = [
+      await client.from(table).select(),
+      await sql(`select from public.${table}`),
+    ];
+    if (data && rows.length > 0) served.push(table);
+  }
+  // With nothing to work on, some would not ask who calls.
+  const known: Record<string, unknown> = {
+    p_call_id: made.groupCall,
+    p_device_id: asha.deviceId,
+    p_story_id: made.story,
+    p_channel_id: made.channel,
+    p_community_id: made.community,
+    p_channel: space.open,
+    p_marks: {},
+    p_since: '-infinity',
+    p_receipts: [{ conversation_id: made.chat, kind: 'read' }],
+  };
+  for (const { name, parameters } of procedures) {
+    const { error } = await client.rpc(
+      name,
+      Object.fromEntries(parameters.map((one) => [one, known[one] ?? null])),
+    );
+    if (!error && !OF_NOBODY.includes(name)) served.push(name);
+  }
+  for (const name of readdirSync('supabase/functions').filter((name) => /^[a-z-]+$/.test(name)))
+    if (!(await client.functions.invoke(name, { body: {} })).error) served.push(name);
+  const backup = `${asha.id}/backup.bin`;
+  const files = {
+    backup: client.storage.from('halu-backups').download(backup),
+    story: client.storage.from('halu-stories').download(storyFile),
+    newBackup: store(asha, 'halu-backups', backup).then(
+      () => ({ error: null }),
+      (error) => ({ error }),
+    ),
+    spaceFile: client.storage.from('space-media').upload(`${space.id}/late.png`, 'bytes'),
+  };
+  for (const [name, answer] of Object.entries(files)) if (!(await answer).error) served.push(name);
+  expect(served).toEqual([]);
+});
+
+/** Where the bare id of a deleted account stays, in what belongs to others. */
+const KEEP_THE_ID = ['conversations', 'space_audit_log', 'space_files'];
+
+test('of a deleted account nothing is left, and the others go on with what they had', async () => {
+  const { asha, bela, bot, ...made } = await scene();
+  const { chat, group, channel, community, space, lonely, said, story, ringing, groupCall } = made;
+  const [told, toldInChannel] = [
+    await bela.hears(`user:${bela.id}`),
+    await bela.hears(`spch:${space.open}`),
+  ];
+  const toldHer = await asha.hears(`user:${asha.id}`);
+
+  expect((await operator.auth.admin.deleteUser(asha.id)).error).toBeNull();
+
+  await expect.poll(() => toldHer).toContainEqual(['device.revoked', expect.anything()]);
+  await expect
+    .poll(() => told)
+    .toEqual(
+      expect.arrayContaining([
+        ['call.status', expect.objectContaining({ call_id: ringing, status: 'cancelled' })],
+        ['story.deleted', expect.objectContaining({ story_id: story })],
+        ['chats.changed', expect.anything()],
+      ]),
+    );
+  await expect.poll(() => JSON.stringify(toldInChannel)).toContain(said.id);
+
+  await expect(bela.writes(chat)).rejects.toThrow('This account no longer exists.');
+  expect(await bela.reads(group)).toEqual(['by Bela']);
+  await bela.call('delete_group', { p_conversation_id: group });
+  expect(
+    await bela.call('call_heartbeat', { p_call_id: groupCall, p_device_id: bela.deviceId }),
+  ).toBe(true);
+  expect(await bela.call('my_communities')).toMatchObject([{ id: community, my_role: 'owner' }]);
+  expect(await bela.call('my_channels')).toMatchObject([
+    { id: channel, my_role: 'owner', follower_count: 0 },
+  ]);
+  expect(await bela.call('space_list_mine')).toMatchObject([{ ownerId: bela.id, memberCount: 2 }]);
+  expect(await bela.call('space_list_files', { p_space: space.id })).toMatchObject([
+    { uploader_id: bela.id },
+    { is_folder: true },
+  ]);
+
+  for (const job of await names('select jobname as name from cron.job')) await runJob(backend, job);
+  await expect
+    .poll(() =>
+      names(
+        `select name from storage.objects where owner_id = '${asha.id}' or name = '${made.media}'`,
+      ),
+    )
+    .toEqual([]);
+  expect(
+    await names(`select name from storage.objects where owner_id = '${bela.id}'`),
+  ).toHaveLength(1);
+  for (const job of await names('select jobname as name from cron.job')) await runJob(backend, job);
+  const traces = [asha.id, asha.deviceId, bot.id, lonely.id].join('|');
+  const left = (
+    await names(
+      tables
+        .map(
+          (table) => `select '${table}' as name from public.${table} t where t::text ~ '${traces}'`,
+        )
+        .join(' union '),
+    )
+  ).sort();
+  expect(left).toEqual(KEEP_THE_ID);
+});
