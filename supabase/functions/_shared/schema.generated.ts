@@ -3127,6 +3127,7 @@ export type Database = {
           isSetofReturn: true;
         };
       };
+      hand_spaces_on: { Args: { p_user: string }; Returns: undefined };
       hide_story_from: {
         Args: { p_story_id: string; p_user_ids: string[] };
         Returns: number;
@@ -4473,6 +4474,8 @@ export type Database = {
           isSetofReturn: false;
         };
       };
+      take_out_of_calls: { Args: { p_user: string }; Returns: undefined };
+      take_out_of_spaces: { Args: { p_user: string }; Returns: undefined };
       topic_id: { Args: { kind: string }; Returns: string };
       touch_last_seen: { Args: Record<PropertyKey, never>; Returns: undefined };
       transfer_group_ownership: {
