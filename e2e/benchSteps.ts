@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core';
-
-const PASSWORD = 'Correct-Horse-7';
+import { PASSWORD } from './accountSteps.ts';
 
 /** Lands in the empty list of chats. */
 export async function signUp(page: Page, username: string) {

@@ -3,8 +3,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { Device } from '../test/device.ts';
 import { Person, people } from '../test/person.ts';
 import { startTurnServer } from '../test/turnServer.ts';
+import { PASSWORD } from './accountSteps.ts';
 import { caller, gets, received, uses } from './caller.ts';
-import { desktop, idOf, PASSWORD, type Visitor } from './visitor.ts';
+import { desktop, idOf, type Visitor } from './visitor.ts';
 
 test('two people hear and see each other, switch cameras on at once, and share a screen', async () => {
   const both = await twoInAChat();

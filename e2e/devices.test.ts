@@ -1,15 +1,8 @@
 import { expect, test } from 'vitest';
 import { remembers } from '../test/history.ts';
-import { type Person, people } from '../test/person.ts';
-import { allowWarnings } from '../test/warnings.ts';
+import { people } from '../test/person.ts';
 import { holdBeforeCamera, photoOfCode, textInCode } from './camera.ts';
 import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
-
-async function signsIn(who: Visitor, { email, password }: Person) {
-  await who.fillsIn('Email', email);
-  await who.fillsIn('Password', password);
-  await who.presses('Sign in');
-}
 
 async function opensSetting(who: Visitor, row: string) {
   await who.presses('Settings');
@@ -89,7 +82,7 @@ test('the whole history moves, over a reload and a lost line', async () => {
   await remembers(asha, await asha.startsChat(bela), 5000);
   await Promise.all(
     [old, fresh].map(async (who) => {
-      await signsIn(who, asha);
+      await who.signsIn(asha);
       await opensSetting(who, 'Devices & transfer');
       await who.presses('Receive chats');
     }),
@@ -150,10 +143,8 @@ test.for([
     await google.getByRole('button', { name: 'Continue' }).click();
     await who.sees('Disconnect Google Drive');
   };
-  await signsIn(old, asha);
+  await old.signsIn(asha);
   await old.sees('No chats yet');
-  // Its keys may not be published yet; then it asks for the message.
-  allowWarnings(/no prekey bundle/);
   await bela.sends(await bela.startsChat(asha), 'The key is in the cellar');
   await old.sees('in the cellar');
 
@@ -173,7 +164,7 @@ test.for([
   await old.presses('Got it');
   await old.sees('Last backup:');
 
-  await signsIn(fresh, asha);
+  await fresh.signsIn(asha);
   // Our own storage offers it by itself.
   if (place !== 'Halu cloud') {
     await choosesPlace(fresh);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { Person, people } from '../test/person.ts';
+import { PASSWORD } from './accountSteps.ts';
 import { holdBeforeCamera, photoOfCode, textInCode } from './camera.ts';
-import { desktop, idOf, PASSWORD, phone, visitor } from './visitor.ts';
+import { desktop, idOf, phone, visitor } from './visitor.ts';
 
 test('a code that is read through the camera verifies the number, until a device comes', async () => {
   const [asha, bela] = await Promise.all([

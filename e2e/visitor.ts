@@ -7,9 +7,10 @@ import {
   type Locator,
   type Page,
 } from 'playwright-core';
-import { onTestFinished, vi } from 'vitest';
+import { onTestFinished } from 'vitest';
 import { askService } from '../test/askService.ts';
 import type { Person } from '../test/person.ts';
+import { type Account, signIn, signUp } from './accountSteps.ts';
 
 /** Without motion, which is quicker; the large screen shows it. */
 export const phone: BrowserContextOptions = {
@@ -21,7 +22,6 @@ export const desktop: BrowserContextOptions = { viewport: { width: 1280, height:
 
 const PATIENCE_MS = 45_000;
 const PRESSABLE = ['button', 'link', 'tab', 'menuitem', 'switch', 'checkbox', 'radio'] as const;
-export const PASSWORD = 'Correct-Horse-7';
 const SCREENSHOTS = '.cache/screenshots';
 
 export const [site, browser] = await Promise.all([
@@ -93,27 +93,13 @@ export class Visitor {
     await visible(this.page.getByLabel(label, { exact: true })).fill(text);
   }
 
-  /** Makes an account and lands in the empty list of chats. Then others can write to it. */
-  async signsUp() {
-    await this.presses('Create an account');
-    await this.fillsIn('Display name', this.name);
-    await this.fillsIn('Username', this.username);
-    await this.fillsIn('Email', `${this.username}@halu.test`);
-    await this.fillsIn('Password', PASSWORD);
-    await this.fillsIn('Confirm password', PASSWORD);
-    await this.presses('Create account');
-    await this.sees('No chats yet');
-  }
+  signsUp = () => signUp(this);
+  signsIn = (account: Account) => signIn(this, account);
 
   /** Looks somebody up among all people and opens the chat with them. */
   async findsAndOpens(other: { name: string; username: string }) {
     await this.presses('New chat');
-    // Newcomers are found once their browser has published its keys.
-    await vi.waitFor(async () => {
-      for (const text of ['', other.username])
-        await this.fillsIn('Search by name or @username', text);
-      await this.page.getByLabel(`Message ${other.name}`).first().waitFor({ timeout: 3000 });
-    }, 3 * PATIENCE_MS);
+    await this.fillsIn('Search by name or @username', other.username);
     await this.presses(`Message ${other.name}`);
     await this.sees(`${other.name}, open profile`);
   }
@@ -156,13 +142,11 @@ export class Visitor {
   }
 }
 
-/** Newcomers are found once their browser has published its keys, which a busy machine puts off. */
-export const idOf = (person: Visitor, friend: Person): Promise<string> =>
-  vi.waitFor(async () => {
-    const [found] = await friend.phone.app.conversationRepository.searchUsers(person.username);
-    if (!found) throw new Error(`${friend.name} does not find ${person.name}`);
-    return found.id;
-  }, 10_000);
+export async function idOf(person: Visitor, friend: Person): Promise<string> {
+  const [found] = await friend.phone.app.conversationRepository.searchUsers(person.username);
+  if (!found) throw new Error(`${friend.name} does not find ${person.name}`);
+  return found.id;
+}
 
 /** The screens below the one on top are still part of the page. */
 const visible = (things: Locator) => things.filter({ visible: true });

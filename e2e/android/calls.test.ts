@@ -153,6 +153,7 @@ test('a sound that the server has not heard of is taken back, one in use is not;
   await fails('Custom sound for this chat');
   expect(hasChannel()).toBe(false);
   await asha.presses('Custom sound for this chat');
+  await asha.sees('Change this chat’s sound');
   await fails('Change this chat’s sound');
   expect(hasChannel()).toBe(true);
 

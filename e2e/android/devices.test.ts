@@ -11,9 +11,7 @@ test('a phone restores a backup, makes one, and links another device', async () 
   await app.backups.setupBackup(asha.id, { recoveryKey });
 
   const phone = owner('asha');
-  await phone.fillsIn('Email', asha.email);
-  await phone.fillsIn('Password', asha.password);
-  await phone.presses('Sign in');
+  await phone.signsIn(asha);
   await phone.fillsIn('Your recovery key', recoveryKey);
   await phone.presses('Restore');
   await phone.presses('Open chats');

@@ -13,9 +13,7 @@ test('a phone is given the key of a private space, and seals and opens texts and
   await elsewhere.store.loadMessages(general);
 
   const asha = owner('asha');
-  await asha.fillsIn('Email', account.email);
-  await asha.fillsIn('Password', account.password);
-  await asha.presses('Sign in');
+  await asha.signsIn(account);
   await asha.sees('No chats yet');
   await asha.followsLink(`halu://space/${spaceId}/${general}`);
   await asha.sees('नमस्ते 😀');

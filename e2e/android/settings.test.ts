@@ -105,9 +105,7 @@ test('the switch for pushes tells the server, stays over a restart, and heeds th
     asha.views.visible().findLast(({ props }) => props.accessibilityLabel === SWITCH)?.props
       .accessibilityState?.checked;
   asha.system.refuses.add('notifications');
-  await asha.fillsIn('Email', account.email);
-  await asha.fillsIn('Password', account.password);
-  await asha.presses('Sign in');
+  await asha.signsIn(account);
   await asha.presses('Settings');
   await asha.presses('Message sound');
   await expect.poll(() => JSON.stringify(asha.system.handedOut)).toContain('CHANNEL_ID":"messages');

@@ -7,9 +7,7 @@ test('a phone seals a file of a space and hands it to another app; the back key 
   const account = await person('Asha');
   const { spaceId, general } = await spaceWith('private', await started(account));
   const asha = owner('asha');
-  await asha.fillsIn('Email', account.email);
-  await asha.fillsIn('Password', account.password);
-  await asha.presses('Sign in');
+  await asha.signsIn(account);
   await asha.sees('No chats yet');
   await asha.followsLink(`halu://space/${spaceId}/${general}`);
   await asha.presses('Member list');

@@ -18,9 +18,7 @@ test('an administrator renames the space, makes and revokes an invite, lifts a b
   await asha.does.setMemberRoles(spaceId, bela.id, [admins.id]);
   await asha.does.banMember(spaceId, chitra.id, {});
   const phone = owner('bela');
-  await phone.fillsIn('Email', account.email);
-  await phone.fillsIn('Password', account.password);
-  await phone.presses('Sign in');
+  await phone.signsIn(account);
   await phone.sees('No chats yet');
   await phone.followsLink(`halu://space/${spaceId}/settings`);
 

@@ -28,9 +28,7 @@ export async function member(name: string) {
 /** The same person in a browser. */
 export async function signedIn({ account }: { account: Person }, screen = phone): Promise<Visitor> {
   const browser = await visitor(account.name, screen);
-  await browser.fillsIn('Email', account.email);
-  await browser.fillsIn('Password', account.password);
-  await browser.presses('Sign in');
+  await browser.signsIn(account);
   await browser.sees('No chats yet');
   return browser;
 }

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useLayoutEffect } from 'react';
 import type * as phone from './useBackKey';
 
 /** As on the phone, only the latest is asked: what lies below waits for its turn. */
@@ -6,7 +6,8 @@ const waiting: { onBack: () => void }[] = [];
 
 /** In a browser it is the Escape key. */
 export const useBackKey: typeof phone.useBackKey = (onBack) => {
-  useEffect(() => {
+  // From the moment that it is seen: a quick key would be lost otherwise.
+  useLayoutEffect(() => {
     const entry = { onBack };
     waiting.push(entry);
     return () => void waiting.splice(waiting.indexOf(entry), 1);
