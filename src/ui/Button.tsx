@@ -59,7 +59,7 @@ export function Button({
       ) : (
         <>
           {icon && <Icon name={icon} size={iconSize} color={ink} />}
-          <Text numberOfLines={1} style={[type.button, styles.label, { fontSize, color: ink }]}>
+          <Text numberOfLines={2} style={[type.button, styles.label, { fontSize, color: ink }]}>
             {label}
           </Text>
           {iconRight && <Icon name={iconRight} size={19} color={ink} />}
@@ -114,6 +114,6 @@ const SIZES = {
 
 const styles = StyleSheet.create({
   button: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center' },
-  label: { flexShrink: 1 },
+  label: { flexShrink: 1, textAlign: 'center' },
   off: { opacity: 0.55 },
 });

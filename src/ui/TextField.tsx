@@ -15,6 +15,10 @@ interface TextFieldProps extends ComponentProps<typeof TextInput> {
   containerStyle?: StyleProp<ViewStyle>;
 }
 
+/** For addresses and other texts that a keyboard must not improve. */
+export const AS_TYPED = { autoCapitalize: 'none', autoCorrect: false } as const;
+
+/** Without a label, it is called by its placeholder. */
 export function TextField({
   label,
   icon,
@@ -32,9 +36,16 @@ export function TextField({
     <View style={[styles.container, containerStyle]}>
       {label && <Text style={styles.label}>{label}</Text>}
       <View style={[styles.field, isFocused && styles.focused, !!error && styles.wrong]}>
-        {icon && <Icon name={icon} size={19} color={isFocused ? c.accentText : c.faint} />}
+        {icon && (
+          <Icon
+            name={icon}
+            size={19}
+            color={isFocused ? c.accentText : c.faint}
+            style={props.multiline && styles.firstLine}
+          />
+        )}
         <TextInput
-          aria-label={label}
+          aria-label={label ?? props.placeholder}
           placeholderTextColor={c.placeholder}
           selectionColor={c.accent}
           {...props}
@@ -46,7 +57,7 @@ export function TextField({
             setFocused(false);
             props.onBlur?.(event);
           }}
-          style={[styles.input, style]}
+          style={[styles.input, props.multiline && styles.lines, style]}
         />
         {right}
       </View>
@@ -89,5 +100,7 @@ const useStyles = makeStyles((c, type, f) => ({
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
+  lines: { minHeight: 84, maxHeight: 180, paddingVertical: 15, textAlignVertical: 'top' },
+  firstLine: { alignSelf: 'flex-start', marginTop: 16 },
   error: { ...type.caption, color: c.danger },
 }));

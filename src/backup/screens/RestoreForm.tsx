@@ -81,7 +81,7 @@ export function RestoreForm({ userId, bytes, header, onRestored, onSkip }: Resto
         <TextField
           key={mode}
           {...field}
-          aria-label={tx('Your recovery key')}
+          label={tx('Your recovery key')}
           placeholder="XXXX-XXXX-XXXX-…"
           autoCapitalize="characters"
           autoComplete="off"
@@ -131,5 +131,5 @@ export function RestoreForm({ userId, bytes, header, onRestored, onSkip }: Resto
 
 const useStyles = makeStyles((_c, _type, f) => ({
   tabs: { alignSelf: 'center' },
-  key: { height: 116, paddingVertical: 14, fontFamily: f.mono, textAlignVertical: 'top' },
+  key: { height: 116, fontFamily: f.mono },
 }));

@@ -69,7 +69,7 @@ export function AttachSheet({ visible, onClose, onChoose }: AttachSheetProps) {
 }
 
 /** Above the button that opens it. */
-const ANCHOR = { width: 360, bottom: 78, right: 72 };
+const ANCHOR = { width: 400, bottom: 78, right: 72 };
 const ON_COLOUR = '#F4EEE1';
 
 const useStyles = makeStyles((c, type) => ({

@@ -1,5 +1,5 @@
 import { useT } from '@/i18n/translate';
-import { AS_TYPED, Field } from '../forms/Field';
+import { AS_TYPED, TextField } from '@/ui/TextField';
 import { type BotTexts, EXAMPLE_COMMANDS } from './botForm';
 
 interface BotFieldsProps {
@@ -14,7 +14,7 @@ export function BotFields({ form, onChange }: BotFieldsProps) {
   const t = useT();
   return (
     <>
-      <Field
+      <TextField
         label={t('channels.description')}
         icon="edit"
         multiline
@@ -22,7 +22,7 @@ export function BotFields({ form, onChange }: BotFieldsProps) {
         value={form.description}
         onChangeText={(description) => onChange({ description })}
       />
-      <Field
+      <TextField
         label={t('bots.commandsLabel')}
         icon="sliders"
         placeholder={EXAMPLE_COMMANDS}
@@ -32,7 +32,7 @@ export function BotFields({ form, onChange }: BotFieldsProps) {
         value={form.commands}
         onChangeText={(commands) => onChange({ commands })}
       />
-      <Field
+      <TextField
         label={t('bots.miniAppUrl')}
         placeholder="https://example.com/app"
         {...ADDRESS_FIELD}

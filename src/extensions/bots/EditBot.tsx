@@ -3,9 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { Sheet } from '@/ui/Sheet';
+import { TextField } from '@/ui/TextField';
 import { useAction } from '@/ui/useAction';
 import { ErrorLine } from '../forms/ErrorLine';
-import { Field } from '../forms/Field';
 import { ADDRESS_FIELD, BotFields } from './BotFields';
 import { readBotChanges } from './botForm';
 import { type BotInfo, botRepository } from './botRepository';
@@ -33,7 +33,7 @@ export function EditBot({ bot, onClose }: { bot: BotInfo; onClose: (saved: boole
   return (
     <Sheet visible scroll title={t('bots.editTitle', { name: bot.name })} onClose={cancel}>
       <BotFields form={form} onChange={change} />
-      <Field
+      <TextField
         label={t('bots.webhookUrl')}
         placeholder="https://example.com/halu-hook"
         {...ADDRESS_FIELD}

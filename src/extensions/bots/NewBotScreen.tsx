@@ -11,9 +11,9 @@ import { EntityAvatar } from '@/ui/list/EntityAvatar';
 import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { AS_TYPED, TextField } from '@/ui/TextField';
 import { useAction } from '@/ui/useAction';
 import { ErrorLine } from '../forms/ErrorLine';
-import { AS_TYPED, Field } from '../forms/Field';
 import { BotFields } from './BotFields';
 import { EXAMPLE_COMMANDS, readNewBot } from './botForm';
 import { botRepository } from './botRepository';
@@ -72,7 +72,7 @@ function NewBotForm() {
         )}
       </View>
       <Note>{t('bots.intro')}</Note>
-      <Field
+      <TextField
         label={t('channels.name')}
         icon="bot"
         placeholder="Weather"
@@ -80,7 +80,7 @@ function NewBotForm() {
         value={form.name}
         onChangeText={(name) => change({ name })}
       />
-      <Field
+      <TextField
         label={t('bots.usernameLabel')}
         icon="at"
         placeholder="weather_bot"

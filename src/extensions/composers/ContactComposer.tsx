@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { ContactCard } from '@/core/storage/messageExt';
 import { useT } from '@/i18n/translate';
+import { AS_TYPED, TextField } from '@/ui/TextField';
 import { attachmentService } from '../attachments/attachmentService';
-import { AS_TYPED, Field } from '../forms/Field';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
 interface ContactComposerProps extends CardComposerProps {
@@ -22,21 +22,21 @@ export function ContactComposer(props: ContactComposerProps) {
 
   return (
     <ComposerSheet {...sheet} title={t('attach.shareContact')} send={isComplete ? send : null}>
-      <Field
+      <TextField
         label={t('attach.contactName')}
         maxLength={128}
         autoFocus={!initial}
         value={name}
         onChangeText={setName}
       />
-      <Field
+      <TextField
         label={t('attach.phone')}
         placeholder="+91 98765 43210"
         inputMode="tel"
         value={phones}
         onChangeText={setPhones}
       />
-      <Field
+      <TextField
         label={t('attach.emailLabel')}
         placeholder="name@example.com"
         inputMode="email"

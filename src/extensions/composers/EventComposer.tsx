@@ -5,6 +5,7 @@ import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
 import { FormToggle } from '@/ui/FormToggle';
+import { TextField } from '@/ui/TextField';
 import { useNow } from '@/ui/useNow';
 import { attachmentService } from '../attachments/attachmentService';
 import {
@@ -17,7 +18,6 @@ import {
   timesOfPlan,
 } from '../attachments/eventTimes';
 import { ErrorLine } from '../forms/ErrorLine';
-import { Field } from '../forms/Field';
 import { ChipChoice } from './ChipChoice';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
@@ -51,7 +51,7 @@ export function EventComposer({ conversationId, replyTo, ...sheet }: CardCompose
       title={t('attach.createEvent')}
       send={title.trim() && !isPast ? send : null}
     >
-      <Field
+      <TextField
         label={t('attach.eventName')}
         placeholder={t('attach.eventNamePlaceholder')}
         maxLength={128}
@@ -97,14 +97,14 @@ export function EventComposer({ conversationId, replyTo, ...sheet }: CardCompose
           : `${start.format('dddd, D MMMM · h:mm A')} – ${dayjs(times.end).format('h:mm A')}`}
       </Text>
       <ErrorLine text={isPast && t('attach.eventInPast')} />
-      <Field
+      <TextField
         label={t('attach.place')}
         placeholder={t('attach.placePlaceholder')}
         maxLength={200}
         value={place}
         onChangeText={setPlace}
       />
-      <Field
+      <TextField
         label={t('attach.description')}
         placeholder={t('attach.descriptionPlaceholder')}
         maxLength={1000}

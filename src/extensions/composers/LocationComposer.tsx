@@ -8,9 +8,9 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { IconButton } from '@/ui/IconButton';
 import { Icon } from '@/ui/icons/Icon';
 import { Spinner } from '@/ui/Spinner';
+import { TextField } from '@/ui/TextField';
 import { attachmentService } from '../attachments/attachmentService';
 import { ErrorLine } from '../forms/ErrorLine';
-import { Field } from '../forms/Field';
 import { Remark } from '../forms/Remark';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
@@ -58,7 +58,7 @@ export function LocationComposer({ conversationId, replyTo, ...sheet }: CardComp
           <IconButton icon="refresh" label={t('common.retry')} onPress={() => setError(null)} />
         )}
       </View>
-      <Field
+      <TextField
         label={t('attach.placeName')}
         placeholder={t('attach.placeNamePlaceholder')}
         maxLength={128}

@@ -11,10 +11,10 @@ import {
 import { makeStyles } from '@/theme/ThemeProvider';
 import { FormToggle } from '@/ui/FormToggle';
 import { IconButton } from '@/ui/IconButton';
+import { TextField } from '@/ui/TextField';
 import { attachmentService } from '../attachments/attachmentService';
 import { areDistinct, usedOptions, withTypedOption } from '../attachments/pollChoices';
 import { ErrorLine } from '../forms/ErrorLine';
-import { Field } from '../forms/Field';
 import { ChipChoice } from './ChipChoice';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
@@ -38,7 +38,7 @@ export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposer
 
   return (
     <ComposerSheet {...sheet} title={t('attach.createPoll')} send={isComplete ? send : null}>
-      <Field
+      <TextField
         label={t('attach.question')}
         placeholder={t('attach.questionPlaceholder')}
         maxLength={MAX_POLL_QUESTION}
@@ -49,7 +49,7 @@ export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposer
       <View style={styles.options}>
         <Text style={styles.label}>{t('attach.options')}</Text>
         {fields.map((text, index) => (
-          <Field
+          <TextField
             // biome-ignore lint/suspicious/noArrayIndexKey: a field is nothing but its place
             key={index}
             placeholder={t('attach.optionN', { n: index + 1 })}

@@ -9,8 +9,8 @@ import { FormToggle } from '@/ui/FormToggle';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Segmented } from '@/ui/Segmented';
 import { Spinner } from '@/ui/Spinner';
+import { AS_TYPED, TextField } from '@/ui/TextField';
 import { ErrorLine } from '../forms/ErrorLine';
-import { AS_TYPED, Field } from '../forms/Field';
 import { Remark } from '../forms/Remark';
 import type { UpiProfile } from './paymentService';
 import { parseAmount } from './upi';
@@ -60,7 +60,7 @@ export function PaymentComposer({ conversationId, otherUser, onDone }: PaymentCo
       <Text style={styles.caption}>
         {amount.ok ? formatINR(amount.paise) : t('payments.range')}
       </Text>
-      <Field
+      <TextField
         icon="edit"
         placeholder={t(isRequest ? 'payments.whatFor' : 'payments.addNote')}
         maxLength={MAX_PAYMENT_NOTE}
@@ -69,7 +69,7 @@ export function PaymentComposer({ conversationId, otherUser, onDone }: PaymentCo
       />
       {!isRequest && (
         <>
-          <Field
+          <TextField
             label={t('payments.payToVpa')}
             icon="at"
             placeholder="name@bank"

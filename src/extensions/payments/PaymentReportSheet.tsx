@@ -3,8 +3,8 @@ import type { PaymentCard } from '@/core/storage/messageExt';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
+import { TextField } from '@/ui/TextField';
 import { CardSheet } from '../card/CardSheet';
-import { Field } from '../forms/Field';
 
 interface PaymentReportSheetProps {
   kind: PaymentCard['kind'];
@@ -25,7 +25,7 @@ export function PaymentReportSheet(props: PaymentReportSheetProps) {
       <Text style={type.bodyMuted}>
         {t(kind === 'request' ? 'payments.letThemKnow' : 'payments.letChatKnow')}
       </Text>
-      <Field
+      <TextField
         icon="file"
         placeholder={t('payments.refPlaceholder')}
         maxLength={40}

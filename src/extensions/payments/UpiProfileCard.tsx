@@ -9,9 +9,9 @@ import { IconButton } from '@/ui/IconButton';
 import { EntityAvatar } from '@/ui/list/EntityAvatar';
 import { Panel } from '@/ui/Panel';
 import { Spinner } from '@/ui/Spinner';
+import { AS_TYPED, TextField } from '@/ui/TextField';
 import { useAction } from '@/ui/useAction';
 import { ErrorLine } from '../forms/ErrorLine';
-import { AS_TYPED, Field } from '../forms/Field';
 import { paymentService, type UpiProfile } from './paymentService';
 import { MAX_UPI_NAME } from './upi';
 
@@ -84,7 +84,7 @@ export function UpiProfileCard() {
       )}
       {draft && (
         <>
-          <Field
+          <TextField
             icon="at"
             aria-label={t('payments.yourUpi')}
             placeholder="yourname@okbank"
@@ -94,7 +94,7 @@ export function UpiProfileCard() {
             value={draft.vpa}
             onChangeText={(vpa) => setTyped({ ...draft, vpa })}
           />
-          <Field
+          <TextField
             icon="user"
             placeholder={t('payments.nameShown')}
             maxLength={MAX_UPI_NAME}

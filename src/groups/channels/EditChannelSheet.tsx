@@ -9,7 +9,6 @@ import { orTell } from '@/ui/orTell';
 import { Sheet } from '@/ui/Sheet';
 import { TextField } from '@/ui/TextField';
 import { useAction } from '@/ui/useAction';
-import { DescriptionField } from '../DescriptionField';
 import { PhotoButton } from '../PhotoButton';
 import { pickAvatarDataUri } from '../pickAvatar';
 import type { ChannelSummary } from './channelModel';
@@ -74,7 +73,8 @@ export function EditChannelSheet({
         onChangeText={(text) => change({ name: text })}
         maxLength={64}
       />
-      <DescriptionField
+      <TextField
+        multiline
         label={t('channels.description')}
         value={description ?? ''}
         onChangeText={(text) => change({ description: text })}

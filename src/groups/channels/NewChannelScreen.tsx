@@ -16,7 +16,6 @@ import { MotionView } from '@/ui/motion/Motion';
 import { TextField } from '@/ui/TextField';
 import { useAction } from '@/ui/useAction';
 import { useLoaded } from '@/ui/useLoaded';
-import { DescriptionField } from '../DescriptionField';
 import { PlaceholderScreen } from '../PlaceholderScreen';
 import { isValidHandle, normalizeHandle, suggestHandle } from './channelModel';
 import { channelRepository } from './channelRepository';
@@ -94,7 +93,8 @@ export function NewChannelScreen() {
             </MotionView>
           </View>
         </View>
-        <DescriptionField
+        <TextField
+          multiline
           label={t('channels.description')}
           placeholder={t('channels.descriptionPlaceholder')}
           value={description}

@@ -11,7 +11,6 @@ import { PrimaryButton } from '@/ui/list/PrimaryButton';
 import { useGroupStyles } from '@/ui/list/useGroupStyles';
 import { TextField } from '@/ui/TextField';
 import { useAction } from '@/ui/useAction';
-import { DescriptionField } from '../DescriptionField';
 import { reloadChatList } from '../openChat';
 import { PlaceholderScreen } from '../PlaceholderScreen';
 import { communityRepository } from './communityRepository';
@@ -56,7 +55,8 @@ export function NewCommunityScreen() {
           onChangeText={setName}
           maxLength={48}
         />
-        <DescriptionField
+        <TextField
+          multiline
           label={t('channels.description')}
           placeholder={t('communities.descriptionPlaceholder')}
           value={description}

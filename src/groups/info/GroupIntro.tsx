@@ -8,7 +8,6 @@ import { useGroupStyles } from '@/ui/list/useGroupStyles';
 import { Pill } from '@/ui/Pill';
 import { TextField } from '@/ui/TextField';
 import type { RunAction } from '@/ui/useAction';
-import { DescriptionField } from '../DescriptionField';
 import type { GroupDetails } from '../groupRepository';
 import { useGroupStore } from '../groupStore';
 import { Hero } from '../Hero';
@@ -101,7 +100,8 @@ function InfoForm({ group, isBusy, run, onDone }: InfoFormProps) {
         maxLength={64}
         autoFocus
       />
-      <DescriptionField
+      <TextField
+        multiline
         aria-label={t('channels.description')}
         placeholder={t('groups.descriptionPlaceholder')}
         value={description}

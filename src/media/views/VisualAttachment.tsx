@@ -62,12 +62,10 @@ export function VisualAttachment(props: AttachmentProps) {
       scaleTo={0.985}
       style={[styles.frame, frame]}
     >
-      {media.thumb && !(photo && !isJpeg) ? (
+      {!!media.thumb && !(photo && !isJpeg) && (
         <View style={isVideo && uri ? styles.smooth : styles.blurred}>
           <Picture source={`data:image/jpeg;base64,${media.thumb}`} fit="cover" />
         </View>
-      ) : (
-        !photo && <Icon name={isVideo ? 'video' : 'image'} size={34} color={c.faint} />
       )}
       {photo && (
         <MotionView style={[StyleSheet.absoluteFill, fadeIn, lasting(260)]}>

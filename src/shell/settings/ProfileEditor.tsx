@@ -54,7 +54,6 @@ export function ProfileEditor({ shownName, onDone }: ProfileEditorProps) {
         placeholder={t('settings.profile.aboutPlaceholder')}
         maxLength={MAX_ABOUT}
         multiline
-        style={styles.about}
       />
       <Note icon="eye">{t('settings.profile.visible')}</Note>
       <Button label={t('common.save')} loading={isSaving} onPress={save} />
@@ -65,5 +64,4 @@ export function ProfileEditor({ shownName, onDone }: ProfileEditorProps) {
 
 const styles = StyleSheet.create({
   avatar: { alignSelf: 'center' },
-  about: { minHeight: 84, paddingVertical: 14, textAlignVertical: 'top' },
 });

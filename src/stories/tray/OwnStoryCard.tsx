@@ -17,6 +17,7 @@ export function OwnStoryCard({ mine }: { mine: StoryRecord[] }) {
   const { c } = useTheme();
   const styles = useStyles();
   const now = useNow();
+  const ownName = useAuthStore(({ user }) => user?.displayName);
   const userId = useAuthStore(({ user }) => user?.id ?? '');
   const viewCounts = useStoriesStore((state) => state.viewCounts);
   const newest = mine.at(-1);
@@ -31,7 +32,7 @@ export function OwnStoryCard({ mine }: { mine: StoryRecord[] }) {
     >
       <StoryRing
         userId={userId}
-        name={t('common.you')}
+        name={ownName || t('common.you')}
         size={58}
         state={newest ? 'seen' : 'none'}
         showAdd={!newest}

@@ -75,6 +75,7 @@ function QuestionCard() {
 }
 
 function OwnEntry({ userId, hasStories }: { userId: string; hasStories: boolean }) {
+  const ownName = useAuthStore(({ user }) => user?.displayName);
   const t = useT();
   const { c } = useTheme();
   const { isWide } = useLayout();
@@ -89,7 +90,7 @@ function OwnEntry({ userId, hasStories }: { userId: string; hasStories: boolean 
     >
       <StoryRing
         userId={userId}
-        name={t('common.you')}
+        name={ownName || t('common.you')}
         state={hasStories ? 'seen' : 'none'}
         showAdd={!hasStories}
         cutout={isWide ? c.panel : c.bg}

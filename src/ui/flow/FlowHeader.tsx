@@ -19,7 +19,7 @@ export function FlowHeader({ title, onBack = () => goBackOr('/'), right }: FlowH
   return (
     <View style={styles.header}>
       <IconButton icon="back" label={t('common.back')} onPress={onBack} />
-      <Text role="heading" numberOfLines={1} style={styles.title}>
+      <Text role="heading" numberOfLines={2} style={styles.title}>
         {title}
       </Text>
       <View style={styles.right}>{right}</View>

@@ -31,7 +31,7 @@ export function Row(props: RowProps) {
         </View>
       )}
       <View style={styles.texts}>
-        <Text numberOfLines={2} style={[styles.label, danger && styles.dangerLabel]}>
+        <Text numberOfLines={3} style={[styles.label, danger && styles.dangerLabel]}>
           {label}
         </Text>
         {!!sublabel && (
