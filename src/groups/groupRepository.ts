@@ -96,7 +96,6 @@ interface MemberRow {
   user_id: string;
   role: GroupRole;
   joined_at: string;
-  left_at: string | null;
   profiles: ProfileRow | null;
 }
 
@@ -126,7 +125,7 @@ const DETAILS_COLUMNS = `
   group_settings (${SETTINGS_COLUMNS}),
   community_groups (community_id, is_announcements),
   conversation_members (
-    user_id, role, joined_at, left_at,
+    user_id, role, joined_at,
     profiles (id, username, display_name, avatar_reference, about)
   )
 `;
@@ -150,6 +149,8 @@ export class GroupRepository {
       .select(DETAILS_COLUMNS)
       .eq('id', conversationId)
       .eq('conversation_type', 'group')
+      // Those who have left could fill the answer, which ends at a thousand rows.
+      .is('conversation_members.left_at', null)
       .maybeSingle()
       .throwOnError();
     return data && mapDetails(data);
@@ -314,7 +315,7 @@ function mapDetails(row: GroupRow): GroupDetails {
     name: row.group_name || 'Group',
     createdAt: row.created_at,
     settings: mapSettings(row.group_settings),
-    members: row.conversation_members.filter(({ left_at }) => !left_at).map(mapMember),
+    members: row.conversation_members.map(mapMember),
     community: community && {
       id: community.community_id,
       isAnnouncements: community.is_announcements,

@@ -89,8 +89,16 @@ create policy "members read" on public.conversations for select to authenticated
 
 alter table public.conversation_members enable row level security;
 grant select on public.conversation_members to authenticated;
-create policy "members read" on public.conversation_members for select to authenticated
-  using (conversation_id in (select public.my_conversation_ids()));
+-- Whoever has an invite link is a member in a moment: they do not learn who was there before them.
+create policy "members read" on public.conversation_members for select to authenticated using (
+  conversation_id in (select public.my_conversation_ids()) and (
+    left_at is null or exists (
+      select from public.conversation_stays stay
+      where stay.conversation_id = conversation_members.conversation_id
+        and stay.joined_at < conversation_members.left_at
+    )
+  )
+);
 
 create policy "people in one's conversations" on public.profiles for select to authenticated
   using (exists (select from public.conversation_members where user_id = profiles.id));

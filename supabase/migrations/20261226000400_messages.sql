@@ -118,6 +118,10 @@ begin
   new.created_at := public.next_moment(new.conversation_id);
   refusal := public.refusal_to_write(new.conversation_id, new.message_type);
   if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
+  -- Devices keep what has happened in a group among its messages: one with the same id would hide it.
+  if exists (select from public.group_events where id = new.id) then
+    raise exception 'This id is taken.' using errcode = '42501';
+  end if;
   if new.expires_at <= new.created_at then raise exception 'This message has expired.'; end if;
   if new.expires_at > new.created_at + interval '366 days' then
     raise exception 'A message cannot disappear later than in a year.';

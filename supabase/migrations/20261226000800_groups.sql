@@ -438,12 +438,17 @@ create policy "admins read" on public.group_join_requests for select to authenti
   )
 );
 
--- For admins who have the group's screen open. It says nothing of who asks.
+-- For admins who have the group's screen open. It says nothing of what has changed.
+create function public.announce_to_admins(p_conversation_id uuid) returns void
+language sql set search_path = '' as $$
+  select public.announce(array['group:' || p_conversation_id], 'group.event', '{}')
+$$;
+
 create function public.announce_join_request() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.spend('deliveries', public.count_members(new.conversation_id));
-  perform public.announce(array['group:' || new.conversation_id], 'group.event', '{}');
+  perform public.announce_to_admins(new.conversation_id);
   return null;
 end $$;
 create trigger announce_join_request after insert on public.group_join_requests
@@ -452,12 +457,25 @@ create trigger announce_join_request after insert on public.group_join_requests
 create policy "who asks to join one's groups" on public.profiles for select to authenticated
   using (exists (select from public.group_join_requests where user_id = profiles.id));
 
--- For admins, the newest first, with those that no longer work.
+create function public.is_working(invite public.group_invites) returns boolean
+language sql stable set search_path = '' as $$
+  select (
+    invite.revoked_at is not null or invite.expires_at <= now() or invite.uses >= invite.max_uses
+  ) is not true
+$$;
+
+-- For admins, the newest first, with the latest of those that no longer work. It stays short: a link
+-- that no admin finds in it could never be reset.
 create function public.list_group_invites(p_conversation_id uuid) returns setof public.group_invites
 language sql stable security definer set search_path = '' as $$
-  select * from public.group_invites
+  select * from public.group_invites invite
   where conversation_id = p_conversation_id
     and public.role_in(p_conversation_id, public.my_id()) in ('owner', 'admin')
+    and (public.is_working(invite) or id in (
+      select id from public.group_invites ended
+      where conversation_id = p_conversation_id and not public.is_working(ended)
+      order by coalesce(revoked_at, created_at) desc limit 10
+    ))
   order by created_at desc
 $$;
 grant execute on function public.list_group_invites to authenticated;
@@ -470,6 +488,12 @@ declare
   invite public.group_invites;
 begin
   perform public.begin_change(p_conversation_id, 'admin');
+  if (
+    select count(*) from public.group_invites other
+    where conversation_id = p_conversation_id and public.is_working(other)
+  ) >= 100 then
+    raise exception 'A group can have at most 100 invite links. Reset one first.';
+  end if;
   insert into public.group_invites (conversation_id, expires_at, max_uses, requires_approval)
   values (p_conversation_id, p_expires_at, p_max_uses, p_requires_approval)
   returning * into invite;
@@ -631,7 +655,7 @@ grant execute on function public.approve_group_join_request to authenticated;
 
 create function public.deny_group_join_request(p_request_id uuid) returns void
 language sql security definer set search_path = '' as $$
-  select public.take_join_request(p_request_id)
+  select public.announce_to_admins(conversation_id) from public.take_join_request(p_request_id)
 $$;
 grant execute on function public.deny_group_join_request to authenticated;
 

@@ -471,7 +471,8 @@ create table public.channel_posts (
 );
 create index channel_posts_by_time on public.channel_posts (channel_id, created_at);
 alter table public.channel_posts enable row level security;
-grant select, insert (channel_id, body, media_path, media_mime), delete
+-- The id is the app's, so that a second try after a lost answer does not post twice.
+grant select, insert (id, channel_id, body, media_path, media_mime), delete
   on public.channel_posts to authenticated;
 create policy "readers read" on public.channel_posts for select to authenticated
   using (public.may_read_channel(channel_id));

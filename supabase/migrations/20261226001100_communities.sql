@@ -77,6 +77,19 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.my_communities to authenticated;
 
+-- Whether an admin has ended the person's latest time in a group.
+create function public.was_removed(p_conversation_id uuid, p_user_id uuid) returns boolean
+language sql stable set search_path = '' as $$
+  select exists (
+    select from public.conversation_members member
+    join public.group_events event
+      on event.conversation_id = member.conversation_id and event.target_id = member.user_id
+    where member.conversation_id = p_conversation_id and member.user_id = p_user_id
+      and event.event_type = 'removed' and event.created_at > member.joined_at
+  )
+$$;
+
+-- Who was removed from a group has to ask: otherwise they would be back with one tap.
 create function public.get_community_groups(p_community_id uuid)
 returns table (
   conversation_id uuid, group_name text, description text, avatar_data text, member_count integer,
@@ -87,7 +100,8 @@ language sql stable security definer set search_path = '' as $$
   select
     conversation.id, conversation.group_name, settings.description, settings.avatar_data,
     public.count_members(conversation.id), link.is_announcements,
-    public.role_in(conversation.id, me) is not null, settings.join_approval_required,
+    public.role_in(conversation.id, me) is not null,
+    settings.join_approval_required or public.was_removed(conversation.id, me),
     exists (
       select from public.group_join_requests request
       where request.conversation_id = conversation.id and request.user_id = me
@@ -173,10 +187,11 @@ begin
   on conflict do nothing;
   if not found then raise exception 'This group already belongs to a community.'; end if;
 
+  -- Not those who have blocked the asking person, who can write to everybody there.
   newcomers := array(
     select user_id from public.conversation_members
     where conversation_id = p_conversation_id and left_at is null
-      and public.role_in(announcements, user_id) is null
+      and public.role_in(announcements, user_id) is null and public.may_reach(array[user_id])
   );
   if cardinality(newcomers) = 0 then return; end if;
   if public.count_members(announcements) + cardinality(newcomers) > 256 then
@@ -234,6 +249,8 @@ begin
     else 'joined'
   end;
   if status = 'joined' then
+    -- All members are shown it, and leaving and joining again costs nothing else.
+    perform public.spend('deliveries', listed.member_count);
     perform public.admit(p_conversation_id, array[me], 'joined', '{"via": "community"}');
   elsif status = 'requested' then
     insert into public.group_join_requests (conversation_id, user_id, via)
@@ -323,5 +340,25 @@ begin
   return new;
 end $$;
 create trigger guard_community_chats before update on public.group_settings
-  for each row when (new.deleted_at is not null or not new.only_admins_send)
+  for each row
+  when (new.deleted_at is not null or not (new.only_admins_send and new.only_admins_edit_info))
   execute function public.guard_community_chats();
+
+-- The community follows when its announcements chat gets another name, description or photo.
+create function public.follow_announcements() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update public.communities community set
+    name = left(conversation.group_name, 48),
+    description = case new.event_type
+      when 'description_changed' then settings.description else community.description
+    end,
+    avatar_data = settings.avatar_data
+  from public.conversations conversation
+  join public.group_settings settings on settings.conversation_id = conversation.id
+  where community.announcements_id = new.conversation_id and conversation.id = new.conversation_id;
+  return null;
+end $$;
+create trigger follow_announcements after insert on public.group_events
+  for each row when (new.event_type in ('renamed', 'description_changed', 'avatar_changed'))
+  execute function public.follow_announcements();

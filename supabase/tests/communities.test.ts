@@ -147,6 +147,11 @@ test('each thing is open to those whose role allows it, also by way of the annou
       [],
       (who) => setPermissions(who, announcements, { p_only_admins_send: false }),
     ],
+    [
+      'let all edit',
+      [],
+      (who) => setPermissions(who, announcements, { p_only_admins_edit_info: false }),
+    ],
     ['delete the chat', [], (who) => inGroup(who, 'delete_group', announcements)],
     ['delete', ['owner'], (who) => call(who, 'delete_community')],
   ];
@@ -167,6 +172,10 @@ test('the announcements chat is the community, and its groups outlast both', asy
   expect(await bela.call('my_communities')).toMatchObject([
     { member_count: 3, group_count: 1, my_role: 'member' },
   ]);
+
+  const info = { p_name: 'Hills', p_description: 'Ours', p_avatar_data: null };
+  await inGroup(asha, 'update_group_info', announcements, { ...info, p_clear_avatar: false });
+  expect(await seenBy(bela)).toMatchObject({ name: 'Hills', description: 'Ours' });
 
   await expect(inGroup(asha, 'leave_group', announcements)).rejects.toThrow('owner can’t leave');
   await expect(call(asha, 'leave_community')).rejects.toThrow('owner can’t leave');
@@ -219,4 +228,19 @@ test('a group that wants approval is asked from the community, and its admins se
   expect(data).toMatchObject({ via: 'community', profiles: { display_name: 'bela' } });
   await chitra.call('approve_group_join_request', { p_request_id: data.id });
   expect(await join(bela, group)).toBe('already_member');
+});
+
+test('a community undoes neither a block nor a removal', async () => {
+  const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
+  const { seenBy, link, join } = await startCommunity(asha);
+  const group = await startGroup(asha, bela, chitra);
+  await chitra.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
+  await link(asha, group);
+  expect(await seenBy(chitra)).toBeUndefined();
+
+  await inGroup(asha, 'remove_group_member', group, { p_user_id: bela.id });
+  expect(await join(bela, group)).toBe('requested');
+  await add(asha, group, bela);
+  await inGroup(bela, 'leave_group', group);
+  expect(await join(bela, group)).toBe('joined');
 });

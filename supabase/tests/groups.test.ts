@@ -253,6 +253,44 @@ test('the history tells members who did what while they were there', async () =>
   expect(inbox[0]).toMatchObject(['chats.changed', {}]);
 });
 
+test('nobody hides what has happened behind a message with the same id', async () => {
+  const [asha, bela, spy] = await senders(backend, 'asha', 'bela', 'spy');
+  const group = await asha.startsGroup(bela);
+  await add(asha, group, spy);
+  const { data } = await asha.client.from('group_events').select('id').eq('target_id', spy.id);
+  await expect(asha.writes(group, data?.[0])).rejects.toThrow('This id is taken.');
+});
+
+test('a newcomer learns nothing of those who had left before', async () => {
+  const [asha, before, after, guest] = await senders(backend, 'asha', 'before', 'after', 'guest');
+  const group = await asha.startsGroup(before, after);
+  await change(before, 'leave_group', group);
+  await join(guest, await invite(asha, group));
+  await change(after, 'leave_group', group);
+  const known = async ({ client }: Sender) => {
+    const { data } = await client.from('profiles').select('display_name').order('display_name');
+    return data?.map(({ display_name }) => display_name).join(' ');
+  };
+  expect(await known(guest)).toBe('after asha guest');
+  expect(await known(asha)).toBe('after asha before guest');
+});
+
+test('no link that works can be buried under others', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const group = await asha.startsGroup();
+  const first = await invite(asha, group);
+  await sql(
+    `insert into public.group_invites (conversation_id, requires_approval, revoked_at)
+     select $1, false, case when n > 99 then now() end from generate_series(1, 1200) n`,
+    [group],
+  );
+  const listed: Invite[] = await change(asha, 'list_group_invites', group);
+  expect([listed.length, listed.at(-1)?.id]).toEqual([110, first.id]);
+  await expect(invite(asha, group)).rejects.toThrow('at most 100 invite links');
+  await asha.call('revoke_group_invite', { p_invite_id: first.id });
+  await invite(asha, group);
+});
+
 test('a group has an owner, a name and up to 256 people', async () => {
   const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
   const group = await asha.startsGroup(bela, bela, asha);

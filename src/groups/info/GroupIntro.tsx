@@ -97,7 +97,7 @@ function InfoForm({ group, isBusy, run, onDone }: InfoFormProps) {
         placeholder={t('groups.namePlaceholder')}
         value={name}
         onChangeText={setName}
-        maxLength={64}
+        maxLength={group.community?.isAnnouncements ? 48 : 64}
         autoFocus
       />
       <TextField

@@ -23,7 +23,7 @@ export function GroupSwitches({ group, run }: { group: GroupDetails; run: RunAct
           label={t(label)}
           sublabel={t(hint)}
           value={group.settings[permission]}
-          disabled={permission === 'onlyAdminsSend' && group.community?.isAnnouncements}
+          disabled={permission !== 'joinApprovalRequired' && group.community?.isAnnouncements}
           onChange={(isOn) =>
             run('groups.settingFailed', () => setPermission(group.id, permission, isOn))
           }
