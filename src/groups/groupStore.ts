@@ -90,7 +90,8 @@ export const useGroupStore = create<GroupState>()((_set, get) => ({
   transferOwnership: (id, userId) => thenLoad(id, groupRepository.transferOwnership(id, userId)),
   revokeInvite: (id, inviteId) => thenLoad(id, groupRepository.revokeInvite(inviteId)),
   decideRequest: (id, requestId, approve) =>
-    thenLoad(id, groupRepository.decideRequest(requestId, approve)),
+    // Also after a refusal: the request may be waiting no longer.
+    groupRepository.decideRequest(requestId, approve).finally(() => reload(id)),
 
   leave: (id) => thenForget(id, groupRepository.leave(id)),
   deleteGroup: (id) => thenForget(id, groupRepository.deleteGroup(id)),
@@ -124,6 +125,10 @@ function writerOf(id: string, subject?: string): Write<LoadedGroup> {
 
 async function thenLoad(id: string, change: Promise<void>): Promise<void> {
   await change;
+  await reload(id);
+}
+
+async function reload(id: string): Promise<void> {
   if (useGroupStore.getState().groups[id]) await useGroupStore.getState().load(id);
 }
 

@@ -59,6 +59,8 @@ export function followGroup(
   let hasEnded = false;
 
   async function readSettings() {
+    // After a failure the next change or connection tries again.
+    hasSettings = false;
     const settings = await groupRepository.getSettings(conversationId);
     hasSettings = true;
     if (!hasEnded) onSettings(settings);

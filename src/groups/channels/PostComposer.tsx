@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
+import { generateUUID } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { Picture } from '@/platform/media/Picture';
 import { fileAt } from '@/platform/storage/files';
@@ -9,7 +10,7 @@ import { MessageInput } from '@/ui/MessageInput';
 import { orTell } from '@/ui/orTell';
 import { useAction } from '@/ui/useAction';
 import { MAX_POST_LENGTH } from './channelModel';
-import type { PostImage } from './channelRepository';
+import type { NewPost, PostImage } from './channelRepository';
 import { useChannelsStore } from './channelsStore';
 import { pickPostImage } from './pickPostImage';
 
@@ -21,6 +22,7 @@ export function PostComposer({ channelId }: { channelId: string }) {
   const { isBusy, run } = useAction();
   const [text, setText] = useState('');
   const [image, setImage] = useState<PostImage | null>(null);
+  const unconfirmed = useRef<NewPost | null>(null);
   const hasContent = text.trim() !== '' || image !== null;
 
   useEffect(() => {
@@ -33,7 +35,14 @@ export function PostComposer({ channelId }: { channelId: string }) {
   }
 
   async function publish() {
-    await useChannelsStore.getState().publish(channelId, text, image);
+    const isSame = unconfirmed.current?.body === text && unconfirmed.current.image === image;
+    unconfirmed.current = (isSame && unconfirmed.current) || {
+      id: generateUUID(),
+      body: text,
+      image,
+    };
+    await useChannelsStore.getState().publish(channelId, unconfirmed.current);
+    unconfirmed.current = null;
     // Meanwhile the person may have begun the next one.
     setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
     setImage(null);

@@ -48,6 +48,15 @@ export interface PostImage {
   mimeType: ImageType;
 }
 
+export interface NewPost {
+  /** The same for each try. */
+  id: string;
+  body: string;
+  image: PostImage | null;
+}
+
+const ROW_EXISTS = '23505';
+
 // Of the reactions, the backend shows everybody only their own.
 const POST_COLUMNS =
   'id, channel_id, body, media_path, reaction_counts, created_at, edited_at, channel_post_reactions (emoji)';
@@ -185,19 +194,23 @@ export class ChannelRepository {
   }
 
   /** An image whose post does not follow is removed by the backend. */
-  async publish(channelId: string, body: string, image: PostImage | null): Promise<ChannelPost> {
-    const { data } = await supabase
+  async publish(channelId: string, { id, body, image }: NewPost): Promise<ChannelPost> {
+    const { data, error } = await supabase
       .from('channel_posts')
       .insert({
+        id,
         channel_id: channelId,
         body: body.trim() || null,
         media_path: image && (await uploadImage(channelId, image)),
         media_mime: image?.mimeType ?? null,
       })
       .select(POST_COLUMNS)
-      .single()
-      .throwOnError();
-    return mapPost(data);
+      .single();
+    if (data) return mapPost(data);
+    // The last try may have arrived, and only its answer was lost.
+    const earlier = error.code === ROW_EXISTS && (await this.getPost(id));
+    if (!earlier) throw error;
+    return earlier;
   }
 
   /** The backend removes its image afterwards. */

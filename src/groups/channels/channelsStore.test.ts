@@ -28,7 +28,7 @@ async function weather(visibility: 'public' | 'private' = 'public') {
     feed,
     postOf,
     bodies,
-    publish: (body: string) => store(asha).publish(id, body, null),
+    publish: (body: string) => store(asha).publish(id, { id: randomUUID(), body, image: null }),
   };
 }
 
@@ -75,6 +75,17 @@ test('a late answer neither brings a deleted post back nor takes a new one away'
   release();
   await opening;
   expect(bodies(asha)).toEqual(['Sun']);
+});
+
+test('a post whose answer was lost stands there once after the second try', async () => {
+  const { asha, id, bodies } = await weather();
+  const post = { id: randomUUID(), body: 'Rain', image: null };
+  asha.phone.network = (send) => send().then(() => Promise.reject(new TypeError('fetch failed')));
+  await expect(store(asha).publish(id, post)).rejects.toBeDefined();
+  asha.phone.network = online;
+  await store(asha).publish(id, post);
+  await store(asha).open(id);
+  expect(bodies(asha)).toEqual(['Rain']);
 });
 
 test('following, muting and reacting show at once and go back when refused, also after two quick taps', async () => {

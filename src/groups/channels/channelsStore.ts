@@ -11,8 +11,8 @@ import {
 import {
   type ChannelChange,
   channelRepository,
+  type NewPost,
   POSTS_PAGE,
-  type PostImage,
 } from './channelRepository';
 
 /** A channel that has been opened. */
@@ -45,7 +45,7 @@ interface ChannelsState {
   setMuted(id: string, muted: boolean): Promise<void>;
   /** The emoji that the person has chosen already takes it back. */
   react(post: ChannelPost, emoji: string): Promise<void>;
-  publish(id: string, body: string, image: PostImage | null): Promise<void>;
+  publish(id: string, post: NewPost): Promise<void>;
   deletePost(post: ChannelPost): Promise<void>;
   update(id: string, change: ChannelChange): Promise<void>;
   remove(id: string): Promise<void>;
@@ -134,9 +134,9 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
     });
   },
 
-  async publish(id, body, image) {
+  async publish(id, newPost) {
     const write = writerOf(id);
-    const post = await channelRepository.publish(id, body, image);
+    const post = await channelRepository.publish(id, newPost);
     write(({ posts }) => ({ posts: mergePosts([post], posts) }));
   },
 

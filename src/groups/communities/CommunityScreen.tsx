@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { Text } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
+import { userChannel } from '@/core/userChannel';
 import { useT } from '@/i18n/translate';
 import { ActionSheet } from '@/ui/ActionSheet';
 import { confirmAction } from '@/ui/dialogs';
@@ -41,11 +42,15 @@ export function CommunityScreen() {
   useFocusEffect(
     useCallback(() => {
       if (isDemo) return;
+      const load = () =>
+        useCommunitiesStore
+          .getState()
+          .open(id)
+          .catch((failure) => setError(friendlyError(failure)));
       setError(undefined);
-      useCommunitiesStore
-        .getState()
-        .open(id)
-        .catch((failure) => setError(friendlyError(failure)));
+      void load();
+      // The person was let into one of its groups, or removed.
+      return userChannel.on('chats.changed', load);
     }, [id, isDemo]),
   );
 
