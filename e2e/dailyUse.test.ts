@@ -44,15 +44,19 @@ test('a reply and an edit outlive turning the tablet and selecting', async () =>
   await asha.writes('At six');
   await asha.chooses('Reply', 'At six');
   await typesOn(asha, 'or', 'or');
-  for (const width of [800, 1280]) {
-    await asha.page.setViewportSize({ width, height: 800 });
-    await expect.poll(() => asha.page.url().includes('/chat/')).toBe(width === 800);
-    await asha.sees('Cancel reply');
+  async function turnsAndSees(bar: string) {
+    for (const width of [800, 1280]) {
+      await asha.page.setViewportSize({ width, height: 800 });
+      await expect.poll(() => asha.page.url().includes('/chat/')).toBe(width === 800);
+      await asha.sees(bar);
+    }
   }
+  await turnsAndSees('Cancel reply');
   await typesOn(asha, ' seven', 'or seven');
 
   await asha.chooses('Edit', 'At six');
   await typesOn(asha, ' sharp', 'At six sharp');
+  await turnsAndSees('Editing message');
   await asha.chooses('Select', 'At six');
   await asha.sees('Cancel selection');
   await asha.page.locator('[aria-modal=true]').first().waitFor({ state: 'detached' });
@@ -60,7 +64,7 @@ test('a reply and an edit outlive turning the tablet and selecting', async () =>
   await typesOn(asha, '!', 'At six sharp!');
 });
 
-test('keys lead through the list of chats and out of its search', async () => {
+test('keys lead through the list of chats and out of its search, and hints speak of the mouse', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.fillsIn('Search chats and messages', 'nobody');
@@ -69,6 +73,8 @@ test('keys lead through the list of chats and out of its search', async () => {
   await asha.page.locator('[data-testid=chat][aria-current=true]').focus();
   await asha.page.keyboard.press('ArrowDown');
   await asha.page.locator('[data-testid=chat][aria-current=false]:focus').waitFor();
+  await asha.presses('Starred messages');
+  await asha.sees('Right-click');
 });
 
 test('a recording goes on while messages are selected, and ends when its chat is covered', async () => {
@@ -116,6 +122,8 @@ test('on a small phone nothing is out of reach', async () => {
   await asha.presses('Search in chat');
   await asha.fillsIn('Search in this chat', 'nothing here');
   await asha.sees('No matches');
+  await asha.opensHalu('/starred');
+  await asha.sees('Long-press');
 });
 
 /** Without a click into the field. */

@@ -37,6 +37,15 @@ test('one hears who wrote what and when', () => {
   screen.getByRole('article', { name: `You, You deleted this message, ${time}` });
 });
 
+test.for([
+  ['sent', ''],
+  ['delivered', ', Delivered'],
+  ['read', ', Read'],
+] as const)('one hears that an own message is %s', ([status, words]) => {
+  const { time } = show({ content: 'hello', isOwn: true }, { status });
+  screen.getByRole('article', { name: `You, hello, ${time}${words}` });
+});
+
 test('a press tries again what was not sent; Enter and the menu key ask for the options', () => {
   const failed = show({ isOwn: true, status: 'failed' });
   fireEvent.click(screen.getByRole('article'));

@@ -28,7 +28,7 @@ import { type InputRef, MessageInput } from '@/ui/MessageInput';
 import { Pop } from '@/ui/motion/Pop';
 import { canHover, useLayout } from '@/ui/useLayout';
 import { AttachButtons } from './AttachButtons';
-import { openDraft } from './draft';
+import { type Edit, NO_EDIT, openDraft } from './draft';
 import { EditBanner } from './EditBanner';
 import { NotSentNotice } from './NotSentNotice';
 import { ReplyBar } from './ReplyBar';
@@ -97,7 +97,7 @@ function ChatComposer({
   const [draft] = useState(() => openDraft(conversationId));
   const [typing] = useState(() => typingSignal(onTyping));
   const [newText, setNewText] = useState(draft.text);
-  const [edit, setEdit] = useState({ id: '', text: '' });
+  const [edit, setEdit] = useState(draft.edit);
   const isDemo = useAuthStore((state) => state.isDemo);
   const voice = useVoiceRecorder({
     onRecorded: (recording) => onAttach(voiceRecordingToMedia(recording)),
@@ -151,8 +151,13 @@ function ChatComposer({
     setNewText(next);
   }
 
+  function changeEdit(next: Edit) {
+    draft.changeEdit(next);
+    setEdit(next);
+  }
+
   function change(next: string) {
-    if (editing) setEdit({ id: editing.id, text: next });
+    if (editing) changeEdit({ id: editing.id, text: next });
     else changeDraft(next);
   }
 
@@ -165,14 +170,14 @@ function ChatComposer({
   }
 
   function endEdit() {
-    setEdit({ id: '', text: '' });
+    changeEdit(NO_EDIT);
     onCancelEdit();
   }
 
   async function submit() {
     if (!canSubmit) return;
     typing.stop();
-    if (editing) setEdit({ id: '', text: '' });
+    if (editing) changeEdit(NO_EDIT);
     else changeDraft('');
     const isTaken = editing ? await onSaveEdit(text) : await onSend(text.trim());
     // What could not be saved is not lost, nor is what was being written before or since.

@@ -9,7 +9,7 @@ import { makeStyles } from '@/theme/ThemeProvider';
 import { Screen } from '@/ui/Screen';
 import { useLayout } from '@/ui/useLayout';
 import { ChatThread } from '../openChat/ChatThread';
-import { isReplyingIn } from '../openChat/useReplyTo';
+import { holdsMessageIn } from '../openChat/useHeldMessage';
 import { ChatsPane } from './ChatsPane';
 import { NoChatSelected } from './NoChatSelected';
 import { openMessage } from './openMessage';
@@ -98,7 +98,7 @@ function useOpenChat(isWide: boolean) {
   useEffect(() => {
     if (isWide || !openChat) return;
     const { conversationId: id, isFirst } = openChat;
-    const isInUse = !isFirst || useChatPrefsStore.getState().drafts[id] || isReplyingIn(id);
+    const isInUse = !isFirst || useChatPrefsStore.getState().drafts[id] || holdsMessageIn(id);
     if (isInFront && isInUse) router.push({ pathname: '/chat/[id]', params: { id } });
     setOpenChat(null);
   }, [isWide, openChat, isInFront]);

@@ -4,6 +4,7 @@ import { useCallback, useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
+import { useChatsStore } from '@/messages/list/chatsStore';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { selfSync } from '@/messages/ownDevices/selfSync';
 import { messagingStore } from '@/messages/stored/messagingStore';
@@ -29,7 +30,14 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
   useFocusEffect(
     useCallback(() => {
       void load();
-      return selfSync.onStarsChanged(load);
+      const endings = [
+        selfSync.onStarsChanged(load),
+        // The list of chats is worked out anew when a message is changed, deleted or disappears.
+        useChatsStore.subscribe(load),
+      ];
+      return () => {
+        for (const end of endings) end();
+      };
     }, [load]),
   );
 

@@ -26,8 +26,8 @@ import { RetrySheet } from './RetrySheet';
 import { UnavailableChat } from './UnavailableChat';
 import { useChatMessaging } from './useChatMessaging';
 import { useConversation, useShownMessage } from './useConversation';
+import { useHeldMessage } from './useHeldMessage';
 import { useOpenConversation } from './useOpenConversation';
-import { useReplyTo } from './useReplyTo';
 import { useTypists } from './useTypists';
 
 interface ChatThreadProps {
@@ -61,7 +61,8 @@ function Conversation(props: ChatThreadProps) {
   const body = useRef<ComponentRef<typeof View>>(null);
   const overlap = useKeyboardOverlap(body);
   const input = useRef<ComponentRef<typeof TextInput>>(null);
-  const { replyTo, setReplyTo, endReply } = useReplyTo(conversationId);
+  const reply = useHeldMessage('reply', conversationId);
+  const { message: replyTo, hold: setReplyTo } = reply;
   const [notSent, setNotSent] = useState<string | null>(null);
   const isCovered = !useIsFocused();
   const [actionsId, setActionsId] = useState<string | null>(null);
@@ -92,7 +93,7 @@ function Conversation(props: ChatThreadProps) {
 
   async function attach(picked: PickedMedia) {
     if (canHover()) input.current?.focus();
-    if (await attachments.send(picked, { replyTo })) endReply();
+    if (await attachments.send(picked, { replyTo })) reply.release();
   }
 
   function edit(message: MessageRecord) {
@@ -126,7 +127,7 @@ function Conversation(props: ChatThreadProps) {
           isTyping={typists.length > 0}
           onOpenActions={({ id }) => setActionsId(id)}
           onRetry={({ id }) => setRetryId(id)}
-          onReply={setReplyTo}
+          onReply={canSend ? setReplyTo : undefined}
           onLeave={() => input.current?.focus()}
         />
         <View style={{ paddingBottom: overlap > 0 ? 8 : spaceBelow }}>
@@ -161,8 +162,8 @@ function Conversation(props: ChatThreadProps) {
       <MessageActionSheet
         message={actionsMessage}
         messaging={messaging}
-        onReply={setReplyTo}
-        onEdit={edit}
+        onReply={canSend ? setReplyTo : undefined}
+        onEdit={canSend ? edit : undefined}
         onClose={() => setActionsId(null)}
       />
       <RetrySheet message={failedMessage} onClose={() => setRetryId(null)} />

@@ -16,8 +16,9 @@ interface MessageActionSheetProps {
   /** Null while the sheet is closed. */
   message: MessageRecord | null;
   messaging: ChatMessaging;
-  onReply: (message: MessageRecord) => void;
-  onEdit: (message: MessageRecord) => void;
+  /** These two are missing for those who may only read. */
+  onReply?: (message: MessageRecord) => void;
+  onEdit?: (message: MessageRecord) => void;
   onClose: () => void;
 }
 
@@ -49,12 +50,14 @@ function Actions(props: MessageActionSheetProps & { message: MessageRecord }) {
           {isReadable && status !== 'failed' && (
             <Reactions onPress={(emoji) => closing(() => toggleReaction(message, emoji))()} />
           )}
-          <SheetRow
-            icon="reply"
-            label={t('thread.reply')}
-            onPress={closing(() => onReply(message))}
-          />
-          {messaging.canEdit(message) && (
+          {onReply && (
+            <SheetRow
+              icon="reply"
+              label={t('thread.reply')}
+              onPress={closing(() => onReply(message))}
+            />
+          )}
+          {onEdit && messaging.canEdit(message) && (
             <SheetRow
               icon="edit"
               label={t('thread.edit')}

@@ -17,7 +17,8 @@ interface MessagesProps {
   isTyping: boolean;
   onOpenActions: (message: MessageRecord) => void;
   onRetry: (message: MessageRecord) => void;
-  onReply: (message: MessageRecord) => void;
+  /** Missing for those who may only read. */
+  onReply?: (message: MessageRecord) => void;
   /** The person leaves the list by keyboard. */
   onLeave: () => void;
 }

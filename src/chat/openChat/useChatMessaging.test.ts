@@ -98,3 +98,25 @@ test('an edit that fails gives the text back', async () => {
   expect(isSaved).toBe(false);
   expect(chat.current.editing).toBeNull();
 });
+
+test('a message that is deleted is no longer edited, forwarded or shown with its history', async () => {
+  vi.spyOn(Date, 'now').mockReturnValue(Date.parse(after(0)));
+  const chat = open();
+  await act(async () => {
+    chat.current.startEdit(first);
+    chat.current.openForward([first, second]);
+    await chat.current.showHistory(first);
+  });
+  expect(chat.current).toMatchObject({ editing: first, history: [{ text: 'one' }] });
+  act(() => show({ ...first, content: undefined, revokedAt: after(3) }, second));
+  expect(chat.current).toMatchObject({ editing: null, history: null, forwarding: [second] });
+});
+
+test('an edit goes on in the next screen of its chat, until its time is up', () => {
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.parse(after(0)));
+  const chat = open();
+  act(() => void chat.current.startEdit(first));
+  expect(open().current.editing).toEqual(first);
+  now.mockReturnValue(Date.parse(after(0)) + 16 * 60_000);
+  expect(open().current.editing).toBeNull();
+});

@@ -13,6 +13,8 @@ import { copyText } from '@/platform/system/clipboard';
 import { notify } from '@/ui/dialogs';
 import { orTell } from '@/ui/orTell';
 import { useChatSearch } from './useChatSearch';
+import { useShownMessage } from './useConversation';
+import { useHeldMessage } from './useHeldMessage';
 
 export type ChatMessaging = ReturnType<typeof useChatMessaging>;
 
@@ -23,17 +25,19 @@ export function useChatMessaging(conversationId: string, userId: string | undefi
   const selection = useSelection(conversationId);
   const { clearSelection } = selection;
   return {
-    ...useEditing(userId),
+    ...useEditing(conversationId, userId),
     ...selection,
-    ...useForwarding(clearSelection),
+    ...useForwarding(conversationId, clearSelection),
     toggleStar: (messages: MessageRecord[]) => toggleStar(messages).finally(clearSelection),
-    ...useHistory(),
+    ...useHistory(conversationId),
     ...useSearch(conversationId),
   };
 }
 
-function useEditing(userId: string | undefined) {
-  const [editing, setEditing] = useState<MessageRecord | null>(null);
+function useEditing(conversationId: string, userId: string | undefined) {
+  const canEdit = (message?: MessageRecord | null): boolean =>
+    Boolean(message && userId && canEditMessage(message, userId, serverNow()).ok);
+  const { message: editing, hold: setEditing } = useHeldMessage('edit', conversationId, canEdit);
 
   return {
     editing,
@@ -60,8 +64,7 @@ function useEditing(userId: string | undefined) {
       return orTell('messages.editFailed', edit(editing, text), t('messages.editFailedBody'));
     },
 
-    canEdit: (message?: MessageRecord | null): boolean =>
-      Boolean(message && userId && canEditMessage(message, userId, serverNow()).ok),
+    canEdit,
 
     canDeleteEveryone: (message?: MessageRecord | null): boolean =>
       Boolean(message && userId && canDeleteForEveryone(message, userId, serverNow())),
@@ -70,8 +73,7 @@ function useEditing(userId: string | undefined) {
 
 function useSelection(conversationId: string) {
   const [selectedIds, setSelectedIds] = useState<string[]>([]);
-  const messages = useMessagesStore(({ chats }) => chats[conversationId]?.messages) ?? NO_MESSAGES;
-  const selectedMessages = messages.filter(({ id }) => selectedIds.includes(id));
+  const selectedMessages = useMessagesWith(conversationId, selectedIds);
   const clearSelection = () => setSelectedIds([]);
 
   return {
@@ -102,25 +104,34 @@ function useSelection(conversationId: string) {
   };
 }
 
-function useForwarding(clearSelection: () => void) {
-  const [forwarding, setForwarding] = useState<MessageRecord[] | null>(null);
+/** As they are now, the oldest first. */
+function useMessagesWith(conversationId: string, ids: string[]): MessageRecord[] {
+  const messages = useMessagesStore(({ chats }) => chats[conversationId]?.messages) ?? NO_MESSAGES;
+  return messages.filter(({ id }) => ids.includes(id));
+}
+
+/** What is deleted or disappears while the person chooses a chat is not sent on. */
+function useForwarding(conversationId: string, clearSelection: () => void) {
+  const [ids, setIds] = useState<string[]>([]);
+  const left = useMessagesWith(conversationId, ids).filter(isForwardable);
+  const forwarding = left.length > 0 ? left : null;
 
   return {
     forwarding,
 
     openForward(messages: MessageRecord[]) {
       const forwardable = messages.filter(isForwardable);
-      if (forwardable.length > 0) setForwarding(forwardable);
+      if (forwardable.length > 0) setIds(forwardable.map(({ id }) => id));
       else notify(t('messages.cantForward'), t('messages.cantForwardBody'));
     },
 
-    closeForward: () => setForwarding(null),
+    closeForward: () => setIds([]),
 
     async doForward(conversationIds: string[]) {
       if (!forwarding) return;
       try {
         const { failed } = await useMessagesStore.getState().forward(forwarding, conversationIds);
-        setForwarding(null);
+        setIds([]);
         clearSelection();
         if (failed > 0)
           notify(
@@ -141,16 +152,17 @@ async function toggleStar(messages: MessageRecord[]): Promise<void> {
   await orTell('messages.starFailed', useMessagesStore.getState().star(messages, starred));
 }
 
-function useHistory() {
-  const [history, setHistory] = useState<ReturnType<typeof editHistory> | null>(null);
+function useHistory(conversationId: string) {
+  const [shown, show] = useState<{ id: string; versions: ReturnType<typeof editHistory> }>();
+  const message = useShownMessage(conversationId, shown?.id ?? null);
 
   return {
-    /** The versions of one message, the oldest first. */
-    history,
+    /** The versions of one message, the oldest first. They go when it goes. */
+    history: shown && message && !message.revokedAt ? shown.versions : null,
     async showHistory({ id, content = '', createdAt }: MessageRecord) {
-      setHistory(editHistory(content, createdAt, await messagingStore.getEdits(id)));
+      show({ id, versions: editHistory(content, createdAt, await messagingStore.getEdits(id)) });
     },
-    closeHistory: () => setHistory(null),
+    closeHistory: () => show(undefined),
   };
 }
 

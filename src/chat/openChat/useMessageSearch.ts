@@ -1,3 +1,5 @@
+import { useEffect, useReducer } from 'react';
+import { useChatsStore } from '@/messages/list/chatsStore';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { isSearchable } from '@/messages/search/searchQuery';
 import { messagingStore } from '@/messages/stored/messagingStore';
@@ -11,10 +13,18 @@ const NOTHING: MessageRecord[] = [];
  * before stays until there is something new.
  */
 export function useMessageSearch(query: string, conversationId?: string, limit = 200) {
+  const [round, lookAgain] = useReducer((count: number) => count + 1, 0);
   const { found, isSearching } = useFound(
-    isSearchable(query) ? `${conversationId} ${limit} ${query}` : null,
+    isSearchable(query) ? `${conversationId} ${limit} ${round} ${query}` : null,
     () => messagingStore.search(query, { conversationId, limit }),
     TYPING_PAUSE_MS,
   );
-  return { results: found?.value ?? NOTHING, searching: isSearching };
+  const results = found?.value ?? NOTHING;
+
+  // Matches in all chats show their words, so they have to go with their messages. The list of chats
+  // is worked out anew then.
+  const showsWords = !conversationId && results.length > 0;
+  useEffect(() => (showsWords ? useChatsStore.subscribe(lookAgain) : undefined), [showsWords]);
+
+  return { results, searching: isSearching };
 }

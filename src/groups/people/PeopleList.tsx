@@ -16,7 +16,7 @@ interface PeopleListProps {
   people: UserSummary[];
   picked: UserSummary[];
   onToggle: (person: UserSummary) => void;
-  search: { isSearch: boolean; searching: boolean };
+  search: { isSearch: boolean; searching: boolean; failure?: string };
   /** Scrolls with the people. */
   header: ReactElement;
 }
@@ -50,7 +50,7 @@ export function PeopleList({ people, picked, onToggle, search, header }: PeopleL
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={header}
       ListEmptyComponent={
-        search.searching ? <ButtonSpinner /> : <Nobody isSearch={search.isSearch} />
+        search.searching ? <ButtonSpinner /> : <Nobody {...search} />
       }
       contentContainerStyle={scroll}
       style={{ flex: 1 }}
@@ -58,13 +58,13 @@ export function PeopleList({ people, picked, onToggle, search, header }: PeopleL
   );
 }
 
-function Nobody({ isSearch }: { isSearch: boolean }) {
+function Nobody({ isSearch, failure }: PeopleListProps['search']) {
   const t = useT();
   return (
     <EmptyState
       icon="search"
       title={t(isSearch ? 'newGroup.empty' : 'newGroup.addPeople')}
-      body={t(isSearch ? 'newGroup.emptyBody' : 'newGroup.noContacts')}
+      body={failure ?? t(isSearch ? 'newGroup.emptyBody' : 'newGroup.noContacts')}
     />
   );
 }

@@ -21,9 +21,11 @@ export function VideoPlayer({ uri, style, onTap }: VideoPlayerProps) {
       onTouchStart={({ nativeEvent }) => {
         touchedAt.current = nativeEvent.timestamp;
       }}
-      onTouchEnd={({ nativeEvent }) =>
-        nativeEvent.timestamp - touchedAt.current < TAP_MS && onTap?.()
-      }
+      onTouchEnd={({ nativeEvent }) => {
+        if (nativeEvent.timestamp - touchedAt.current < TAP_MS) onTap?.();
+        // The video's view reports each touch a second time.
+        touchedAt.current = -Infinity;
+      }}
     >
       <VideoView player={player} contentFit="contain" nativeControls style={{ flex: 1 }} />
     </View>
