@@ -1,6 +1,6 @@
 import { useEffect, useReducer } from 'react';
-import { useChatsStore } from '@/messages/list/chatsStore';
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useChatsStore } from '@/messages/list/chatsStore';
 import { isSearchable } from '@/messages/search/searchQuery';
 import { messagingStore } from '@/messages/stored/messagingStore';
 import { useFound } from '@/ui/useLoaded';

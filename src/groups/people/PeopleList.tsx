@@ -49,9 +49,7 @@ export function PeopleList({ people, picked, onToggle, search, header }: PeopleL
       {...TAPS_PAST_KEYBOARD}
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={header}
-      ListEmptyComponent={
-        search.searching ? <ButtonSpinner /> : <Nobody {...search} />
-      }
+      ListEmptyComponent={search.searching ? <ButtonSpinner /> : <Nobody {...search} />}
       contentContainerStyle={scroll}
       style={{ flex: 1 }}
     />
