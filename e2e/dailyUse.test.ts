@@ -122,7 +122,8 @@ test('on a small phone nothing is out of reach', async () => {
   await asha.presses('Search in chat');
   await asha.fillsIn('Search in this chat', 'nothing here');
   await asha.sees('No matches');
-  await asha.opensHalu('/starred');
+  for (const label of ['Close search', 'Chat options', 'Starred messages'])
+    await asha.presses(label);
   await asha.sees('Long-press');
 });
 

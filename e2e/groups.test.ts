@@ -156,6 +156,7 @@ test('a community takes in a group with its members, who join another one from i
   await chitra.opensHalu(await copiedLink(bela));
   await chitra.presses('Join group');
   await chitra.sees('Only admins can send messages');
+  await bela.sees('Community · 3 members');
   await bela.presses('Community options');
   await bela.presses('Members');
   await bela.presses('Remove chitra');

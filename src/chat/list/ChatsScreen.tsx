@@ -9,6 +9,7 @@ import { makeStyles } from '@/theme/ThemeProvider';
 import { Screen } from '@/ui/Screen';
 import { useLayout } from '@/ui/useLayout';
 import { ChatThread } from '../openChat/ChatThread';
+import { UnavailableChat } from '../openChat/UnavailableChat';
 import { holdsMessageIn } from '../openChat/useHeldMessage';
 import { ChatsPane } from './ChatsPane';
 import { NoChatSelected } from './NoChatSelected';
@@ -24,6 +25,8 @@ interface OpenChat {
   visit?: number;
   /** Nobody has asked for it: it was on top. */
   isFirst?: boolean;
+  /** The person has left it, or was removed. */
+  isGone?: boolean;
 }
 
 /** All chats. On a wide window one of them is open beside the list. */
@@ -57,7 +60,9 @@ export function ChatsScreen() {
       </View>
       {isWide && (
         <View style={styles.chat}>
-          {openChat ? (
+          {openChat?.isGone ? (
+            <UnavailableChat embedded />
+          ) : openChat ? (
             <ChatThread
               key={openChat.visit}
               conversationId={openChat.conversationId}
@@ -88,8 +93,9 @@ function useOpenChat(isWide: boolean) {
     () =>
       useChatsStore.subscribe(({ conversations }, before) => {
         const isIn = (chats: ConversationRecord[]) => chats.some(({ id }) => id === openId);
-        // Somebody who has left a group no longer sees it.
-        if (isIn(before.conversations) && !isIn(conversations)) setOpenChat(null);
+        // No other chat takes its place: it would get what the person is typing.
+        if (isIn(before.conversations) !== isIn(conversations))
+          setOpenChat((shown) => shown && { ...shown, isGone: !isIn(conversations) });
       }),
     [openId],
   );
@@ -97,9 +103,9 @@ function useOpenChat(isWide: boolean) {
   // On a window that gets narrow the chat stays open, at its own address.
   useEffect(() => {
     if (isWide || !openChat) return;
-    const { conversationId: id, isFirst } = openChat;
+    const { conversationId: id, isFirst, isGone } = openChat;
     const isInUse = !isFirst || useChatPrefsStore.getState().drafts[id] || holdsMessageIn(id);
-    if (isInFront && isInUse) router.push({ pathname: '/chat/[id]', params: { id } });
+    if (isInFront && isInUse && !isGone) router.push({ pathname: '/chat/[id]', params: { id } });
     setOpenChat(null);
   }, [isWide, openChat, isInFront]);
 

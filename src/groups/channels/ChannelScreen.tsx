@@ -1,6 +1,6 @@
-import { LegendList } from '@legendapp/list/react-native';
+import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { useFocusEffect, useLocalSearchParams } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
@@ -71,6 +71,9 @@ export function ChannelScreen() {
   );
 }
 
+/** About as much as stands above the newest post. */
+const INTRO_HEIGHT = 400;
+
 function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPost[] }) {
   const t = useT();
   const { scroll } = useGroupStyles();
@@ -78,6 +81,8 @@ function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPo
   const loadOlder = useChannelsStore((state) => state.loadOlder);
   const [sheet, setSheet] = useState<ChannelSheet | null>(null);
   const [chosen, setChosen] = useState<ChannelPost | null>(null);
+  const list = useRef<LegendListRef>(null);
+  const [isReading, setReading] = useState(false);
   const { id, name, handle, followerCount, visibility, myRole } = channel;
   const closeSheet = () => setSheet(null);
 
@@ -107,7 +112,11 @@ function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPo
       />
       <LegendList
         recycleItems={false}
+        ref={list}
         data={posts}
+        // New posts come in at the top: they do not push away what is being read further down.
+        maintainVisibleContentPosition={{ data: isReading }}
+        onScroll={({ nativeEvent }) => setReading(nativeEvent.contentOffset.y > INTRO_HEIGHT)}
         keyExtractor={(post) => post.id}
         renderItem={renderItem}
         extraData={renderItem}
@@ -128,7 +137,12 @@ function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPo
         contentContainerStyle={[scroll, styles.column]}
         style={styles.list}
       />
-      {myRole && <PostComposer channelId={id} />}
+      {myRole && (
+        <PostComposer
+          channelId={id}
+          onPosting={() => list.current?.scrollToOffset({ offset: 0, animated: false })}
+        />
+      )}
 
       <ActionSheet
         visible={sheet === 'options'}

@@ -22,7 +22,7 @@ import { SearchField } from '@/ui/SearchField';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { ButtonSpinner } from '../ButtonSpinner';
 import { atName, facts } from '../facts';
-import { usePulledList } from '../usePulledList';
+import { failureOf, usePulledList } from '../usePulledList';
 import type { ChannelSummary } from './channelModel';
 import { useChannelsStore } from './channelsStore';
 import { followersText } from './channelTexts';
@@ -64,18 +64,16 @@ function ChannelList() {
   const isEntering = useIsEntering();
   const [isDiscovering, setDiscovering] = useState(false);
   const [query, setQuery] = useState('');
-  const channels = useChannelsStore(({ mine, directory }) => (isDiscovering ? directory : mine));
-  const pulling = usePulledList(useChannelsStore((state) => state.loadMine));
+  const channels = useChannelsStore((state) => (isDiscovering ? state.directory : state.mine));
+  const mine = usePulledList(useChannelsStore((state) => state.loadMine));
+  const [searchFailure, setSearchFailure] = useState<string>();
+  const failure = isDiscovering ? searchFailure : mine.failure;
 
   useEffect(() => {
     if (!isDiscovering) return;
     // After a failure, what was found before stays.
     const pause = setTimeout(
-      () =>
-        useChannelsStore
-          .getState()
-          .search(query)
-          .catch(() => {}),
+      () => failureOf(useChannelsStore.getState().search(query)).then(setSearchFailure),
       TYPING_PAUSE_MS,
     );
     return () => clearTimeout(pause);
@@ -86,7 +84,9 @@ function ChannelList() {
       <ChannelRow channel={item} isTicked={isDiscovering && item.isFollowing} />
     </Rise>
   );
-  const nothing = (
+  const nothing = failure ? (
+    <EmptyState icon="megaphone" title={t('channels.title')} body={failure} />
+  ) : (
     <EmptyState
       icon="megaphone"
       title={t(isDiscovering ? 'channels.noneFound' : 'channels.noneFollowing')}
@@ -102,7 +102,7 @@ function ChannelList() {
       renderItem={renderItem}
       extraData={renderItem}
       estimatedItemSize={70}
-      {...pulling}
+      {...mine.pulling}
       {...TAPS_PAST_KEYBOARD}
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={

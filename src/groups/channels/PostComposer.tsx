@@ -14,8 +14,13 @@ import type { NewPost, PostImage } from './channelRepository';
 import { useChannelsStore } from './channelsStore';
 import { pickPostImage } from './pickPostImage';
 
+interface PostComposerProps {
+  channelId: string;
+  onPosting: () => void;
+}
+
 /** What could not be posted stays in it. */
-export function PostComposer({ channelId }: { channelId: string }) {
+export function PostComposer({ channelId, onPosting }: PostComposerProps) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
@@ -35,6 +40,7 @@ export function PostComposer({ channelId }: { channelId: string }) {
   }
 
   async function publish() {
+    onPosting();
     const isSame = unconfirmed.current?.body === text && unconfirmed.current.image === image;
     unconfirmed.current = (isSame && unconfirmed.current) || {
       id: generateUUID(),

@@ -60,14 +60,16 @@ function CommunityList() {
   const styles = useStyles();
   const isEntering = useIsEntering();
   const list = useCommunitiesStore((state) => state.list);
-  const pulling = usePulledList(useCommunitiesStore((state) => state.loadMine));
+  const { failure, pulling } = usePulledList(useCommunitiesStore((state) => state.loadMine));
 
   const renderItem = ({ item, index }: { item: CommunitySummary; index: number }) => (
     <Rise index={Math.min(index, 10)} enters={isEntering}>
       <CommunityCard community={item} />
     </Rise>
   );
-  const nothing = (
+  const nothing = failure ? (
+    <EmptyState icon="grid" title={t('communities.title')} body={failure} />
+  ) : (
     <EmptyState
       icon="grid"
       title={t('communities.emptyTitle')}

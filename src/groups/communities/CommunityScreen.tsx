@@ -3,7 +3,6 @@ import { useCallback, useState } from 'react';
 import { Text } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
-import { userChannel } from '@/core/userChannel';
 import { useT } from '@/i18n/translate';
 import { ActionSheet } from '@/ui/ActionSheet';
 import { confirmAction } from '@/ui/dialogs';
@@ -30,6 +29,7 @@ import { communityOptions, leaveCommunityScreen } from './communityOptions';
 import { LinkGroupSheet } from './LinkGroupSheet';
 import { MembersSheet } from './MembersSheet';
 import { NewGroupSheet } from './NewGroupSheet';
+import { watchCommunity } from './watchCommunity';
 
 export function CommunityScreen() {
   const t = useT();
@@ -42,16 +42,19 @@ export function CommunityScreen() {
   useFocusEffect(
     useCallback(() => {
       if (isDemo) return;
-      const load = () =>
-        useCommunitiesStore
-          .getState()
-          .open(id)
-          .catch((failure) => setError(friendlyError(failure)));
       setError(undefined);
-      void load();
-      // The person was let into one of its groups, or removed.
-      return userChannel.on('chats.changed', load);
+      useCommunitiesStore
+        .getState()
+        .open(id)
+        .catch((failure) => setError(friendlyError(failure)));
     }, [id, isDemo]),
+  );
+  const announcementsId = community?.announcementsConversationId;
+  useFocusEffect(
+    useCallback(
+      () => (announcementsId ? watchCommunity(id, announcementsId) : undefined),
+      [id, announcementsId],
+    ),
   );
 
   if (community && groups) return <Community community={community} chats={groups} />;

@@ -1,6 +1,5 @@
-import { LegendList } from '@legendapp/list/react-native';
 import { useEffect } from 'react';
-import { Text, View } from 'react-native';
+import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
@@ -13,6 +12,7 @@ import { useGroupStyles } from '@/ui/list/useGroupStyles';
 import { orTell } from '@/ui/orTell';
 import { Sheet } from '@/ui/Sheet';
 import type { RunAction } from '@/ui/useAction';
+import { useLayout } from '@/ui/useLayout';
 import { ButtonSpinner } from '../ButtonSpinner';
 import { atName, facts } from '../facts';
 import { canRemoveFromCommunity } from '../groupRules';
@@ -25,8 +25,6 @@ interface MembersSheetProps {
   onClose: () => void;
 }
 
-const ROW_HEIGHT = 64;
-
 /** For admins. */
 export function MembersSheet({ community, run, onClose }: MembersSheetProps) {
   const t = useT();
@@ -38,9 +36,6 @@ export function MembersSheet({ community, run, onClose }: MembersSheetProps) {
     void orTell('communities.membersFailed', useCommunitiesStore.getState().loadMembers(id));
   }, [id]);
 
-  const renderItem = ({ item }: { item: CommunityMember }) => (
-    <MemberRow community={community} member={item} run={run} />
-  );
   return (
     <Sheet
       visible
@@ -49,23 +44,13 @@ export function MembersSheet({ community, run, onClose }: MembersSheetProps) {
     >
       <Text style={type.caption}>{t('communities.membersPrivate')}</Text>
       {members ? (
-        <View
-          style={[
-            rowsInSheet,
-            { flexShrink: 1, height: Math.min(440, members.length * ROW_HEIGHT) },
-          ]}
-        >
-          <LegendList
-            recycleItems={false}
-            data={members}
-            keyExtractor={({ userId }) => userId}
-            renderItem={renderItem}
-            extraData={renderItem}
-            estimatedItemSize={ROW_HEIGHT}
-            showsVerticalScrollIndicator={false}
-            style={{ flex: 1 }}
-          />
-        </View>
+        <FlatList
+          data={members}
+          keyExtractor={({ userId }) => userId}
+          renderItem={({ item }) => <MemberRow community={community} member={item} run={run} />}
+          showsVerticalScrollIndicator={false}
+          style={[rowsInSheet, styles.list]}
+        />
       ) : (
         <ButtonSpinner />
       )}
@@ -79,6 +64,7 @@ type MemberRowProps = Omit<MembersSheetProps, 'onClose'> & { member: CommunityMe
 function MemberRow({ community: { id, myRole }, member, run }: MemberRowProps) {
   const t = useT();
   const { c } = useTheme();
+  const { isWide } = useLayout();
   const myId = useAuthStore(({ user }) => user?.id);
   const { userId, displayName: name, username, role } = member;
 
@@ -94,34 +80,46 @@ function MemberRow({ community: { id, myRole }, member, run }: MemberRowProps) {
         run('groups.removeFailed', () => useCommunitiesStore.getState().removeMember(id, userId)),
     });
 
-  return (
-    <Row
-      left={<Avatar name={name} size={38} />}
-      label={userId === myId ? t('common.you') : name}
-      sublabel={facts(
-        atName(username),
-        t(role === 'member' ? 'communities.member' : `thread.role_${role}`),
-      )}
-      right={
-        canRemoveFromCommunity({ role: myRole }, member) && (
-          <>
-            <Button
-              label={t(role === 'admin' ? 'groups.dismissAdmin' : 'groups.makeAdmin')}
-              variant="secondary"
-              size="sm"
-              onPress={() => run('groups.roleFailed', changeRole)}
-              style={{ maxWidth: '40%' }}
-            />
-            <IconButton
-              icon="close"
-              size={34}
-              color={c.danger}
-              label={t('groups.removePerson', { name })}
-              onPress={askToRemove}
-            />
-          </>
-        )
-      }
+  const isManaged = canRemoveFromCommunity({ role: myRole }, member);
+  const roleButton = (
+    <Button
+      label={t(role === 'admin' ? 'groups.dismissAdmin' : 'groups.makeAdmin')}
+      variant="secondary"
+      size="sm"
+      onPress={() => run('groups.roleFailed', changeRole)}
     />
   );
+  return (
+    <View>
+      <Row
+        left={<Avatar name={name} size={38} />}
+        label={userId === myId ? t('common.you') : name}
+        sublabel={facts(
+          atName(username),
+          t(role === 'member' ? 'communities.member' : `thread.role_${role}`),
+        )}
+        right={
+          isManaged && (
+            <>
+              {isWide && roleButton}
+              <IconButton
+                icon="close"
+                size={34}
+                color={c.danger}
+                label={t('groups.removePerson', { name })}
+                onPress={askToRemove}
+              />
+            </>
+          )
+        }
+      />
+      {isManaged && !isWide && <View style={styles.below}>{roleButton}</View>}
+    </View>
+  );
 }
+
+const styles = StyleSheet.create({
+  list: { maxHeight: 440 },
+  /** Beside the name, it would leave it no room on a phone. */
+  below: { flexDirection: 'row', paddingLeft: 71, paddingBottom: 8 },
+});
