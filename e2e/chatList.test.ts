@@ -97,7 +97,8 @@ test('beside the list stands who was found by name, and a group until the person
   await asha.presses('Leave group');
   await asha.presses('Leave');
   await expect.poll(listOf(asha)).toEqual(['bela']);
-  await asha.sees('bela, open profile');
+  // Another chat would get what somebody who is removed goes on typing.
+  await asha.sees('This chat isn’t available');
 });
 
 test('the menu key opens the menu of a chat, and the focus comes back to it', async () => {

@@ -105,7 +105,11 @@ test.for(['linked', 'moved', 'restored'] as const)(
       description: null,
       visibility: 'private',
     });
-    await channelRepository.publish(channel, 'first', null);
+    await channelRepository.publish(channel, {
+      id: crypto.randomUUID(),
+      body: 'first',
+      image: null,
+    });
     const community = await communityRepository.create('Valley', null);
     await communityRepository.linkGroup(community, group);
     const [owner, member] = await Promise.all([started(asha), started(bela)]);
@@ -133,7 +137,11 @@ test.for(['linked', 'moved', 'restored'] as const)(
     expect(later).toEqual(['After', 'Mine']);
     expect(await loadsStories(bela)).toEqual(['Before', 'After', 'Mine']);
 
-    await app.channelRepository.publish(channel, 'second', null);
+    await app.channelRepository.publish(channel, {
+      id: crypto.randomUUID(),
+      body: 'second',
+      image: null,
+    });
     expect((await app.channelRepository.loadPosts(channel)).posts).toHaveLength(2);
     const announcements =
       (await app.communityRepository.details(community))?.announcementsConversationId ?? '';

@@ -1018,6 +1018,7 @@ export type Database = {
           revoked_at: string | null;
           token: string;
           uses: number;
+          is_working: boolean | null;
           judge_invite: string | null;
         };
         Insert: {
@@ -2793,6 +2794,10 @@ export type Database = {
         };
         Returns: undefined;
       };
+      announce_to_admins: {
+        Args: { p_conversation_id: string };
+        Returns: undefined;
+      };
       answer_call: {
         Args: { p_call_id: string; p_device_id: string };
         Returns: boolean;
@@ -3155,6 +3160,10 @@ export type Database = {
       is_my_space_topic: { Args: Record<PropertyKey, never>; Returns: boolean };
       is_picture: { Args: { p_data: string }; Returns: boolean };
       is_sealed_text: { Args: { p_text: string }; Returns: boolean };
+      is_working: {
+        Args: { invite: Database['public']['Tables']['group_invites']['Row'] };
+        Returns: boolean;
+      };
       iso_time: { Args: { p_time: string }; Returns: string };
       join_community_group: {
         Args: { p_community_id: string; p_conversation_id: string };
@@ -4537,6 +4546,10 @@ export type Database = {
       verified_identifiers: {
         Args: { p_user_id: string };
         Returns: Record<string, unknown>;
+      };
+      was_removed: {
+        Args: { p_conversation_id: string; p_user_id: string };
+        Returns: boolean;
       };
       withdraw_story: {
         Args: { p_story_id: string; p_user_ids: string[] };
