@@ -165,20 +165,25 @@ test('what came between a backup and its restore is marked, and those who still 
   const left = await bela.startsGroup('Left', asha);
   await asha.opens(group);
   await bela.messages.setScreenProtection(group, true);
-  await asha.sees(group, 'bela turned on screenshot protection');
+  const notice = 'bela turned on screenshot protection';
+  await asha.sees(group, notice);
   await bela.sends(left, 'farewell');
   await asha.seesInList(left, { lastMessage: { content: 'farewell' } });
   const restores = await backsUp(asha);
   await bela.sends(group, 'from bela');
+  await asha.sees(group, notice, 'from bela');
   await asha.sends(group, 'from the lost phone');
-  await chandra.sends(group, 'from chandra');
   await asha.phone.app.groupRepository.leave(left);
-  for (const { phone } of [asha, chandra]) phone.kill();
+  await asha.phone.app.messageRepository.markReceipt(group, 'read');
+  asha.phone.kill();
+  await chandra.sends(group, 'from chandra');
+  chandra.phone.kill();
 
   const fresh = await restores();
-  expect(fresh.chats.conversations.map(({ id }) => id)).toEqual([group]);
+  expect(fresh.chats.conversations).toMatchObject([
+    { id: group, unreadCount: 1, lastMessage: { messageType: 'unavailable' } },
+  ]);
   await fresh.opens(group);
-  const notice = 'bela turned on screenshot protection';
   await fresh.sees(group, notice, UNREAD, UNREAD, UNREAD);
   await fresh.phone.app.requestResends(group);
   await fresh.sees(group, notice, 'from bela', UNREAD, UNREAD);

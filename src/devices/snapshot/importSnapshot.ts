@@ -1,7 +1,8 @@
 import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { useSettingsStore } from '@/core/settings/settingsStore';
-import { useChatsStore } from '@/messages/list/chatsStore';
+import { slices } from '@/core/slices';
+import { memberNames, useChatsStore } from '@/messages/list/chatsStore';
 import { messageReceiver } from '@/messages/receiving/messageReceiver';
 import { databaseOf } from '@/messages/stored/databaseOf';
 import type { Connection } from '@/platform/storage/database';
@@ -10,6 +11,9 @@ import { adoptProtectedChats } from './protectedChats';
 import type { TransferSnapshot } from './snapshotFormat';
 
 const CACHE_KIB = 64 * 1024;
+/** The others show what they have got when they are opened. */
+const MOST_CHATS_LOADED = 50;
+const CHATS_AT_ONCE = 10;
 
 /**
  * Adds a history to what this device has: all of it or nothing. Gives the number of rows. Fails
@@ -17,7 +21,7 @@ const CACHE_KIB = 64 * 1024;
  */
 export async function importSnapshot(
   session: SessionSnapshot,
-  { tables, settings, protectedChats = [] }: TransferSnapshot,
+  { tables, settings, createdAt, protectedChats = [] }: TransferSnapshot,
   onProgress?: (fraction: number) => void,
 ): Promise<number> {
   const { load } = useChatsStore.getState();
@@ -34,6 +38,8 @@ export async function importSnapshot(
   if (!isSignedIn(session.userId)) return rows;
   if (settings) mergeSettings(settings);
   await adoptProtectedChats(await databaseOf(session), protectedChats);
+  await loadWhatCameAfter(session, createdAt);
+  if (!isSignedIn(session.userId)) return rows;
   // Of the privacy settings, the account's are the newest.
   await Promise.all([load(), loadPrivacySettings()]);
   return rows;
@@ -47,6 +53,21 @@ async function withLargeCache<Result>(connection: Connection, work: () => Promis
     return await work();
   } finally {
     await connection.execute(`PRAGMA cache_size = ${usual?.cache_size}`);
+  }
+}
+
+/**
+ * What was written between the snapshot and this device cannot be read here, but the list has to
+ * show that it is there: the person may never have seen it, and can ask for it.
+ */
+async function loadWhatCameAfter(session: SessionSnapshot, createdAt: string): Promise<void> {
+  const { conversations } = useChatsStore.getState();
+  const changed = conversations.filter(({ updatedAt }) => updatedAt > createdAt);
+  for (const chats of slices(changed.slice(0, MOST_CHATS_LOADED), CHATS_AT_ONCE)) {
+    if (!isSignedIn(session.userId)) return;
+    await Promise.all(
+      chats.map((chat) => messageReceiver.loadPage(session, chat.id, memberNames(chat))),
+    );
   }
 }
 
