@@ -17,12 +17,13 @@ export function AuthCallback() {
   const needsNewPassword = useAuthStore((state) => state.needsNewPassword);
   // The screen that sent the person to Google still waits; a link in a mail finds nobody waiting.
   const [isGoogle] = useState(() => useAuthStore.getState().isLoading);
+  const [wasSignedIn] = useState(() => useAuthStore.getState().isAuthenticated);
   const link = `?${new URLSearchParams(useLocalSearchParams<Record<string, string>>())}`;
 
   useEffect(() => {
-    const timer = setTimeout(() => follow(link), 400);
+    const timer = setTimeout(() => follow(link, wasSignedIn), 400);
     return () => clearTimeout(timer);
-  }, [link]);
+  }, [link, wasSignedIn]);
 
   if (needsNewPassword) return <NewPasswordScreen />;
   return (
@@ -33,8 +34,10 @@ export function AuthCallback() {
   );
 }
 
-async function follow(link: string) {
+async function follow(link: string, wasSignedIn: boolean) {
   if (isAuthCallbackUrl(link)) {
+    // They have connected their Drive, and the screen of the backup lies below.
+    if (wasSignedIn && router.canGoBack()) return router.back();
     const result = await useAuthStore.getState().completeOAuth(link);
     if (useAuthStore.getState().needsNewPassword) return;
     // The reason may be a text from the link itself, and so from anybody.
