@@ -23,6 +23,15 @@ language sql stable set search_path = '' as $$
     )
 $$;
 
+-- Whether one of the two has blocked the other.
+create function public.block_between(p_one uuid, p_other uuid) returns boolean
+language sql stable set search_path = '' as $$
+  select exists (
+    select from public.blocks
+    where (user_id, blocked_user_id) in ((p_one, p_other), (p_other, p_one))
+  )
+$$;
+
 create table public.conversations (
   id uuid primary key default gen_random_uuid(),
   conversation_type text not null check (conversation_type in ('direct', 'group')),

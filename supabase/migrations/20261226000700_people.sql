@@ -20,6 +20,7 @@ $$;
 grant execute on function public.get_profile to authenticated;
 
 -- Newcomers are found as soon as they have published the keys with which others write to them.
+-- Nobody finds who has blocked them. Whom one has blocked is found, to be unblocked.
 create function public.search_profiles(p_query text)
 returns table (id uuid, username text, display_name text, avatar_reference text, about text)
 language plpgsql security definer set search_path = '' as $$
@@ -36,6 +37,7 @@ begin
   select profile.id, profile.username, profile.display_name, profile.avatar_reference, profile.about
   from public.profiles profile
   where profile.id <> me and
+    profile.id not in (select user_id from public.blocks where blocked_user_id = me) and
     -- The index has the same expression.
     lower(' ' || coalesce(profile.username, '') || ' ' || coalesce(profile.display_name, ''))
       like pattern and

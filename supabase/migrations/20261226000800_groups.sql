@@ -128,6 +128,17 @@ begin
   raise exception 'Group names have 1 to 64 characters.';
 end $$;
 
+-- Nobody puts into a group whom they have blocked, or who has blocked them.
+create function public.require_addable(p_user_ids uuid[]) returns void
+language plpgsql stable set search_path = '' as $$
+begin
+  if not public.may_reach(p_user_ids) or exists (
+    select from public.blocks where user_id = public.my_id() and blocked_user_id = any (p_user_ids)
+  ) then
+    raise exception 'Some of these people cannot be added to a group.';
+  end if;
+end $$;
+
 create function public.create_group_conversation(p_name text, p_member_ids uuid[]) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -136,9 +147,7 @@ declare
   conversation uuid;
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
-  if not public.may_reach(people) then
-    raise exception 'Some of these people cannot be added to a group.';
-  end if;
+  perform public.require_addable(people);
 
   insert into public.conversations (conversation_type, group_name)
   values ('group', public.valid_group_name(p_name))
@@ -184,9 +193,7 @@ begin
     select user_id from public.conversation_members
     where conversation_id = p_conversation_id and left_at is null
   );
-  if not public.may_reach(newcomers) then
-    raise exception 'Some of these people cannot be added to a group.';
-  end if;
+  perform public.require_addable(newcomers);
   perform public.admit(p_conversation_id, newcomers, 'added');
 end $$;
 grant execute on function public.add_group_members to authenticated;

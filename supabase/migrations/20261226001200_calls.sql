@@ -74,16 +74,13 @@ create policy "people signal in their calls" on realtime.messages for insert to 
     )
   );
 
--- Whom a call rings: not those who have blocked the caller.
+-- Whom a call rings: not those who have blocked the caller, or are blocked by them.
 create function public.rung_by(p_call public.call_sessions) returns setof uuid
 language sql stable set search_path = '' as $$
   select member.user_id from public.conversation_members member
   where conversation_id = p_call.conversation_id and left_at is null
     and member.user_id <> p_call.caller_id
-    and not exists (
-      select from public.blocks
-      where blocks.user_id = member.user_id and blocked_user_id = p_call.caller_id
-    )
+    and not public.block_between(member.user_id, p_call.caller_id)
 $$;
 
 create function public.announce_call() returns trigger
@@ -171,6 +168,9 @@ begin
   where conversation_id = p_conversation_id and user_id <> me and left_at is null;
   if callee is null or public.refusal_to_write(p_conversation_id, 'text') is not null then
     raise exception 'You cannot call this person.' using errcode = '42501';
+  end if;
+  if public.block_between(me, callee) then
+    raise exception 'Unblock this person to call them.' using errcode = '42501';
   end if;
 
   insert into public.call_sessions
@@ -351,6 +351,21 @@ begin
 end $$;
 create trigger drop_revoked_device after update of revoked_at on public.devices
   for each row when (new.revoked_at is not null) execute function public.drop_revoked_device();
+
+-- A block ends the call between the two, as if nobody had answered or one had hung up. In a group
+-- both stay, as they do in its chat.
+create function public.end_call_on_block() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.end_call(id, case status when 'ringing' then 'missed' else 'ended' end)
+  from public.call_sessions
+  where ended_at is null and (caller_id, callee_id) in (
+    (new.user_id, new.blocked_user_id), (new.blocked_user_id, new.user_id)
+  );
+  return null;
+end $$;
+create trigger end_call after insert on public.blocks
+  for each row execute function public.end_call_on_block();
 
 -- For devices that have gone without a word. They say every 20 seconds that they are there.
 create function public.end_lost_calls() returns void

@@ -157,7 +157,9 @@ create function public.call_over_tokens(p_call_id uuid, p_user_id uuid) returns 
 language sql stable security definer set search_path = '' as $$
   select coalesce(json_agg(device.token), '[]')
   from public.call_sessions call cross join public.listening_devices(call.conversation_id) device
-  where call.id = p_call_id and device.user_id in (select public.rung_by(call))
+  -- A block that has ended a direct call comes after its ring.
+  where call.id = p_call_id
+    and (device.user_id = call.callee_id or device.user_id in (select public.rung_by(call)))
     and device.user_id = coalesce(p_user_id, device.user_id)
 $$;
 grant execute on function public.call_over_tokens to service_role;

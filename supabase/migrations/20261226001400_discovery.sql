@@ -2,13 +2,13 @@
 -- the phone: it sends the first four characters of their hashes, and picks its friends from all
 -- who share them.
 
--- Everybody is found, whoever they have blocked: otherwise that would show.
+-- For a link or a QR code. To somebody whom they have blocked, a person looks like nobody.
 create function public.resolve_username(p_username text)
 returns table (id uuid, username text, display_name text, avatar_reference text, about text)
 language sql security definer set search_path = '' as $$
   select public.spend('searches');
   select id, username, coalesce(nullif(display_name, ''), username), avatar_reference, about
-  from public.profiles where username = p_username and public.my_id() is not null
+  from public.profiles where username = p_username and public.may_reach(array[id])
 $$;
 grant execute on function public.resolve_username to authenticated;
 

@@ -49,12 +49,18 @@ test('who may not write may not ring, and nobody rings without end', async () =>
   const [chat, group] = [await asha.startsChat(bela), await asha.startsGroup(bela, chitra)];
   await bela.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
   await expect(rings(asha, chat)).rejects.toThrow('You cannot call this person.');
+  await expect(rings(bela, chat)).rejects.toThrow('Unblock this person to call them.');
+  const invited = `select topic from realtime.messages
+    where event = 'call.invite' and payload ->> 'call_id' = $1`;
+  const ofBela = await ringsGroup(bela, group);
+  expect(await sql(invited, ofBela)).toEqual([{ topic: `user:${chitra.id}` }]);
+  // In their group both can take part, as in its chat.
+  for (const procedure of ['join_group_call', 'leave_call']) await does(asha, procedure, ofBela);
+
   await sql('update group_settings set only_admins_send = true where conversation_id = $1', group);
   await expect(ringsGroup(chitra, group)).rejects.toThrow('Only admins');
 
   const call = await ringsGroup(asha, group);
-  const invited = `select topic from realtime.messages
-    where event = 'call.invite' and payload ->> 'call_id' = $1`;
   expect(await sql(invited, call)).toEqual([{ topic: `user:${chitra.id}` }]);
 
   const other = await chitra.startsChat(asha);

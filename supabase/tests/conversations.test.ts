@@ -37,6 +37,14 @@ test('nobody reaches somebody who has blocked them, and nothing tells a block fr
   await expect(asha.startsGroup(missing)).rejects.toThrow('Some of these people cannot be added');
   await expect(asha.writes(chat)).rejects.toThrow('You cannot send messages to this person.');
   await bela.writes(chat);
+  for (const [admin, other] of [
+    [asha, bela],
+    [bela, asha],
+  ] as const) {
+    const adding = { p_conversation_id: await admin.startsGroup(), p_member_ids: [other.id] };
+    await expect(admin.call('add_group_members', adding)).rejects.toThrow('cannot be added');
+    await expect(admin.startsGroup(other)).rejects.toThrow('cannot be added');
+  }
 
   await bela.client.from('blocks').delete().eq('blocked_user_id', asha.id).throwOnError();
   await asha.writes(chat);

@@ -25,6 +25,16 @@ test('who can be written to is found by the beginning of the username or of a wo
   for (const query of ['b', 'ela', '%%', '__', 'Rao Bela', "' or ''='"])
     expect(await finds(query), query).toBe(false);
   expect(await finds(username, bela)).toBe(false);
+
+  // Whom one has blocked is found, to be unblocked; who has blocked one is not, by no link either.
+  for (const [who, whom, isFound] of [
+    [asha, bela, true],
+    [bela, asha, false],
+  ] as const) {
+    await who.client.from('blocks').insert({ blocked_user_id: whom.id }).throwOnError();
+    const linked = await asha.call('resolve_username', { p_username: username });
+    expect([await finds(username), linked.length > 0]).toEqual([isFound, isFound]);
+  }
 });
 
 test('nobody lists people: they read those of their conversations, and others one by one', async () => {
