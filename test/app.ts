@@ -1,5 +1,6 @@
 /** What tests use of the app on a device. */
 
+export { maybeRunAutoBackup } from '@/backup/backupRoutine';
 export * as backups from '@/backup/backupService';
 export { backupStatus, useBackupStore } from '@/backup/backupStore';
 export { generateRecoveryKey } from '@/backup/format/recoveryKey';

@@ -17,6 +17,7 @@ export const lockModules = (system: System) => ({
       system.prompt = null;
       return success ? { success } : { success, error: 'user_cancel' };
     },
+    cancelAuthenticate: async () => system.prompt?.answer(false),
   },
   ExpoScreenCapture: {
     async preventScreenCapture() {

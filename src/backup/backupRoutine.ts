@@ -1,5 +1,6 @@
 import { databaseService } from '@/core/storage/databaseService';
 import { isHistoryComing, whenNoHistoryComes } from '@/devices/incomingStore';
+import { callHolds, outsideCall } from '@/platform/media/callHold';
 import { onForegroundChange } from '@/platform/system/appState';
 import { isBackupConfigured } from './backupConfig';
 import { backupStatus, backupStoreReady, isAutoBackupDue, useBackupStore } from './backupStore';
@@ -17,7 +18,7 @@ export function startBackups(userId: string, offerRestore: () => void): () => vo
     await whenNoHistoryComes();
     if (hasEnded) return;
     if (!(await shouldOfferRestore(userId))) return hasEnded || maybeRunAutoBackup(userId);
-    await new Promise((resolve) => setTimeout(resolve, OFFER_DELAY_MS));
+    await new Promise((resolve) => outsideCall(() => setTimeout(resolve, OFFER_DELAY_MS)));
     if (isHistoryComing()) return begin();
     if (!hasEnded) offerRestore();
   }
@@ -29,10 +30,10 @@ export function startBackups(userId: string, offerRestore: () => void): () => vo
   };
 }
 
-/** Never fails. */
+/** Never fails. It leaves the line to a call, and stays due. */
 export async function maybeRunAutoBackup(userId: string): Promise<void> {
   await backupStoreReady();
-  if (isAutoBackupRunning || !isAutoBackupDue(backupStatus(userId))) return;
+  if (isAutoBackupRunning || callHolds('speaker') || !isAutoBackupDue(backupStatus(userId))) return;
   isAutoBackupRunning = true;
   try {
     if (await isBackupConfigured(userId)) await (await import('./backupService')).runBackup(userId);

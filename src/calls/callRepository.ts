@@ -1,4 +1,4 @@
-import { callProcedure, supabase } from '@/core/backend';
+import { callAsLastWord, callProcedure, supabase } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import type { CallLogEntry } from '@/core/storage/callLogEntry';
 import { tx } from '@/i18n/phrases';
@@ -78,6 +78,10 @@ export const callRepository = {
 
   leave: (callId: string, deviceId: string) =>
     callProcedure('leave_call', ofDevice(callId, deviceId)),
+
+  /** Ends a direct call, too. */
+  leaveWithPage: (callId: string, deviceId: string) =>
+    callAsLastWord('leave_call', ofDevice(callId, deviceId)),
 
   /** Whether the server still counts this device in the call. */
   heartbeat: (callId: string, deviceId: string) =>

@@ -4,8 +4,7 @@ import { generateUUID } from '@/core/backend';
 import { userChannel } from '@/core/userChannel';
 import { tx } from '@/i18n/phrases';
 import { t } from '@/i18n/translate';
-import { silenceVoiceNotes } from '@/media/voice/voiceRecorder';
-import { mediaAdapter } from '@/platform/calls/mediaAdapter';
+import { useCallHold } from '@/platform/media/callHold';
 import { onForegroundChange } from '@/platform/system/appState';
 import {
   callIdFromPushData,
@@ -20,7 +19,7 @@ import { logCall, syncCallHistory } from './history/callHistory';
 import { DirectCall } from './ongoing/directCall';
 import { GroupCall } from './ongoing/groupCall';
 import type { OngoingCall } from './ongoing/ongoingCall';
-import { type CallRecord, type CallType, logEntryOf } from './rules/callRecord';
+import { type CallRecord, type CallType, isInCall, logEntryOf } from './rules/callRecord';
 import type { ServerStatus } from './rules/directTransition';
 
 export interface CallRequest {
@@ -172,11 +171,10 @@ class CallService {
     create: () => Promise<string>,
     begin: (callId: string, local: LocalMedia) => void,
   ): Promise<string> {
-    if (!mediaAdapter.isAvailable()) throw new Error(t('call.noMedia'));
     const starting = {};
     this.#starting = starting;
+    this.#emit();
     prefetchIceServers();
-    silenceVoiceNotes();
     let local: LocalMedia | undefined;
     try {
       local = await LocalMedia.start(callType === 'video');
@@ -189,6 +187,7 @@ class CallService {
       throw error;
     } finally {
       if (this.#starting === starting) this.#starting = null;
+      this.#emit();
     }
   }
 
@@ -216,7 +215,11 @@ class CallService {
   }
 
   #emit(): void {
-    useCallStore.setState({ call: this.#call?.view() ?? null });
+    const call = this.#call?.view() ?? null;
+    const microphone = call !== null && isInCall(call.status);
+    const camera = microphone && call.local.cameraOn;
+    useCallHold.setState({ speaker: this.#isBusy, microphone, camera });
+    useCallStore.setState({ call });
   }
 
   #onInvite(invite: CallInvite): void {
@@ -229,7 +232,6 @@ class CallService {
       if (!invite.isGroup) this.#turnDown(invite, 'busy').catch(() => {});
       return;
     }
-    silenceVoiceNotes();
     this.#begin<OngoingCall>(invite.isGroup ? GroupCall : DirectCall, me, ringing(invite)).ring();
   }
 

@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
+import { parseQrPayload } from '@/contacts/qr/qrTexts';
+import type { ScannedCode } from '@/devices/handOff';
+import { countMessages, remembers } from '../../test/history.ts';
 import { losesAnswers, offline, online } from '../../test/network.ts';
 import { type Person, people } from '../../test/person.ts';
 import { allowWarnings, expectWarnings } from '../../test/warnings.ts';
@@ -99,6 +102,59 @@ test('signing out ends the call first: the other one knows, and it is in the his
   await bela.seesCall({ endReason: 'remote_hangup' });
   await asha.account.login(asha.email, asha.password);
   await hasLogged(asha, 'outgoing');
+});
+
+test('a block ends the call between the two, ringing or running, whoever has placed it', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const { conversationRepository } = bela.phone.app;
+  await rings(asha, bela);
+  await bela.seesCall({ status: 'ringing' });
+  await conversationRepository.blockUser(asha.id);
+  for (const one of [asha, bela]) await one.seesCall({ endReason: 'no_answer' });
+
+  await conversationRepository.unblockUser(asha.id);
+  await talk(bela, asha);
+  await conversationRepository.blockUser(asha.id);
+  for (const one of [asha, bela]) await one.seesCall({ endReason: 'remote_hangup' });
+});
+
+test('a call outlasts a backup, a restore and a transfer; the daily backup waits for its end', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const { app } = asha.phone;
+  await remembers(asha, await asha.startsChat(bela), 1500);
+  const recoveryKey = app.generateRecoveryKey(await app.getSodium());
+  const tablet = await asha.takesTablet();
+  const receiver = new tablet.phone.app.TransferReceiver();
+  const code = parseQrPayload((await receiver.prepare()).qr) as ScannedCode<'transfer'>;
+
+  await Promise.all([
+    app.backups.setupBackup(asha.id, { recoveryKey }),
+    app.approveTransferAndSend(code),
+    receiver.receive(),
+    talk(bela, asha),
+  ]);
+  await app.backups.restoreBackup(asha.id, await app.downloadBackup(asha.id), { recoveryKey });
+  expect(await countMessages(tablet)).toBe(1500);
+
+  const lastBackupAt = new Date(0).toISOString();
+  app.useBackupStore.getState().update(asha.id, { lastBackupAt });
+  await app.maybeRunAutoBackup(asha.id);
+  expect(app.backupStatus(asha.id)).toMatchObject({ lastBackupAt });
+  for (const one of [asha, bela]) expect(one.call?.status).toBe('connected');
+  service(asha).endCall();
+  await app.maybeRunAutoBackup(asha.id);
+  expect(app.backupStatus(asha.id)).not.toMatchObject({ lastBackupAt });
+});
+
+test('a group call stops ringing on the other devices of who has joined it', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const [tablet, group] = [await bela.takesTablet(), await groupOf(asha, bela)];
+  const callId = await service(asha).startGroupCall(group);
+  await service(tablet).handleNotificationResponse('open', { type: 'call', callId });
+  await bela.seesCall({ status: 'ringing' });
+  await service(bela).acceptCall();
+  await tablet.seesCall({ endReason: 'answered_elsewhere' });
+  await hasLogged(tablet, 'incoming');
 });
 
 test('"Answer" on the notification of one call does not accept another', async () => {
@@ -228,7 +284,7 @@ test('a join that succeeds after the call was given up is followed by leaving', 
   await asha.seesCall(connected());
 });
 
-test('the ninth is told that the call is full', async () => {
+test('the ninth person is told that the call is full; a ninth device hears everybody', async () => {
   const [asha, ...others] = await people('asha', ...Array<string>(8).fill('other'));
   for (const one of others) await service(one).stop();
   const group = await groupOf(asha, ...others);
@@ -241,4 +297,8 @@ test('the ninth is told that the call is full', async () => {
 
   await service(ninth).joinGroupCall({ ...group, callId });
   await ninth.seesCall({ error: 'This call is full. Group calls are limited to 8 people.' });
+
+  const tablet = await asha.takesTablet();
+  await service(tablet).joinGroupCall({ ...group, callId });
+  await tablet.seesCall({ participants: Array(8).fill({ connection: 'connected' }) });
 });

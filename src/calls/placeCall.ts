@@ -1,5 +1,9 @@
 import { router } from 'expo-router';
+import { Keyboard } from 'react-native';
+import { create } from 'zustand';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import type { TextKey } from '@/i18n/translate';
+import { hasOpenWindow } from '@/ui/Modal';
 import { orTell } from '@/ui/orTell';
 import { type CallRequest, callService, type GroupCallRequest } from './callService';
 
@@ -8,6 +12,18 @@ import { type CallRequest, callService, type GroupCallRequest } from './callServ
 export function openCallScreen(id: string): void {
   router.push({ pathname: '/call/[id]', params: { id } });
 }
+
+/** The call that is shown over an open sheet. */
+export const useCallWindow = create<{ id: string | null }>()(() => ({ id: null }));
+
+/** For a call that comes by itself, whatever the person is doing. */
+export function showArrivingCall(id: string): void {
+  Keyboard.dismiss();
+  if (hasOpenWindow()) useCallWindow.setState({ id });
+  else openCallScreen(id);
+}
+
+onSignedOut(() => useCallWindow.setState({ id: null }));
 
 export const placeCall = (request: CallRequest, failure: TextKey = 'calls.failed') =>
   startOrReturn(request.conversationId, failure, () => callService.startCall(request));

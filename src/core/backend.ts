@@ -50,6 +50,20 @@ export async function callProcedure<Name extends Procedure>(
   return data as unknown as Answer<Name>;
 }
 
+/** From a page that is ending. The client would wait for its session first, and never get to send. */
+export function callAsLastWord<Name extends Procedure>(name: Name, parameters: Arguments<Name>) {
+  fetch(`${SUPABASE_URL}/rest/v1/rpc/${name}`, {
+    method: 'POST',
+    keepalive: true,
+    headers: {
+      apikey: anonymousKey,
+      authorization: `Bearer ${supabase.realtime.accessTokenValue}`,
+      'content-type': 'application/json',
+    },
+    body: JSON.stringify(parameters),
+  }).catch(() => {}); // Nobody is left to be told.
+}
+
 // In the background, a phone may cut a refresh off and lose the new session with it.
 onForegroundChange((inForeground) =>
   inForeground ? supabase.auth.startAutoRefresh() : supabase.auth.stopAutoRefresh(),

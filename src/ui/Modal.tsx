@@ -1,7 +1,12 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 // biome-ignore lint/style/noRestrictedImports: This is the one that waits.
 import { type ModalProps, Modal as NativeModal } from 'react-native';
 import { useCover } from '@/platform/system/cover';
+
+let windows = 0;
+
+/** A screen that is opened now would lie below it. */
+export const hasOpenWindow = (): boolean => windows > 0;
 
 /**
  * A window over the screen. One that opened now would lie over the app lock, so it waits for that
@@ -12,5 +17,12 @@ export function Modal({ visible = true, ...props }: ModalProps) {
   const [wasOpen, setWasOpen] = useState(false);
   const isOpen = visible && (wasOpen || !isCovered);
   if (isOpen !== wasOpen) setWasOpen(isOpen);
+  useEffect(() => {
+    if (!visible) return;
+    windows++;
+    return () => {
+      windows--;
+    };
+  }, [visible]);
   return <NativeModal {...props} visible={isOpen} />;
 }

@@ -29,6 +29,7 @@ export class LocalMedia {
 
   /** Fails with words for the person. */
   static async start(withCamera: boolean): Promise<LocalMedia> {
+    if (!mediaAdapter.isAvailable()) throw new Error(t('call.noMedia'));
     try {
       return new LocalMedia(await mediaAdapter.getUserMedia(withCamera));
     } catch (cause) {

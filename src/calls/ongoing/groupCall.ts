@@ -14,6 +14,8 @@ import type { CallPeerDevice } from '../signals/signalCodec';
 import { OngoingCall } from './ongoingCall';
 
 const CALL_IS_FULL = '53400';
+/** The server counts people, and lets in their second devices, which have to be heard too. */
+const MAX_PEERS = 2 * GROUP_CALL_MAX_PARTICIPANTS - 1;
 
 /**
  * A call in a group, where every device is connected to every other. The server's table alone says
@@ -45,7 +47,7 @@ export class GroupCall extends OngoingCall {
     if (!this.keep(local)) return;
     if (!this.engine) this.#open();
     this.emit();
-    await this.engine?.startMedia(local.stream, GROUP_CALL_MAX_PARTICIPANTS - 1);
+    await this.engine?.startMedia(local.stream, MAX_PEERS);
     if (this.isOver) return;
     try {
       await callRepository.join(this.record.id, this.me.deviceId);
@@ -78,6 +80,9 @@ export class GroupCall extends OngoingCall {
   }
 
   protected override onRoster({ roster }: CallRow, before: CallRosterEntry[]): void {
+    if (this.roster.some(({ userId }) => userId === this.me.userId))
+      this.#raise({ type: 'JOINED_ELSEWHERE' });
+
     const mesh = this.engine?.mesh;
     // A device that has left and come back has a new connection.
     for (const { deviceId, joinedAt } of before)

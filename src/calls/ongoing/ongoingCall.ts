@@ -2,6 +2,7 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { t } from '@/i18n/translate';
 import { callAudio } from '@/platform/calls/callAudio';
 import { keepTimersRunning, showOngoingCall } from '@/platform/calls/inBackground';
+import { onPageEnd } from '@/platform/system/page';
 import { dismissCallNotifications } from '../callNotifications';
 import { type CallRosterEntry, type CallRow, callRepository } from '../callRepository';
 import type { ActiveCall } from '../callStore';
@@ -159,6 +160,9 @@ export abstract class OngoingCall {
     this.isJoined = true;
     this.#publishMediaState();
     this.every(HEARTBEAT_MS, () => void this.#beat());
+    this.#stops.push(
+      onPageEnd(() => callRepository.leaveWithPage(this.record.id, this.me.deviceId)),
+    );
   }
 
   protected askForPush(): void {

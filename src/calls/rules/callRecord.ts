@@ -73,15 +73,13 @@ export const finished = (
   now: number,
 ): CallRecord => ({ ...call, status, endReason, duration: elapsedSeconds(call, now) });
 
-const SEEN_TO: (CallEndReason | undefined)[] = [
-  'answered_elsewhere',
-  'declined',
-  'declined_elsewhere',
-];
+const DECLINED: (CallEndReason | undefined)[] = ['declined', 'declined_elsewhere'];
 
 export function callLogDirection(call: CallRecord): CallLogEntry['direction'] {
   if (call.isInitiator) return 'outgoing';
-  const wasSeenTo = call.kind === 'direct' && SEEN_TO.includes(call.endReason);
+  const wasSeenTo =
+    call.endReason === 'answered_elsewhere' ||
+    (call.kind === 'direct' && DECLINED.includes(call.endReason));
   return call.startedAt !== undefined || wasSeenTo ? 'incoming' : 'missed';
 }
 

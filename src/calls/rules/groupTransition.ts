@@ -4,7 +4,8 @@ import { type CallRecord, finished, isCallFinished } from './callRecord';
 export const GROUP_CALL_MAX_PARTICIPANTS = 8;
 
 export type GroupEvent =
-  | { type: 'JOIN' | 'JOINED' | 'DECLINE' | 'RING_TIMEOUT' | 'LEAVE' | 'CALL_ENDED' | 'REMOVED' }
+  | { type: 'JOIN' | 'JOINED' | 'JOINED_ELSEWHERE' | 'DECLINE' | 'RING_TIMEOUT' }
+  | { type: 'LEAVE' | 'CALL_ENDED' | 'REMOVED' }
   | { type: 'JOIN_FAILED'; message: string };
 
 /** One step of a group call. Gives the very same record when the event changes nothing. */
@@ -17,6 +18,8 @@ export function groupTransition(call: CallRecord, event: GroupEvent, now = Date.
       return rings ? { ...call, status: 'connecting' } : call;
     case 'JOINED':
       return call.status === 'connecting' ? { ...call, status: 'connected', startedAt: now } : call;
+    case 'JOINED_ELSEWHERE':
+      return rings ? finished(call, 'ended', 'answered_elsewhere', now) : call;
     case 'JOIN_FAILED':
       if (call.status === 'connected') return call;
       return { ...finished(call, 'failed', 'error', now), error: event.message };

@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { callAudio } from '@/platform/calls/callAudio';
 import { mediaAdapter } from '@/platform/calls/mediaAdapter';
+import { useCover } from '@/platform/system/cover';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
@@ -46,6 +47,8 @@ export function CallControls({ call }: { call: ActiveCall }) {
 function MediaButtons({ local }: { local: LocalParticipant }) {
   const t = useT();
   const { cameraOn, micMuted, speakerOn, outputMuted, screenSharing } = local;
+  // Behind the lock a share can be ended, but not begun.
+  const mayShare = useCover(({ cover }) => !cover) || screenSharing;
   return (
     <>
       {cameraOn && <CallButton icon="cameraFlip" label={t('call.flip')} onPress={flipCamera} />}
@@ -76,7 +79,7 @@ function MediaButtons({ local }: { local: LocalParticipant }) {
           onPress={toggleSpeaker}
         />
       )}
-      {mediaAdapter.canShareScreen() && (
+      {mediaAdapter.canShareScreen() && mayShare && (
         <CallButton
           icon="screen"
           label={t(screenSharing ? 'call.stopSharing' : 'call.shareScreen')}

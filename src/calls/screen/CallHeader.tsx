@@ -1,24 +1,27 @@
 import { Text, View } from 'react-native';
-import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
-import { goBackOr } from '@/ui/goBackOr';
 import { IconButton } from '@/ui/IconButton';
-import { Icon } from '@/ui/icons/Icon';
-import { useLayout } from '@/ui/useLayout';
+import { Icon, type IconName } from '@/ui/icons/Icon';
 
-export function CallHeader({ title, detail }: { title: string; detail: string }) {
-  const t = useT();
+/** The button in the corner. */
+export interface CallExit {
+  icon: IconName;
+  label: string;
+  onPress: () => void;
+}
+
+interface CallHeaderProps {
+  title: string;
+  detail: string;
+  exit: CallExit;
+}
+
+export function CallHeader({ title, detail, exit }: CallHeaderProps) {
   const { c } = useTheme();
   const styles = useStyles();
-  const { isWide } = useLayout();
   return (
     <View style={styles.header}>
-      <IconButton
-        icon={isWide ? 'back' : 'down'}
-        variant="glass"
-        label={t('call.minimise')}
-        onPress={() => goBackOr('/(tabs)/chats')}
-      />
+      <IconButton variant="glass" {...exit} />
       <View style={styles.texts}>
         <Text role="heading" numberOfLines={1} style={styles.title}>
           {title}

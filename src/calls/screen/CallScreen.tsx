@@ -1,12 +1,14 @@
 import { useFocusEffect, useLocalSearchParams } from 'expo-router';
-import { StatusBar } from 'expo-status-bar';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
+import { useT } from '@/i18n/translate';
 import { goBackOr } from '@/ui/goBackOr';
+import { Modal } from '@/ui/Modal';
+import { useLayout } from '@/ui/useLayout';
 import { useCallStore } from '../callStore';
+import { useCallWindow } from '../placeCall';
 import { isCallFinished } from '../rules/callRecord';
-import { PortraitLayout } from './PortraitLayout';
-import { StageLayout } from './StageLayout';
-import { callHasStage } from './stageRules';
+import type { CallExit } from './CallHeader';
+import { CallView } from './CallView';
 
 const LEAVE_MS = 1200;
 const LEAVE_AFTER_FAILURE_MS = 2500;
@@ -14,25 +16,54 @@ const LEAVE_AFTER_FAILURE_MS = 2500;
 /** The call of this device. It stays for a moment to tell how the call has ended, and then goes. */
 export function CallScreen() {
   const { id } = useLocalSearchParams<{ id: string }>();
+  const { call, leaveAfterMs } = useShownCall(id);
+  const exit = useMinimise(() => goBackOr('/(tabs)/chats'));
+  useFocusEffect(
+    useCallback(() => {
+      if (leaveAfterMs === null) return;
+      const timer = setTimeout(() => goBackOr('/(tabs)/calls'), leaveAfterMs);
+      return () => clearTimeout(timer);
+    }, [leaveAfterMs]),
+  );
+  return <CallView call={call} exit={exit} />;
+}
+
+/** The same over an open sheet, which stays below with all that was typed in it. */
+export function CallWindow({ id }: { id: string }) {
+  const { call, leaveAfterMs } = useShownCall(id);
+  const exit = useMinimise(closeWindow);
+  useEffect(() => {
+    if (leaveAfterMs === null) return;
+    const timer = setTimeout(closeWindow, leaveAfterMs);
+    return () => clearTimeout(timer);
+  }, [leaveAfterMs]);
+  return (
+    <Modal
+      aria-label={call?.peerName}
+      onRequestClose={closeWindow}
+      statusBarTranslucent
+      navigationBarTranslucent
+    >
+      <CallView call={call} exit={exit} />
+    </Modal>
+  );
+}
+
+const closeWindow = () => useCallWindow.setState({ id: null });
+
+function useShownCall(id: string) {
   const current = useCallStore((state) => state.call);
-  // The service forgets a finished call before this screen has gone.
+  // The service forgets a finished call before its screen has gone.
   const [call, setCall] = useState(current);
   if (current && current !== call) setCall(current);
 
   const isOver = !current || current.id !== id || isCallFinished(current.status);
   const delayMs = call?.status === 'failed' ? LEAVE_AFTER_FAILURE_MS : LEAVE_MS;
-  useFocusEffect(
-    useCallback(() => {
-      if (!isOver) return;
-      const timer = setTimeout(() => goBackOr('/(tabs)/calls'), delayMs);
-      return () => clearTimeout(timer);
-    }, [isOver, delayMs]),
-  );
+  return { call, leaveAfterMs: isOver ? delayMs : null };
+}
 
-  return (
-    <>
-      <StatusBar style="light" />
-      {call && callHasStage(call) ? <StageLayout call={call} /> : <PortraitLayout call={call} />}
-    </>
-  );
+function useMinimise(onPress: () => void): CallExit {
+  const t = useT();
+  const { isWide } = useLayout();
+  return { icon: isWide ? 'back' : 'down', label: t('call.minimise'), onPress };
 }

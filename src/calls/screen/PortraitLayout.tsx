@@ -14,12 +14,12 @@ import { useLayout } from '@/ui/useLayout';
 import type { ActiveCall } from '../callStore';
 import { isCallFinished } from '../rules/callRecord';
 import { AnswerButtons, CallControls } from './CallControls';
-import { CallHeader } from './CallHeader';
+import { type CallExit, CallHeader } from './CallHeader';
 import { callStatusText } from './callStatusText';
 import { STAGE } from './stageColours';
 
 /** A call without pictures: who it is with, and how it goes. */
-export function PortraitLayout({ call }: { call: ActiveCall | null }) {
+export function PortraitLayout({ call, exit }: { call: ActiveCall | null; exit: CallExit }) {
   const t = useT();
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
@@ -34,7 +34,7 @@ export function PortraitLayout({ call }: { call: ActiveCall | null }) {
   return (
     <View style={[styles.screen, { paddingTop: top, paddingBottom: bottom + 24 }]}>
       <Grain tone="light" opacity={0.08} />
-      <CallHeader title={name} detail={isConnected ? status : t('call.encrypted')} />
+      <CallHeader title={name} detail={isConnected ? status : t('call.encrypted')} exit={exit} />
       <View style={styles.middle}>
         {/* A phone that is held sideways has no room for it. */}
         {height >= 520 && (

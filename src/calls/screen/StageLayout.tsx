@@ -7,14 +7,14 @@ import { cubicOut } from '@/ui/motion/curves';
 import { MotionView, transition } from '@/ui/motion/Motion';
 import type { ActiveCall } from '../callStore';
 import { CallControls } from './CallControls';
-import { CallHeader } from './CallHeader';
+import { type CallExit, CallHeader } from './CallHeader';
 import { CallStage } from './CallStage';
 import { callStatusText } from './callStatusText';
 
 const HIDE_AFTER_MS = 5000;
 
 /** A call with pictures. Header and controls lie over them, and fade away until the next tap. */
-export function StageLayout({ call }: { call: ActiveCall }) {
+export function StageLayout({ call, exit }: { call: ActiveCall; exit: CallExit }) {
   const t = useT();
   const { top, bottom } = useSafeAreaInsets();
   const { isShown, poke } = useOverlay(call.status === 'connected');
@@ -32,7 +32,7 @@ export function StageLayout({ call }: { call: ActiveCall }) {
       </Pressable>
       <MotionView style={[overlay, { top: 0, paddingTop: top }]}>
         <Shade edge="top" height={140} />
-        <CallHeader title={call.peerName} detail={callStatusText(t, call)} />
+        <CallHeader title={call.peerName} detail={callStatusText(t, call)} exit={exit} />
       </MotionView>
       <MotionView style={[overlay, { bottom: 0, paddingBottom: bottom + 24 }]} onTouchStart={poke}>
         <Shade edge="bottom" height={160} />

@@ -1,7 +1,9 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
+import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
+import { NOT_DURING_A_CALL, useCallHold } from '@/platform/media/callHold';
 import { askForCamera, type CameraAccess, getCameraAccess } from '@/platform/media/cameraAccess';
 import { QrCamera } from '@/platform/media/QrCamera';
 import { onForegroundChange } from '@/platform/system/appState';
@@ -13,9 +15,11 @@ import { Viewfinder } from './Viewfinder';
 /** The camera, or what keeps it off. The person is asked only after a press. */
 export function CameraArea({ onRead }: { onRead: (text: string) => void }) {
   const t = useT();
+  const tx = useTx();
   const { c } = useTheme();
   const styles = useStyles();
   const isFocused = useIsFocused();
+  const isInUse = useCallHold(({ camera }) => camera);
   const [access, setAccess] = useState<CameraAccess>();
 
   useEffect(() => {
@@ -26,7 +30,7 @@ export function CameraArea({ onRead }: { onRead: (text: string) => void }) {
     });
   }, []);
 
-  if (access === 'granted')
+  if (access === 'granted' && !isInUse)
     return (
       <View style={[styles.area, styles.live]}>
         {isFocused && <QrCamera onRead={onRead} onFailure={() => setAccess('blocked')} />}
@@ -39,11 +43,13 @@ export function CameraArea({ onRead }: { onRead: (text: string) => void }) {
         <>
           <Icon name="camera" size={36} color={c.muted} />
           <Text style={styles.text}>
-            {t(access === 'blocked' ? 'scan.blocked' : 'scan.needCamera')}
+            {isInUse
+              ? tx(NOT_DURING_A_CALL)
+              : t(access === 'blocked' ? 'scan.blocked' : 'scan.needCamera')}
           </Text>
         </>
       )}
-      {access === 'askable' && (
+      {access === 'askable' && !isInUse && (
         <Button
           label={t('scan.allow')}
           icon="camera"

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { useCallHold } from '@/platform/media/callHold';
 import type { PickedFile } from '@/platform/media/mediaPicker';
 import { closeCamera, openCamera, startFilm, takePhoto } from '@/platform/media/webCameraStream';
 import { makeStyles } from '@/theme/ThemeProvider';
@@ -24,6 +25,7 @@ export function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetPro
   const [isLive, setLive] = useState(false);
   const [film, setFilm] = useState<{ end: () => Promise<PickedFile> }>();
   const [seconds, setSeconds] = useState(0);
+  const isInCall = useCallHold(({ microphone }) => microphone);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: opened once
   useEffect(() => {
@@ -90,7 +92,7 @@ export function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetPro
               label={t('media.video')}
               icon="record"
               variant="ghost"
-              disabled={!isLive}
+              disabled={!isLive || isInCall}
               style={styles.button}
               onPress={start}
             />

@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
 import { friendlyError } from '@/core/backend';
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { useTx } from '@/i18n/phrases';
 import { t as translate, useT } from '@/i18n/translate';
+import { callHolds, NOT_DURING_A_CALL } from '@/platform/media/callHold';
+import { notify } from '@/ui/dialogs';
 import { mediaRepository } from '../mediaRepository';
 import { nextRate } from '../playback';
 import { VoiceNoteView } from './VoiceNoteView';
@@ -17,6 +20,7 @@ interface VoiceNotePlayerProps {
 /** A voice note in its bubble. It is downloaded when somebody wants to hear it. */
 export function VoiceNotePlayer({ media, isOwn, onPlayed }: VoiceNotePlayerProps) {
   const t = useT();
+  const tx = useTx();
   const { mediaId, waveform, playedAt } = media;
   const playback = useVoicePlayback(({ playbacks }) => playbacks[mediaId]);
   const [ownRate, setOwnRate] = useState(() => useVoicePlayback.getState().startRate);
@@ -37,6 +41,7 @@ export function VoiceNotePlayer({ media, isOwn, onPlayed }: VoiceNotePlayerProps
   async function toggle() {
     const { play, pause } = useVoicePlayback.getState();
     if (isPlaying) return pause();
+    if (callHolds('speaker')) return notify(t('thread.voiceNote'), tx(NOT_DURING_A_CALL));
     setFailure(undefined);
     setLoading(true);
     try {

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { callHolds, whenCallTakes } from '@/platform/media/callHold';
 import { openSound, type SoundPlayer, type SoundStatus } from '@/platform/media/soundPlayer';
 
 type Playback = Pick<SoundStatus, 'isPlaying' | 'positionMs' | 'durationMs' | 'hasFailed'> & {
@@ -11,7 +12,7 @@ interface VoicePlaybackState {
   /** The speed that was chosen last, at which new ones begin. */
   startRate: number;
 
-  /** From where it stopped, if it did. */
+  /** From where it stopped, if it did. Not during a call, which may have come while it was loaded. */
   play(mediaId: string, uri: string, rate: number): void;
   /** Whichever plays. */
   pause(): void;
@@ -63,6 +64,7 @@ export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
     startRate: 1,
 
     play(mediaId, uri, rate) {
+      if (callHolds('speaker')) return;
       const { positionMs = 0, durationMs = 0 } = get().playbacks[mediaId] ?? {};
       const isOpen = current?.mediaId === mediaId;
       const player = isOpen && current ? current.player : open(mediaId, uri);
@@ -97,3 +99,5 @@ export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
     },
   };
 });
+
+whenCallTakes('speaker', () => useVoicePlayback.getState().pause());

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand';
 import { tx } from '@/i18n/phrases';
+import { callHolds, NOT_DURING_A_CALL, whenCallTakes } from '@/platform/media/callHold';
 import { askForMicrophone, recordSound, type SoundRecording } from '@/platform/media/soundRecorder';
 import { fileAt } from '@/platform/storage/files';
 import { downsampleWaveform, meteringToLevel } from '../waveform';
@@ -46,12 +47,9 @@ export type VoiceRecorder = StoreApi<VoiceRecorderState>;
 
 /** For each recorder that is not idle, what throws its recording away. */
 const discards = new Set<() => unknown>();
-
-/** A call takes microphone and speaker: what plays is paused, what is recorded thrown away. */
-export function silenceVoiceNotes(): void {
-  useVoicePlayback.getState().pause();
+whenCallTakes('speaker', () => {
   for (const discard of discards) discard();
-}
+});
 
 export function createVoiceRecorder(): VoiceRecorder {
   let recording: SoundRecording | undefined;
@@ -97,6 +95,10 @@ export function createVoiceRecorder(): VoiceRecorder {
 
       async start() {
         if (get().status !== 'idle') return false;
+        if (callHolds('speaker')) {
+          get().onError(tx(NOT_DURING_A_CALL));
+          return false;
+        }
         wish = undefined;
         set({ status: 'starting' });
         try {

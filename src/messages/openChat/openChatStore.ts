@@ -15,6 +15,7 @@ import type { MessageRecord, SendOptions } from '@/core/storage/messageRecord';
 import { userChannel } from '@/core/userChannel';
 import { mediaRepository } from '@/media/mediaRepository';
 import { isInForeground, onForegroundChange } from '@/platform/system/appState';
+import { useCover } from '@/platform/system/cover';
 import { applyReaction, isVisiblePayload } from '../format/messageContent';
 import type { MessagePayload } from '../format/payload';
 import { toMillis } from '../format/times';
@@ -391,10 +392,12 @@ useChatsStore.subscribe(() => {
   }
 });
 
-onForegroundChange(() => {
+function readOpenChat() {
   const { openConversationId } = useChatsStore.getState();
   if (openConversationId) void markRead(openConversationId);
-});
+}
+onForegroundChange(readOpenChat);
+useCover.subscribe(readOpenChat);
 
 /** Nothing happens when the account has changed since: its chats are gone. */
 function update(
@@ -498,7 +501,9 @@ async function markRead(conversationId: string): Promise<void> {
 }
 
 const isOnScreen = (conversationId: string): boolean =>
-  isInForeground() && useChatsStore.getState().openConversationId === conversationId;
+  isInForeground() &&
+  !useCover.getState().cover &&
+  useChatsStore.getState().openConversationId === conversationId;
 
 const isFresh = ({ createdAt }: MessageRecord): boolean =>
   serverNow() - toMillis(createdAt) < FRESH_MS;

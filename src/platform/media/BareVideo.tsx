@@ -1,6 +1,7 @@
 import { useVideoPlayer, VideoView } from 'expo-video';
 import { useEffect, useEffectEvent } from 'react';
 import { StyleSheet } from 'react-native';
+import { useSilenceInCall } from './useSilenceInCall';
 
 interface BareVideoProps {
   uri: string;
@@ -10,9 +11,10 @@ interface BareVideoProps {
   onError: () => void;
 }
 
-/** A whole video in what it lies in, played once and with sound. Its owner is its only control. */
+/** A whole video in what it lies in, played once, silently in a call. Its owner is its only control. */
 export function BareVideo({ uri, paused, onReady, onError }: BareVideoProps) {
   const player = useVideoPlayer(uri);
+  useSilenceInCall(player);
   const tell = useEffectEvent((status: string) => {
     if (status === 'readyToPlay') onReady(Math.max(0, player.duration * 1000));
     if (status === 'error') onError();

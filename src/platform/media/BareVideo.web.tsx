@@ -1,18 +1,20 @@
 import { useEffect, useRef } from 'react';
 import type * as phone from './BareVideo';
+import { useCallHold } from './callHold';
 
 export const BareVideo: typeof phone.BareVideo = ({ uri, paused, onReady, onError }) => {
   const video = useRef<HTMLVideoElement>(null);
+  const isInCall = useCallHold(({ speaker }) => speaker);
   useEffect(() => {
     if (paused) video.current?.pause();
     else if (video.current) play(video.current);
   }, [paused]);
 
   return (
-    // biome-ignore lint/a11y/useMediaCaption: people send their videos without
     <video
       ref={video}
       src={uri}
+      muted={isInCall}
       playsInline
       onCanPlay={({ currentTarget: { duration } }) =>
         onReady(Number.isFinite(duration) ? duration * 1000 : 0)

@@ -1,16 +1,24 @@
+import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
+import { useCallHold, whenCallTakes } from './callHold';
 import type * as phone from './VideoPlayer';
 
-export const VideoPlayer: typeof phone.VideoPlayer = ({ uri, style, onTap }) => (
-  <View style={style}>
-    {/* biome-ignore lint/a11y/useMediaCaption: people send their videos without */}
-    <video
-      src={uri}
-      controls
-      onPointerUp={onTap}
-      autoPlay
-      playsInline
-      style={{ width: '100%', height: '100%' }}
-    />
-  </View>
-);
+export const VideoPlayer: typeof phone.VideoPlayer = ({ uri, style, onTap }) => {
+  const video = useRef<HTMLVideoElement>(null);
+  const isInCall = useCallHold(({ speaker }) => speaker);
+  useEffect(() => whenCallTakes('speaker', () => video.current?.pause()), []);
+  return (
+    <View style={style}>
+      <video
+        ref={video}
+        src={uri}
+        controls
+        onPointerUp={onTap}
+        autoPlay
+        muted={isInCall}
+        playsInline
+        style={{ width: '100%', height: '100%' }}
+      />
+    </View>
+  );
+};

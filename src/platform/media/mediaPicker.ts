@@ -5,6 +5,7 @@ import {
   requestCameraPermissionsAsync,
   requestMediaLibraryPermissionsAsync,
 } from 'expo-image-picker';
+import { callHolds, NOT_DURING_A_CALL } from './callHold';
 import { askWebCamera, useWebCamera } from './webCamera';
 
 /** What the person has chosen; what the system does not tell is missing, empty or 0. */
@@ -28,15 +29,17 @@ export async function mayPickFrom(source: PickSource): Promise<boolean> {
   return (await request()).granted;
 }
 
-/** Null when the person changes their mind. */
+/** Null when the person changes their mind. During a voice call the camera takes only photos. */
 export async function pickPhotoOrVideo(
   source: PickSource,
   maxVideoSeconds?: number,
 ): Promise<PickedFile | null> {
-  if (source === 'camera' && useWebCamera.getState().hasHost) return askWebCamera(maxVideoSeconds);
-  const launch = source === 'camera' ? launchCameraAsync : launchImageLibraryAsync;
+  const isCamera = source === 'camera';
+  if (isCamera && callHolds('camera')) throw new Error(NOT_DURING_A_CALL);
+  if (isCamera && useWebCamera.getState().hasHost) return askWebCamera(maxVideoSeconds);
+  const launch = isCamera ? launchCameraAsync : launchImageLibraryAsync;
   const { assets } = await launch({
-    mediaTypes: ['images', 'videos'],
+    mediaTypes: isCamera && callHolds('microphone') ? ['images'] : ['images', 'videos'],
     quality: 0.85,
     videoMaxDuration: maxVideoSeconds,
   });

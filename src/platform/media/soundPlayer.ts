@@ -1,4 +1,5 @@
 import { createAudioPlayer, setAudioModeAsync } from 'expo-audio';
+import { outsideCall } from './callHold';
 
 export interface SoundStatus {
   isPlaying: boolean;
@@ -49,7 +50,8 @@ export function openSound(uri: string, onStatus: (status: SoundStatus) => void):
       isWanted = false;
       // Not `remove`, which only takes it off a list and lets it play on.
       player.release();
-      setAudioModeAsync({ interruptionMode: 'mixWithOthers' }).catch(() => {});
+      // Setting any mode would put a running call on the loudspeaker.
+      outsideCall(() => setAudioModeAsync({ interruptionMode: 'mixWithOthers' }).catch(() => {}));
     },
   };
 }

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { whenCallTakes } from './callHold';
 import type { PickedFile } from './mediaPicker';
 
 interface WebCameraRequest {
@@ -23,3 +24,5 @@ export const askWebCamera = (maxVideoSeconds?: number): Promise<PickedFile | nul
   new Promise<PickedFile | null>((resolve, reject) =>
     useWebCamera.setState({ request: { maxVideoSeconds, resolve, reject } }),
   ).finally(() => useWebCamera.setState({ request: null }));
+
+whenCallTakes('speaker', () => useWebCamera.getState().request?.resolve(null));

@@ -1,6 +1,7 @@
 import {
   AuthenticationType,
   authenticateAsync,
+  cancelAuthenticate,
   getEnrolledLevelAsync,
   isEnrolledAsync,
   SecurityLevel,
@@ -15,6 +16,8 @@ export interface DeviceLock {
   method(): Promise<UnlockMethod | null>;
   /** Whether the person has shown to be the owner. The passcode always counts. */
   ask(promptMessage: string, cancelLabel: string): Promise<boolean>;
+  /** Closes the open prompt, which lets nobody in. */
+  cancel(): void;
 }
 
 /** Null where an app cannot ask for it. */
@@ -34,4 +37,7 @@ export const deviceLock: DeviceLock | null = {
     });
     return answer.success;
   },
+
+  // Should it stay, the person closes it.
+  cancel: () => void cancelAuthenticate().catch(() => {}),
 };

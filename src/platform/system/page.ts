@@ -9,3 +9,8 @@ export const pageAddress: string = '';
 
 /** Not without a line: the browser would put a page of its own in place of the app. */
 export const reloadPage = (): void => {};
+
+/** The tab is closed, or loads something else: there is time for no `await`. Gives what ends this. */
+export const onPageEnd =
+  (_listener: () => void): (() => void) =>
+  () => {};

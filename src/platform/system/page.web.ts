@@ -14,3 +14,8 @@ export const reloadPage: typeof phone.reloadPage = () => {
     () => {},
   );
 };
+
+export const onPageEnd: typeof phone.onPageEnd = (listener) => {
+  globalThis.addEventListener?.('pagehide', listener);
+  return () => globalThis.removeEventListener?.('pagehide', listener);
+};

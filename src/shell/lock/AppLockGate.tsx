@@ -1,8 +1,10 @@
-import type { ReactNode } from 'react';
+import { lazy, type ReactNode, Suspense } from 'react';
 // biome-ignore lint/style/noRestrictedImports: The lock does not wait for itself.
 import { BackHandler, Modal, StyleSheet, View } from 'react-native';
 import { useCover } from '@/platform/system/cover';
 import { LockScreen, PrivacyCover } from './LockScreen';
+
+const LockedCall = lazy(async () => ({ default: (await import('./LockedCall')).LockedCall }));
 
 /** Around the whole app, which goes on working under the lock. */
 export function AppLockGate({ children }: { children: ReactNode }) {
@@ -15,7 +17,13 @@ export function AppLockGate({ children }: { children: ReactNode }) {
       {/* Sheets and dialogs are windows, and only a newer window lies over them. */}
       {cover && (
         <Modal onRequestClose={BackHandler.exitApp} statusBarTranslucent navigationBarTranslucent>
-          {cover === 'lock' ? <LockScreen /> : <PrivacyCover />}
+          {cover === 'lock' ? (
+            <Suspense fallback={<LockScreen />}>
+              <LockedCall />
+            </Suspense>
+          ) : (
+            <PrivacyCover />
+          )}
         </Modal>
       )}
     </>

@@ -1,6 +1,8 @@
 import { tx } from '@/i18n/phrases';
+import { callHolds, whenCallTakes } from '@/platform/media/callHold';
 import { isInForeground, onForegroundChange } from '@/platform/system/appState';
 import { type Cover, useCover } from '@/platform/system/cover';
+import { deviceLock } from '@/platform/system/deviceLock';
 import { allowScreenCapture, preventScreenCapture } from '@/platform/system/screenCapture';
 import { shouldLock } from './appLockRules';
 import { useAppLockStore } from './appLockStore';
@@ -9,7 +11,7 @@ import { authenticate } from './appLockSupport';
 let backgroundedAt: number | null = null;
 /** The prompt itself can take the app out of the front and back: that locks nothing. */
 let isAuthenticating = false;
-/** The prompt opens by itself once each time the app locks, when it is in front. */
+/** The prompt opens by itself once each time the app locks, when it is in front; not over a call. */
 let owesPrompt = false;
 
 /** Once, before anything is drawn: an app with a lock starts locked. */
@@ -20,6 +22,8 @@ export async function startAppLock(): Promise<void> {
     hideFromRecentApps(enabled);
     if (!enabled) coverWith(null);
   });
+  // The prompt would lie over the buttons of a call that rings.
+  whenCallTakes('speaker', () => isAuthenticating && deviceLock?.cancel());
   onForegroundChange((isInFront) => {
     if (isAuthenticating) return;
     if (isInFront) comeBack();
@@ -64,7 +68,7 @@ function lock(): void {
 function promptIfOwed(): void {
   if (!owesPrompt || !isInForeground()) return;
   owesPrompt = false;
-  void unlock();
+  if (!callHolds('speaker')) void unlock();
 }
 
 /**

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useCallStore } from '@/calls/callStore';
-import { openCallScreen } from '@/calls/placeCall';
+import { showArrivingCall, useCallWindow } from '@/calls/placeCall';
+import { CallWindow } from '@/calls/screen/CallScreen';
 import { ReturnToCall } from '@/calls/screen/ReturnToCall';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useNotificationRouting } from './useNotificationRouting';
@@ -9,9 +10,10 @@ import { useNotificationRouting } from './useNotificationRouting';
 export function Arrivals() {
   const isDemo = useAuthStore((state) => state.isDemo);
   const ringingId = useCallStore(({ call }) => (call?.status === 'ringing' ? call.id : null));
+  const windowId = useCallWindow(({ id }) => id);
   useNotificationRouting(!isDemo);
   useEffect(() => {
-    if (ringingId) openCallScreen(ringingId);
+    if (ringingId) showArrivingCall(ringingId);
   }, [ringingId]);
-  return <ReturnToCall />;
+  return windowId ? <CallWindow id={windowId} /> : <ReturnToCall />;
 }

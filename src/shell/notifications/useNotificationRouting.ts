@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useEffect } from 'react';
 import { callIdFromPushData } from '@/calls/callNotifications';
 import { callService } from '@/calls/callService';
-import { openCallScreen } from '@/calls/placeCall';
+import { showArrivingCall } from '@/calls/placeCall';
 import { friendlyError } from '@/core/backend';
 import { t } from '@/i18n/translate';
 import { onTap, type Tap } from '@/platform/system/notifications';
@@ -27,7 +27,7 @@ async function follow({ notificationId, actionId, data }: Tap): Promise<void> {
   }
   try {
     await callService.handleNotificationResponse(actionId, data);
-    if (callService.current?.record.id === callId) openCallScreen(callId);
+    if (callService.current?.record.id === callId) showArrivingCall(callId);
   } catch (error) {
     notify(t('calls.failed'), friendlyError(error));
   }

@@ -1,5 +1,6 @@
 import type { AuthUser } from '@/core/auth/authRepository';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
+import { whenCallTakes } from '@/platform/media/callHold';
 import type { SpaceUser } from '../model/space';
 import { useSpacesStore } from './store/spacesStore';
 
@@ -22,6 +23,12 @@ export const spaceUserOf = ({
   displayName: displayName || username || 'You',
   avatarUrl: avatarReference?.startsWith('http') ? avatarReference : null,
   status: 'online',
+});
+
+// Not for a ring, or anybody could take the person out of a room. Only this device's own stay.
+whenCallTakes('microphone', () => {
+  const { voiceEngine, leaveVoice } = useSpacesStore.getState();
+  if (voiceEngine) void leaveVoice();
 });
 
 // While the backend still listens: or the others would see the person sitting there.

@@ -2854,6 +2854,10 @@ export type Database = {
         Returns: string;
       };
       begin_story_upload: { Args: { p_story_id: string }; Returns: string };
+      block_between: {
+        Args: { p_one: string; p_other: string };
+        Returns: boolean;
+      };
       call_heartbeat: {
         Args: { p_call_id: string; p_device_id: string };
         Returns: boolean;
@@ -3432,6 +3436,7 @@ export type Database = {
         Args: { p_conversation_id: string; p_user_id: string };
         Returns: undefined;
       };
+      require_addable: { Args: { p_user_ids: string[] }; Returns: undefined };
       require_member: {
         Args: { p_conversation_id: string };
         Returns: undefined;

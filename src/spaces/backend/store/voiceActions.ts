@@ -1,4 +1,5 @@
 import { tx } from '@/i18n/phrases';
+import { callHolds, NOT_DURING_A_CALL } from '@/platform/media/callHold';
 import { playSfx } from '../playSfx';
 import { failureText } from '../refusals';
 import type { SpacesBackend, VoiceJoinResult, VoicePatch } from '../spacesBackend';
@@ -53,9 +54,11 @@ export function voiceActions(store: Store): VoiceActions {
     async joinVoice(channelId) {
       const { backend } = get();
       if (!backend || myVoiceState(get())?.channelId === channelId) return;
+      if (callHolds('microphone')) return get().toast(tx(NOT_DURING_A_CALL));
       try {
         const joined = await backend.joinVoice(channelId);
-        if (get().backend === backend) await enter(backend, joined);
+        if (get().backend !== backend) return;
+        await (callHolds('microphone') ? get().leaveVoice() : enter(backend, joined));
       } catch (error) {
         if (get().backend === backend) get().toast(failureText(error, 'Could not join voice'));
       }
