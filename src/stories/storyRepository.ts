@@ -107,6 +107,12 @@ export class StoryRepository {
     return { story, recipients };
   }
 
+  /** Those of these people whom a story would reach: no bot, for one, and nobody left unanswered. */
+  async reachable(userIds: string[]): Promise<Set<string>> {
+    const devices = await callProcedure('get_story_audience_devices', { p_user_ids: userIds });
+    return new Set(devices.map((device) => device.user_id));
+  }
+
   /** Of an own story, sorted by name. */
   async audience(storyId: string): Promise<StoryAudienceMember[]> {
     const rows = await allRows((from, to) =>

@@ -2,7 +2,9 @@ import { useEffect } from 'react';
 import { knownPeople } from '@/contacts/people';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
+import { useLoaded } from '@/ui/useLoaded';
 import { useStoriesStore } from '../storiesStore';
+import { storyRepository } from '../storyRepository';
 import type { StoryContact } from './audienceRules';
 
 export function useStoryContacts(): StoryContact[] {
@@ -17,9 +19,15 @@ export function useStoryContacts(): StoryContact[] {
 export function useStoryAudience() {
   useEffect(() => void useStoriesStore.getState().refreshPrivacy(), []);
   const contacts = useStoryContacts();
+  const isDemo = useAuthStore((state) => state.isDemo);
+  const ids = contacts.map(({ id }) => id);
+  const reachable = useLoaded(isDemo || ids.length === 0 ? null : ids.join(), () =>
+    storyRepository.reachable(ids),
+  )?.value;
   return {
     contacts,
-    contactIds: contacts.map(({ id }) => id),
+    /** For counting. Without the backend's answer, too many is the safer guess. */
+    contactIds: ids.filter((id) => reachable?.has(id) ?? true),
     privacy: useStoriesStore((state) => state.privacy),
     ownUserId: useAuthStore(({ user }) => user?.id ?? ''),
   };

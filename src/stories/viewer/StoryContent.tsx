@@ -37,18 +37,34 @@ export function StoryContent({
   );
 }
 
-function TextStoryCanvas({
-  text,
-  bg,
-  font,
-  onReady,
-}: Timed & { text: string; bg: string; font: StoryFont }) {
+interface TextStoryCanvasProps extends Timed {
+  text: string;
+  bg: string;
+  font: StoryFont;
+  prompt?: string;
+}
+
+/** A story cannot be scrolled, so one of many lines is made as small as it takes. */
+function TextStoryCanvas({ text, bg, font, prompt, onReady }: TextStoryCanvasProps) {
   const styles = useStyles();
+  const [roomHeight, setRoomHeight] = useState(0);
+  const [textHeight, setTextHeight] = useState(0);
+  const scale = roomHeight > 0 && textHeight > roomHeight ? roomHeight / textHeight : 1;
   useReadyAtOnce(onReady, TEXT_STORY_MS);
   return (
     <View style={[styles.middle, { backgroundColor: bg }]}>
       <Grain tone="light" opacity={0.09} />
-      <Text style={[useStoryTextStyle(text, font), styles.words]}>{text}</Text>
+      <View
+        onLayout={({ nativeEvent }) => setRoomHeight(nativeEvent.layout.height)}
+        style={[styles.room, !!prompt && styles.underPrompt]}
+      >
+        <Text
+          onLayout={({ nativeEvent }) => setTextHeight(nativeEvent.layout.height)}
+          style={[useStoryTextStyle(text, font), styles.words, { transform: [{ scale }] }]}
+        >
+          {text}
+        </Text>
+      </View>
     </View>
   );
 }
@@ -125,6 +141,10 @@ const useStyles = makeStyles((c, type) => ({
     gap: 12,
     padding: 28,
   },
-  words: { alignSelf: 'stretch' },
+  /** Clear of the author above and the reply below. */
+  room: { flex: 1, alignSelf: 'stretch', justifyContent: 'center', marginVertical: 80 },
+  underPrompt: { marginTop: 160 },
+  // Out of the flow, it is as high as its lines and not as its room.
+  words: { position: 'absolute', left: 0, right: 0 },
   notice: { ...type.bodyMuted, textAlign: 'center', color: c.onStageMuted },
 }));
