@@ -17,12 +17,9 @@ export const onRefusal = (listener: () => void): void => void refusalListeners.a
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
   if (address.includes('/auth/v1/')) return countingFromNow(await fetch(input, init));
-  if (!WITHOUT_ACCOUNT.test(address) && !(await clientStorage.getItem(SESSION_KEY)))
-    return notSignedIn();
-  // Files may take long, and answers of other services can come from a cache.
-  const response = address.includes('/rest/v1/')
-    ? await askDatabase(input, init)
-    : await fetch(input, { ...init, signal: init?.signal ?? untilSignOut() });
+  const mayLeave = WITHOUT_ACCOUNT.test(address) || (await clientStorage.getItem(SESSION_KEY));
+  const send = address.includes('/rest/v1/') ? askDatabase : askOtherService;
+  const response = mayLeave ? await send(input, init) : notSignedIn();
   if (response.status === 401 || response.status === 403)
     for (const tell of refusalListeners) tell();
   return response;
@@ -34,6 +31,10 @@ const notSignedIn = () =>
     status: 401,
     headers: { 'content-type': 'application/json' },
   });
+
+/** Files may take long, and answers can come from a cache. */
+const askOtherService: typeof fetch = (input, init) =>
+  fetch(input, { ...init, signal: init?.signal ?? untilSignOut() });
 
 /** Given up in time; the answer tells what time it is. */
 const askDatabase: typeof fetch = async (input, init) => {

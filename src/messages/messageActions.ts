@@ -1,4 +1,4 @@
-import type { SessionSnapshot } from '@/core/auth/session';
+import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import type { MessageRecord } from '@/core/storage/messageRecord';
@@ -89,6 +89,8 @@ export async function forwardMessages(
   for (const conversationId of conversationIds)
     for (const message of oldestFirst)
       try {
+        // The rest would go out in the name of the next account.
+        if (!isSignedIn(session.userId)) return forwarded;
         const copy = await forwardMessage(message, conversationId, send);
         if (copy && copy.status !== 'failed') forwarded.sent.push(copy);
         else forwarded.failed++;

@@ -108,6 +108,10 @@ export class AuthRepository {
     return user ? this.completeSession(user.id, user.email ?? '') : null;
   }
 
+  async hasSession(): Promise<boolean> {
+    return (await storedSession()) !== null;
+  }
+
   async rememberAccount(account: Account): Promise<void> {
     await clientStorage.setItem(ACCOUNT_KEY, JSON.stringify(account));
     await clientStorage.removeItem(RECOVERY_KEY);
@@ -133,7 +137,7 @@ export class AuthRepository {
 
   /** Whether the app has ended since, without a new password. */
   async isRecovering(): Promise<boolean> {
-    return (await clientStorage.getItem(RECOVERY_KEY)) !== null && (await storedSession()) !== null;
+    return (await clientStorage.getItem(RECOVERY_KEY)) !== null && this.hasSession();
   }
 
   async setPassword(password: string): Promise<Outcome> {

@@ -176,17 +176,19 @@ function followSession(): void {
     const { isAuthenticated, isDemo } = useAuthStore.getState();
     return isAuthenticated && !isDemo;
   };
+  async function ask() {
+    // Also lost where the account was not shown yet, so that nobody listened.
+    const hasSession = await authRepository.hasSession();
+    if (isReal()) await (hasSession ? renewSession() : useAuthStore.getState().logout());
+  }
   supabase.auth.onAuthStateChange((event) => {
     if (event === 'PASSWORD_RECOVERY') {
       useAuthStore.setState({ needsNewPassword: true });
       void authRepository.rememberRecovery();
     }
-    if (event === 'SIGNED_OUT')
-      setTimeout(() => {
-        if (isReal()) void useAuthStore.getState().logout();
-      });
+    // Later: the client waits for its listeners, and would be asked from within.
+    if (event === 'SIGNED_OUT') setTimeout(ask);
   });
-  const ask = () => void (isReal() && renewSession());
   userChannel.on('device.revoked', ask);
   userChannel.onJoin(ask);
   onRefusal(ask);

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import { useWebCamera } from '@/platform/media/webCamera';
 import { canHover } from '@/ui/useLayout';
 
@@ -27,3 +28,6 @@ export function CameraHost() {
     />
   );
 }
+
+// It lies above the screens, and would go on filming over the sign-in.
+onSignedOut(() => useWebCamera.getState().request?.resolve(null));

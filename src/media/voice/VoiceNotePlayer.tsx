@@ -39,13 +39,13 @@ export function VoiceNotePlayer({ media, isOwn, onPlayed }: VoiceNotePlayerProps
   }, [isFirstPlay]);
 
   async function toggle() {
-    const { play, pause } = useVoicePlayback.getState();
+    const { playWhenLoaded, pause } = useVoicePlayback.getState();
     if (isPlaying) return pause();
     if (callHolds('speaker')) return notify(t('thread.voiceNote'), tx(NOT_DURING_A_CALL));
     setFailure(undefined);
     setLoading(true);
     try {
-      play(mediaId, await mediaRepository.downloadDecrypted(media), rate);
+      await playWhenLoaded(mediaId, mediaRepository.downloadDecrypted(media), rate);
     } catch (error) {
       setFailure(friendlyError(error, translate('voice.loadFailed')));
     }

@@ -66,3 +66,14 @@ test('the speed chosen last is that of the notes to come, not of those already b
   pause();
   expect(playback('b')?.isPlaying).toBe(false);
 });
+
+test.each(['reset', 'pause'] as const)(
+  'a note that arrives after a %s stays silent',
+  async (action) => {
+    const { playWhenLoaded, [action]: interrupt } = useVoicePlayback.getState();
+    const playing = playWhenLoaded('late', Promise.resolve('file:late'), 1);
+    interrupt();
+    await playing;
+    expect(useVoicePlayback.getState().playbacks.late).toBeUndefined();
+  },
+);

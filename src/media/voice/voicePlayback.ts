@@ -14,6 +14,8 @@ interface VoicePlaybackState {
 
   /** From where it stopped, if it did. Not during a call, which may have come while it was loaded. */
   play(mediaId: string, uri: string, rate: number): void;
+  /** Unless, by then, the chat is closed, a call has come or another note is wanted. */
+  playWhenLoaded(mediaId: string, download: Promise<string>, rate: number): Promise<void>;
   /** Whichever plays. */
   pause(): void;
   seek(mediaId: string, positionMs: number): void;
@@ -25,6 +27,8 @@ interface VoicePlaybackState {
 }
 
 let current: { mediaId: string; player: SoundPlayer } | undefined;
+/** The download of the note that is to play next. */
+let awaited: Promise<string> | undefined;
 
 export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
   const change = (mediaId: string, changes: Partial<Playback>) =>
@@ -75,7 +79,16 @@ export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
       player.play();
     },
 
-    pause: () => current?.player.pause(),
+    async playWhenLoaded(mediaId, download, rate) {
+      awaited = download;
+      const uri = await download;
+      if (awaited === download) get().play(mediaId, uri, rate);
+    },
+
+    pause() {
+      awaited = undefined;
+      current?.player.pause();
+    },
 
     seek(mediaId, positionMs) {
       if (current?.mediaId === mediaId) current.player.seekTo(positionMs);
@@ -94,6 +107,7 @@ export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
     },
 
     reset() {
+      awaited = undefined;
       close();
       set({ playbacks: {} });
     },

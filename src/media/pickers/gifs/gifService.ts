@@ -1,5 +1,6 @@
 import { FunctionsHttpError } from '@supabase/supabase-js';
 import { requireSession } from '@/core/auth/session';
+import { untilSignOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
 import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
 import { forAccount } from '@/media/accountFiles';
@@ -151,7 +152,7 @@ export const gifService = new GifService();
 const askServer = (body: object) => supabase.functions.invoke('gifs', { body });
 
 async function download(uri: string, refusal: string): Promise<Uint8Array> {
-  const response = await fetch(uri);
+  const response = await fetch(uri, { signal: untilSignOut() });
   if (!response.ok) throw new Error(refusal);
   return new Uint8Array(await response.arrayBuffer());
 }
