@@ -36,7 +36,7 @@ export function ThemedStack() {
         <Suspense>{isAuthenticated && <ScreenRail />}</Suspense>
         <Stack
           screenLayout={({ route, children }) => (
-            <AccountGuard screen={route.name}>
+            <AccountGuard route={route}>
               <FetchedScreen route={route.name}>{children}</FetchedScreen>
             </AccountGuard>
           )}

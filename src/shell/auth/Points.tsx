@@ -2,8 +2,7 @@ import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from '@/ui/icons/Icon';
-import { riseIn } from '@/ui/motion/entering';
-import { lasting, MotionView, startingAfter } from '@/ui/motion/Motion';
+import { PitchRow } from './PitchRow';
 
 /** Reasons to trust Halu, on the colour of own messages. */
 export function Points() {
@@ -27,29 +26,27 @@ interface PointProps {
   icon: IconName;
   title: string;
   body: string;
-  /** Place in the list: one point enters after the other. */
   index: number;
 }
 
 function Point({ icon, title, body, index }: PointProps) {
   const { c } = useTheme();
   const styles = useStyles();
+  const mark = (
+    <View style={styles.tile}>
+      <Icon name={icon} size={20} color={c.accentHover} />
+    </View>
+  );
   return (
-    <MotionView style={[styles.point, riseIn, startingAfter(150 + 100 * index), lasting(600)]}>
-      <View style={styles.tile}>
-        <Icon name={icon} size={20} color={c.accentHover} />
-      </View>
-      <View style={styles.texts}>
-        <Text style={styles.title}>{title}</Text>
-        <Text style={styles.body}>{body}</Text>
-      </View>
-    </MotionView>
+    <PitchRow index={index} mark={mark}>
+      <Text style={styles.title}>{title}</Text>
+      <Text style={styles.body}>{body}</Text>
+    </PitchRow>
   );
 }
 
 const useStyles = makeStyles((c, type, f) => ({
   points: { gap: 22 },
-  point: { flexDirection: 'row', gap: 14 },
   tile: {
     width: 42,
     height: 42,
@@ -60,7 +57,6 @@ const useStyles = makeStyles((c, type, f) => ({
     borderColor: 'rgba(237,231,217,0.12)',
     backgroundColor: 'rgba(12,14,13,0.35)',
   },
-  texts: { flex: 1, gap: 3 },
   title: { ...type.name, color: c.onMine },
   body: {
     fontFamily: f.body,

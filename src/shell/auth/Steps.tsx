@@ -1,8 +1,7 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
-import { riseIn } from '@/ui/motion/entering';
-import { lasting, MotionView, startingAfter } from '@/ui/motion/Motion';
+import { PitchRow } from './PitchRow';
 
 /** What lies between the newcomer and the first message. */
 export function Steps() {
@@ -26,22 +25,21 @@ interface StepProps {
 
 function Step({ title, body, active, index }: StepProps) {
   const styles = useStyles();
+  const mark = (
+    <View style={[styles.disc, active && styles.activeDisc]}>
+      <Text style={[styles.number, active && styles.activeNumber]}>{`0${index + 1}`}</Text>
+    </View>
+  );
   return (
-    <MotionView style={[styles.step, riseIn, startingAfter(150 + 100 * index), lasting(600)]}>
-      <View style={[styles.disc, active && styles.activeDisc]}>
-        <Text style={[styles.number, active && styles.activeNumber]}>{`0${index + 1}`}</Text>
-      </View>
-      <View style={styles.texts}>
-        <Text style={styles.title}>{title}</Text>
-        <Text style={styles.body}>{body}</Text>
-      </View>
-    </MotionView>
+    <PitchRow index={index} mark={mark}>
+      <Text style={styles.title}>{title}</Text>
+      <Text style={styles.body}>{body}</Text>
+    </PitchRow>
   );
 }
 
 const useStyles = makeStyles((c, type, f) => ({
   steps: { gap: 26 },
-  step: { flexDirection: 'row', gap: 14 },
   disc: {
     width: 36,
     height: 36,
@@ -55,7 +53,6 @@ const useStyles = makeStyles((c, type, f) => ({
   activeDisc: { borderColor: c.accent, backgroundColor: c.accent },
   number: { fontFamily: f.monoMedium, fontSize: 13, color: c.text },
   activeNumber: { color: c.onAccent },
-  texts: { flex: 1, gap: 3 },
   title: type.name,
   body: type.bodyMuted,
 }));

@@ -2,7 +2,7 @@ import { isConversationMuted } from '@/chat/muteStore';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { onForegroundChange } from '@/platform/system/appState';
-import { hasChannels, showInForeground } from '@/platform/system/notifications';
+import { hasChannels, mayNotify, showInForeground } from '@/platform/system/notifications';
 import { shouldPresentInForeground } from './notificationRules';
 import { configureNotifications, registerForPush } from './pushRegistration';
 
@@ -18,12 +18,17 @@ export function startNotifications(deviceId: string): () => void {
   void configureNotifications();
 
   let isDue = true;
+  let isDenied = false;
   async function register() {
+    // Asked once. After a "no" only the system's settings change that.
+    if (isDenied && !(await mayNotify())) return;
     if (!isDue || !useSettingsStore.getState().notifications) return;
     isDue = false;
-    isDue = (await registerForPush(deviceId)) === 'error';
+    const result = await registerForPush(deviceId);
+    isDenied = result === 'denied';
+    isDue = isDenied || result === 'error';
   }
   void register();
-  // A first start without a line would leave the phone silent until Halu is started anew.
+  // Without a line or a permission at the start, the phone would be silent until the next one.
   return onForegroundChange((inForeground) => inForeground && register());
 }

@@ -8,9 +8,8 @@ import { Row } from '@/ui/list/Row';
 export function BackupRow() {
   const t = useT();
   const language = useLanguageStore((state) => state.language);
-  const { user, isDemo } = useAuthStore();
-  const { methods, lastBackupAt } = useBackupStatus(user?.id);
-  if (isDemo) return null;
+  const userId = useAuthStore(({ user }) => user?.id);
+  const { methods, lastBackupAt } = useBackupStatus(userId);
   const date = lastBackupAt
     ? dayjs(lastBackupAt).locale(language).format('D MMM, h:mm A')
     : t('settings.backupNever');

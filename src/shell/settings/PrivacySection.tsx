@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { customSoundsSupported, openMessageSoundSettings } from '@/chat/chatSounds';
+import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import type { PrivacySettings } from '@/core/settings/privacyRules';
 import { updatePrivacySettings } from '@/core/settings/privacyService';
@@ -16,6 +17,7 @@ import { SettingsCard } from './SettingsCard';
 export function PrivacySection() {
   const t = useT();
   const { readReceipts, typingIndicators } = useSettingsStore();
+  const isDemo = useAuthStore((state) => state.isDemo);
   const hasLock = useAppLockStore((state) => state.enabled);
   const tellFailure = (error: unknown) => notify(t('settings.saveFailed'), friendlyError(error));
   const save = (change: Partial<PrivacySettings>) =>
@@ -58,7 +60,7 @@ export function PrivacySection() {
         right={<ChosenValue value={t(hasLock ? 'common.on' : 'common.off')} />}
         onPress={openPrivacy}
       />
-      <BackupRow />
+      {!isDemo && <BackupRow />}
     </SettingsCard>
   );
 }

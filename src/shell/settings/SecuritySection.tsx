@@ -18,32 +18,36 @@ export function SecuritySection() {
     <View>
       <SettingsCard title={t('settings.sections.security')} index={3}>
         {!isDemo && (
-          <>
-            <Row
-              icon="devices"
-              label={t('settings.devices')}
-              sublabel={t('settings.devicesHint')}
-              onPress={() => router.push('/settings/devices')}
-            />
-            <Row
-              icon="qr"
-              label={t('settings.transfer')}
-              sublabel={t('settings.transferHint')}
-              onPress={() => router.push('/devices')}
-            />
-            <Row
-              icon="eye"
-              label={t('settings.findMe')}
-              sublabel={t('settings.findMeHint')}
-              onPress={() => router.push('/discovery/settings')}
-            />
-            <Row
-              icon="key"
-              label={t('settings.identityKey')}
-              sublabel={t('settings.identityKeyHint')}
-              onPress={() => setSheet('keys')}
-            />
-          </>
+          <Row
+            icon="devices"
+            label={t('settings.devices')}
+            sublabel={t('settings.devicesHint')}
+            onPress={() => router.push('/settings/devices')}
+          />
+        )}
+        {!isDemo && (
+          <Row
+            icon="qr"
+            label={t('settings.transfer')}
+            sublabel={t('settings.transferHint')}
+            onPress={() => router.push('/devices')}
+          />
+        )}
+        {!isDemo && (
+          <Row
+            icon="eye"
+            label={t('settings.findMe')}
+            sublabel={t('settings.findMeHint')}
+            onPress={() => router.push('/discovery/settings')}
+          />
+        )}
+        {!isDemo && (
+          <Row
+            icon="key"
+            label={t('settings.identityKey')}
+            sublabel={t('settings.identityKeyHint')}
+            onPress={() => setSheet('keys')}
+          />
         )}
         <Row
           icon="shieldCheck"

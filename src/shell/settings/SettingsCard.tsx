@@ -12,7 +12,7 @@ interface SettingsCardProps {
   index?: number;
   /** For short choices, of which there are many. */
   dense?: boolean;
-  /** Rows; a line parts each from the next. */
+  /** Rows, each a child of its own: a line parts it from the next. */
   children: ReactNode;
 }
 

@@ -28,7 +28,7 @@ export function StorageSection() {
       />
       <Row
         icon="image"
-        label={t('settings.clearMediaCache')}
+        label={t('settings.clearCache')}
         sublabel={t('settings.clearCacheHint')}
         onPress={askToClearCache}
       />
@@ -47,7 +47,7 @@ export function StorageSection() {
 
 const askToClearCache = () =>
   confirmAction({
-    title: t('settings.clearMediaCache'),
+    title: t('settings.clearCache'),
     message: t('settings.clearCacheBody'),
     confirmLabel: t('settings.clear'),
     destructive: true,

@@ -3,6 +3,7 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { type Phrase, useTx } from '@/i18n/phrases';
+import { onForegroundChange } from '@/platform/system/appState';
 import { canReceivePush, mayNotify, pushProjectId } from '@/platform/system/notifications';
 import { notify } from '@/ui/dialogs';
 import { ToggleRow } from '@/ui/list/ToggleRow';
@@ -31,7 +32,12 @@ export function NotificationsCard() {
   const [result, setResult] = useState<PushRegistrationResult>('registered');
   const [isBusy, setBusy] = useState(false);
 
-  useEffect(() => void expectedResult().then(setResult), []);
+  useEffect(() => {
+    const look = () => expectedResult().then(setResult);
+    void look();
+    // The person may come back from the system's settings.
+    return onForegroundChange((isInFront) => isInFront && look());
+  }, []);
 
   async function turnOn(deviceId: string) {
     const outcome = await registerForPush(deviceId);
