@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { spaceWith, started } from '../src/spaces/backend/hosted/actors.fixture.ts';
 import { askService } from '../test/askService.ts';
+import { type Person, person } from '../test/person.ts';
 import { visitor } from './visitor.ts';
 
 test('Google signs in from a window that closes by itself; a mailed link, opened beside Halu, sets a password', async () => {
@@ -31,3 +33,46 @@ test('Google signs in from a window that closes by itself; a mailed link, opened
   await atWork.presses('Save password');
   await atWork.sees('No chats yet');
 });
+
+test('a link that was opened without an account opens after the sign-in, for that person only', async () => {
+  const [account, bela, asha] = await Promise.all([
+    person('asha'),
+    person('bela'),
+    visitor('asha'),
+  ]);
+  const { code } = await spaceWith('community', await started(bela));
+  const signsIn = async () => {
+    await asha.fillsIn('Email', account.email);
+    await asha.fillsIn('Password', account.password);
+    await asha.presses('Sign in');
+  };
+  const isLoggedOut = async () => {
+    await account.phone.app.authRepository.revokeOtherDevices(await otherDevicesOf(account));
+    await asha.sees('Welcome back');
+  };
+
+  await asha.opensHalu(`/u/${bela.username}`);
+  await asha.presses('Sign in');
+  await signsIn();
+  await asha.sees('View profile');
+  await isLoggedOut();
+  await signsIn();
+  await asha.sees('No chats yet');
+  await asha.presses('Settings');
+  await isLoggedOut();
+
+  await asha.opensHalu(`/s/${code}`);
+  await asha.sees('Welcome back');
+  // As after the mail that confirms a new account.
+  await asha.page.waitForFunction(() => localStorage.getItem('halu.kept_link'));
+  await asha.opensHalu();
+  await signsIn();
+  await asha.sees('Club');
+  // The backend has told it that it is logged out by refusing.
+  expect(asha.errors.splice(0).filter((error) => !/40[13]/.test(error))).toEqual([]);
+});
+
+const otherDevicesOf = async ({ phone, account }: Person) =>
+  (await phone.app.authRepository.listDevices())
+    .filter(({ id, revokedAt }) => id !== account.deviceId && !revokedAt)
+    .map(({ id }) => id);

@@ -54,10 +54,17 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   await asha.page.route('**/user_settings*', (request) =>
     request.fulfill({ status: 403, json: { message: 'Not now' } }),
   );
-  await asha.presses('Typing indicators');
-  await asha.sees('Could not save');
-  await asha.presses('Got it');
-  await expect.poll(() => chosenBy(asha)).toEqual(privacy);
+  const refused = ['Read receipts', 'Typing indicators', 'Off', 'Everyone', "Show when I'm online"];
+  for (const choice of [...refused, 'Show sender name']) {
+    await asha.presses(choice);
+    await asha.sees('Could not save');
+    await asha.presses('Got it');
+    await expect.poll(() => chosenBy(asha)).toEqual(privacy);
+    expect(asha.errors.splice(0)).toEqual([expect.stringContaining('403')]);
+  }
+  await asha.presses('Back');
+  await asha.presses('Read receipts');
+  await asha.sees("Couldn't save");
   expect(asha.errors.splice(0)).toEqual([expect.stringContaining('403')]);
 
   await asha.opensHalu('/settings/privacy');
@@ -95,25 +102,6 @@ test('a theme, an own accent and a language redraw the app and stay', async () =
   await expect.poll(fill).toBe('rgb(47, 230, 203)');
 });
 
-test('after erasing, the browser holds nothing of the account', async () => {
-  const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
-  await asha.signsUp();
-  const id = await idOf(asha, bela);
-  const traces = async () => (await asha.page.evaluate(storedNames)).filter((n) => n.includes(id));
-  expect(await traces()).toEqual(
-    expect.arrayContaining([`.halu_${id}.db`, `halu.${id}.identity_sk`]),
-  );
-
-  await asha.presses('Settings');
-  await asha.presses('Erase this device');
-  await asha.presses('Erase');
-  await asha.sees('Welcome back');
-  await expect.poll(traces).toEqual([]);
-  expect(await asha.page.innerText('body')).not.toContain('couldn’t be erased');
-  // Revoking the device has ended its sign-in already.
-  await expect.poll(() => asha.errors.splice(0)).toEqual([expect.stringContaining('403')]);
-});
-
 test('a browser learns of a newer build, and a check that fails says so', async () => {
   const asha = await visitor('asha');
   await asha.presses('Try the demo');
@@ -144,18 +132,3 @@ const chosenBy = ({ page }: Visitor) =>
   page
     .locator('[aria-checked=true]:visible')
     .evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
-
-/** Runs in the page. */
-async function storedNames(): Promise<string[]> {
-  const answer = <T>(request: IDBRequest<T>) =>
-    new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)));
-  const names: unknown[] = Object.entries(localStorage);
-  for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name);
-  for (const { name = '' } of await indexedDB.databases()) {
-    const database = await answer(indexedDB.open(name));
-    for (const table of database.objectStoreNames)
-      names.push(...(await answer(database.transaction(table).objectStore(table).getAllKeys())));
-    database.close();
-  }
-  return names.map(String);
-}

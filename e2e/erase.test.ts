@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { people } from '../test/person.ts';
+import { erasesOneAfterTheOther, type Kept } from './everyFeature.ts';
+import { visitor } from './visitor.ts';
+
+test('erasing leaves nothing of an account that has used every feature, and all of another', async () => {
+  const asha = await visitor('asha');
+  const device = Object.assign(asha, {
+    async goesTo(address: string) {
+      await asha.opensHalu(address);
+      asha.page.setDefaultTimeout(20000); // SCRATCH
+    },
+    async picks(label: string, name: string, mimeType: string, buffer: Buffer) {
+      const chooser = asha.page.waitForEvent('filechooser');
+      await asha.sees(label);
+      await asha.page.getByRole('button', { name: label, exact: true }).last().click();
+      await (await chooser).setFiles({ name, mimeType, buffer });
+    },
+    keeps: () => asha.page.evaluate(readStorage),
+    hasLine: (isThere: boolean) => asha.page.context().setOffline(!isThere),
+    async logsOut() {
+      await asha.presses('Log out');
+      await asha.page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
+    },
+  });
+  await erasesOneAfterTheOther(device, await people('asha', 'chitra', 'bela'));
+
+  expect(await asha.page.innerText('body')).not.toContain('couldn’t be erased');
+  // Once there was no line, and once revoking the device had ended its sign-in already.
+  await expect.poll(() => asha.errors.join()).toContain('403');
+  expect(asha.errors.splice(0).filter((error) => !/ERR_INTERNET|403/.test(error))).toEqual([]);
+});
+
+/** Runs in the page. */
+async function readStorage(): Promise<Kept> {
+  const answer = <T>(request: IDBRequest<T>) =>
+    new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)));
+  const kept: Kept = { ...localStorage, ...sessionStorage };
+  for await (const name of (await navigator.storage.getDirectory()).keys()) kept[name] = '';
+  for (const name of await caches.keys()) kept[name] = '';
+  for (const { name = '' } of await indexedDB.databases()) {
+    const database = await answer(indexedDB.open(name));
+    for (const table of database.objectStoreNames)
+      for (const key of await answer(database.transaction(table).objectStore(table).getAllKeys()))
+        kept[`${name}/${key}`] = '';
+    database.close();
+  }
+  return kept;
+}

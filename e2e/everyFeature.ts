@@ -1,0 +1,141 @@
+import { readFileSync } from 'node:fs';
+import { expect } from 'vitest';
+import { spaceWith, started } from '../src/spaces/backend/hosted/actors.fixture.ts';
+import type { Person } from '../test/person.ts';
+
+/** A browser or a phone. */
+export interface Hands {
+  sees(text: string): Promise<void>;
+  presses(label: string): Promise<void>;
+  fillsIn(label: string, text: string): Promise<void>;
+  goesTo(address: string): Promise<void>;
+  /** Presses what opens a picker, and chooses this file there. */
+  picks(label: string, name: string, mimeType: string, bytes: Buffer): Promise<void>;
+}
+
+export const PICTURE = readFileSync('assets/chat-shortcut.png');
+
+export async function signsIn(hands: Pick<Hands, 'sees' | 'presses' | 'fillsIn'>, { email, password }: Person) {
+  await hands.fillsIn('Email', email);
+  await hands.fillsIn('Password', password);
+  await hands.presses('Sign in');
+  await hands.sees('New chat');
+}
+
+/** Lets each feature that keeps something on the device do so. Gives the chat with the friend. */
+export async function usesEveryFeature(hands: Hands, account: Person, friend: Person) {
+  const pressesAll = async (...labels: string[]) => {
+    for (const label of labels) await hands.presses(label);
+  };
+  const picksPicture = (label: string) => hands.picks(label, 'view.png', 'image/png', PICTURE);
+  const [chat, { spaceId, general }] = await Promise.all([
+    friend.startsChat(account),
+    started(account).then((owner) => spaceWith('private', owner)),
+  ]);
+
+  await friend.sends(chat, `Only for ${account.name}`);
+  await hands.goesTo(`/chat/${chat}`);
+  await hands.sees(`Only for ${account.name}`);
+  const { callService } = friend.phone.app;
+  const peer = { peerId: account.id, peerName: account.name };
+  await callService.startCall({ conversationId: chat, ...peer, callType: 'voice' });
+  await hands.presses('Decline');
+  await friend.seesCall({ endReason: 'declined' });
+  await hands.sees('Chat options');
+
+  await hands.presses('Attach');
+  await picksPicture('Gallery');
+  await hands.sees('Open photo');
+  await pressesAll('Emoji, stickers and more', 'Stickers', 'My stickers');
+  await picksPicture('From photo');
+  await hands.sees('Sticker ');
+  await pressesAll('halu-faces', 'Sticker 😎', 'Emoji, stickers and more', 'Emoji', '😃', 'Close');
+
+  await hands.goesTo('/stories');
+  await pressesAll('New story', 'Photo or video');
+  await picksPicture('Gallery');
+  await hands.sees('Remove photo');
+  await hands.presses('Share story');
+  await hands.sees('My story');
+
+  await hands.goesTo(`/space/${spaceId}/${general}`);
+  await pressesAll('GIFs, stickers and emoji', 'Stickers', 'namaste');
+  await hands.goesTo(`/space/${spaceId}/files`);
+  await hands.sees('No files yet');
+  await picksPicture('Upload');
+  await hands.sees('· 1 file');
+
+  await hands.goesTo('/payments');
+  await hands.fillsIn('Your UPI ID', `${account.name}@okbank`);
+  await hands.presses('Save');
+  await hands.sees('Edit UPI ID');
+
+  await hands.goesTo('/bots/new');
+  await hands.fillsIn('Name', 'Weather');
+  await hands.fillsIn('Username, ending in “bot”', `${account.username}_bot`);
+  await pressesAll('Create bot', 'I’ve saved it');
+
+  await hands.goesTo('/discovery/settings');
+  await hands.presses('By email address');
+  await hands.sees('People who have your email can find you');
+
+  await hands.goesTo('/backup');
+  await pressesAll('Set up backup', 'Continue', "I've saved my recovery key somewhere safe");
+  await pressesAll('Turn on backup', 'Got it');
+
+  await hands.goesTo('/devices/receive-transfer');
+  await hands.sees('QR code');
+  return chat;
+}
+
+/** All that a device keeps: the content of each entry and file, by its name. */
+export type Kept = Record<string, string>;
+
+/** These hold what all accounts of a device have used last. */
+const HABITS = ['halu.emoji.recents', 'halu-spaces-media-shelf'];
+const ANY_ID = /[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/;
+
+interface Eraser extends Hands {
+  keeps(): Promise<Kept>;
+  hasLine(isThere: boolean): Promise<void>;
+  logsOut(): Promise<void>;
+}
+
+/** Two accounts use one device; one is erased without a line, then the other with one. */
+export async function erasesOneAfterTheOther(device: Eraser, [asha, chitra, bela]: Three) {
+  const erases = async (hasLine: boolean) => {
+    await device.goesTo('/settings');
+    await device.presses('Erase this device');
+    await device.hasLine(hasLine);
+    await device.presses('Erase');
+    await device.sees('Welcome back');
+  };
+  const withoutHabits = (kept: Kept) =>
+    Object.fromEntries(Object.entries(kept).filter(([name]) => !HABITS.includes(name)));
+
+  await signsIn(device, chitra);
+  const herChat = await usesEveryFeature(device, chitra, bela);
+  await device.goesTo('/settings');
+  await device.logsOut();
+  await device.sees('Welcome back');
+  const before = withoutHabits(await device.keeps());
+
+  await signsIn(device, asha);
+  await usesEveryFeature(device, asha, bela);
+  await erases(false);
+  await expect.poll(async () => withoutHabits(await device.keeps())).toEqual(before);
+  expect(JSON.stringify(await device.keeps())).toMatch(/😃/);
+
+  await device.hasLine(true);
+  await signsIn(device, chitra);
+  await device.goesTo(`/chat/${herChat}`);
+  await device.sees('Only for chitra');
+  await erases(true);
+  const isTrace = (text: string) => ANY_ID.test(text) || /😃|namaste|okbank|chitra/.test(text);
+  const traces = async () => Object.entries(await device.keeps()).filter((e) => isTrace(String(e)));
+  await expect.poll(traces).toEqual([]);
+  if (process.env.SHOW)
+    console.log(JSON.stringify(before, null, 1).slice(0, 9000), await device.keeps());
+}
+
+type Three = readonly [Person, Person, Person];
