@@ -16,6 +16,7 @@ test('erasing leaves nothing of an account that has used every feature, and all 
       await asha.page.getByRole('button', { name: label, exact: true }).last().click();
       await (await chooser).setFiles({ name, mimeType, buffer });
     },
+    pressesBack: () => asha.page.keyboard.press('Escape'),
     keeps: () => asha.page.evaluate(readStorage),
     hasLine: (isThere: boolean) => asha.page.context().setOffline(!isThere),
     async logsOut() {

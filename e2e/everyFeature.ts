@@ -8,6 +8,8 @@ export interface Hands {
   sees(text: string): Promise<void>;
   presses(label: string): Promise<void>;
   fillsIn(label: string, text: string): Promise<void>;
+  /** Closes the sheet in front. */
+  pressesBack(): Promise<void>;
   goesTo(address: string): Promise<void>;
   /** Presses what opens a picker, and chooses this file there. */
   picks(label: string, name: string, mimeType: string, bytes: Buffer): Promise<void>;
@@ -15,7 +17,10 @@ export interface Hands {
 
 export const PICTURE = readFileSync('assets/chat-shortcut.png');
 
-export async function signsIn(hands: Pick<Hands, 'sees' | 'presses' | 'fillsIn'>, { email, password }: Person) {
+export async function signsIn(
+  hands: Pick<Hands, 'sees' | 'presses' | 'fillsIn'>,
+  { email, password }: Person,
+) {
   await hands.fillsIn('Email', email);
   await hands.fillsIn('Password', password);
   await hands.presses('Sign in');
@@ -49,7 +54,8 @@ export async function usesEveryFeature(hands: Hands, account: Person, friend: Pe
   await pressesAll('Emoji, stickers and more', 'Stickers', 'My stickers');
   await picksPicture('From photo');
   await hands.sees('Sticker ');
-  await pressesAll('halu-faces', 'Sticker 😎', 'Emoji, stickers and more', 'Emoji', '😃', 'Close');
+  await pressesAll('halu-faces', 'Sticker 😎', 'Emoji, stickers and more', 'Emoji', '😃');
+  await hands.pressesBack();
 
   await hands.goesTo('/stories');
   await pressesAll('New story', 'Photo or video');
@@ -91,8 +97,8 @@ export async function usesEveryFeature(hands: Hands, account: Person, friend: Pe
 /** All that a device keeps: the content of each entry and file, by its name. */
 export type Kept = Record<string, string>;
 
-/** These hold what all accounts of a device have used last. */
-const HABITS = ['halu.emoji.recents', 'halu-spaces-media-shelf'];
+/** What all accounts of a device write into together. */
+const SHARED = ['halu.emoji.recents', 'halu-spaces-media-shelf', 'halu-screen-protection'];
 const ANY_ID = /[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/;
 
 interface Eraser extends Hands {
@@ -110,20 +116,20 @@ export async function erasesOneAfterTheOther(device: Eraser, [asha, chitra, bela
     await device.presses('Erase');
     await device.sees('Welcome back');
   };
-  const withoutHabits = (kept: Kept) =>
-    Object.fromEntries(Object.entries(kept).filter(([name]) => !HABITS.includes(name)));
+  const unshared = (kept: Kept) =>
+    Object.fromEntries(Object.entries(kept).filter(([name]) => !SHARED.includes(name)));
 
   await signsIn(device, chitra);
   const herChat = await usesEveryFeature(device, chitra, bela);
   await device.goesTo('/settings');
   await device.logsOut();
   await device.sees('Welcome back');
-  const before = withoutHabits(await device.keeps());
+  const before = unshared(await device.keeps());
 
   await signsIn(device, asha);
   await usesEveryFeature(device, asha, bela);
   await erases(false);
-  await expect.poll(async () => withoutHabits(await device.keeps())).toEqual(before);
+  await expect.poll(async () => unshared(await device.keeps())).toEqual(before);
   expect(JSON.stringify(await device.keeps())).toMatch(/😃/);
 
   await device.hasLine(true);

@@ -34,4 +34,5 @@ test('erasing leaves nothing of an account that has used every feature, and all 
     },
   });
   await erasesOneAfterTheOther(device, await people('asha', 'chitra', 'bela'));
+  expect(phone.errors.splice(0).filter((error) => !error.includes('resolve host'))).toEqual([]);
 });

@@ -135,7 +135,7 @@ test('timer, name, sounds and downloads follow their switches, also after a rest
     const file = cacheFolder.file('view.png');
     await file.write(PICTURE);
     const photo = { kind: 'image', uri: file.uri, mimeType: 'image/png', size: file.size } as const;
-    await sendMediaMessage(chat, photo);
+    await sendMediaMessage(chat, { ...photo, width: 1, height: 1, thumb: '/9j/2Q==' });
     await asha.sees('Open photo');
     const { title } = await vi.waitUntil(() => pushAbout(asha, chat), 10_000);
     return { disappears, title, chimes: system.chimes > chimesBefore };
@@ -164,7 +164,12 @@ test('a shortcut and the notification of a post start Halu on their screens', as
   const chat = await bela.startsChat(account);
   await bela.sends(chat, 'Hello');
   const { channelRepository } = bela.phone.app;
-  const channel = await channelRepository.create({ name: 'Valley', handle: bela.username, description: null, visibility: 'public' });
+  const channel = await channelRepository.create({
+    name: 'Valley',
+    handle: bela.username,
+    description: null,
+    visibility: 'public',
+  });
   await account.phone.app.channelRepository.follow(channel);
   await signsIn(asha, account);
   const menu = () => system.handedOut.findLast(([kind]) => kind === 'menu')?.[1];

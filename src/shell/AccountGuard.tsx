@@ -5,7 +5,9 @@ import { keepLink } from './keptLink';
 import { SplashScreen } from './SplashScreen';
 
 /** Screens that show something without an account. */
-const OPEN_SCREENS = ['index', 'splash', '(auth)', 'auth-callback', 'join/[token]', 'u/[username]'];
+const OPEN_SCREENS = ['index', 'splash', '(auth)', 'auth-callback'];
+/** These too, for somebody who has come without one. */
+const OPEN_LINKS = ['join/[token]', 'u/[username]'];
 
 /** Links that people pass on, and that open after the sign-in. That to a group asks to be opened again. */
 const KEPT_LINKS = ['u/[username]', 's/[code]', 'channels/[id]', 'space/[spaceId]/[channelId]'];
@@ -28,7 +30,8 @@ export function AccountGuard({ route: { name, params }, children }: AccountGuard
     if (isKept) keepLink({ pathname: `/${name}`, params } as Href).catch(() => {});
   }, [isKept, name, params]);
 
-  if (isAuthenticated || OPEN_SCREENS.includes(name)) return children;
+  const isOpen = OPEN_SCREENS.includes(name) || (OPEN_LINKS.includes(name) && !hadAccount);
+  if (isAuthenticated || isOpen) return children;
   return isLoading ? <SplashScreen /> : <ToSignIn />;
 }
 
