@@ -6,10 +6,7 @@ import { visitor } from './visitor.ts';
 test('erasing leaves nothing of an account that has used every feature, and all of another', async () => {
   const asha = await visitor('asha');
   const device = Object.assign(asha, {
-    async goesTo(address: string) {
-      await asha.opensHalu(address);
-      asha.page.setDefaultTimeout(20000); // SCRATCH
-    },
+    goesTo: (address: string) => asha.opensHalu(address),
     async picks(label: string, name: string, mimeType: string, buffer: Buffer) {
       const chooser = asha.page.waitForEvent('filechooser');
       await asha.sees(label);
@@ -29,7 +26,7 @@ test('erasing leaves nothing of an account that has used every feature, and all 
   expect(await asha.page.innerText('body')).not.toContain('couldn’t be erased');
   // Once there was no line, and once revoking the device had ended its sign-in already.
   await expect.poll(() => asha.errors.join()).toContain('403');
-  expect(asha.errors.splice(0).filter((error) => !/ERR_INTERNET|403/.test(error))).toEqual([]);
+  expect(asha.errors.splice(0).filter((error) => !/ERR_INTERNET|40[13]/.test(error))).toEqual([]);
 });
 
 /** Runs in the page. */

@@ -64,8 +64,10 @@ export async function usesEveryFeature(hands: Hands, account: Person, friend: Pe
   await hands.presses('Share story');
   await hands.sees('My story');
 
+  // Each has their own, as the device offers the other's a second time.
+  const sticker = account.name === 'asha' ? 'namaste' : 'chalo';
   await hands.goesTo(`/space/${spaceId}/${general}`);
-  await pressesAll('GIFs, stickers and emoji', 'Stickers', 'namaste');
+  await pressesAll('GIFs, stickers and emoji', 'Stickers', sticker);
   await hands.goesTo(`/space/${spaceId}/files`);
   await hands.sees('No files yet');
   await picksPicture('Upload');
@@ -137,11 +139,10 @@ export async function erasesOneAfterTheOther(device: Eraser, [asha, chitra, bela
   await device.goesTo(`/chat/${herChat}`);
   await device.sees('Only for chitra');
   await erases(true);
-  const isTrace = (text: string) => ANY_ID.test(text) || /😃|namaste|okbank|chitra/.test(text);
+  const isTrace = (text: string) =>
+    ANY_ID.test(text) || /😃|namaste|chalo|okbank|chitra/.test(text);
   const traces = async () => Object.entries(await device.keeps()).filter((e) => isTrace(String(e)));
   await expect.poll(traces).toEqual([]);
-  if (process.env.SHOW)
-    console.log(JSON.stringify(before, null, 1).slice(0, 9000), await device.keeps());
 }
 
 type Three = readonly [Person, Person, Person];

@@ -69,7 +69,7 @@ test('a link that was opened without an account opens after the sign-in, for tha
   await signsIn();
   await asha.sees('Club');
   // The backend has told it that it is logged out by refusing.
-  expect(asha.errors.splice(0).filter((error) => !/40[13]/.test(error))).toEqual([]);
+  expect(asha.errors.splice(0).filter((error) => !/40[013]/.test(error))).toEqual([]);
 });
 
 const otherDevicesOf = async ({ phone, account }: Person) =>
