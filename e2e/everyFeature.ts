@@ -4,7 +4,8 @@ import { spaceWith, started } from '../src/spaces/backend/hosted/actors.fixture.
 import type { Person } from '../test/person.ts';
 
 /** A browser or a phone. */
-export interface Hands {
+interface Hands {
+  signsIn(account: Person): Promise<void>;
   sees(text: string): Promise<void>;
   presses(label: string): Promise<void>;
   fillsIn(label: string, text: string): Promise<void>;
@@ -17,27 +18,19 @@ export interface Hands {
 
 export const PICTURE = readFileSync('assets/chat-shortcut.png');
 
-export async function signsIn(
-  hands: Pick<Hands, 'sees' | 'presses' | 'fillsIn'>,
-  { email, password }: Person,
-) {
-  await hands.fillsIn('Email', email);
-  await hands.fillsIn('Password', password);
-  await hands.presses('Sign in');
-  await hands.sees('New chat');
-}
-
 /** Lets each feature that keeps something on the device do so. Gives the chat with the friend. */
-export async function usesEveryFeature(hands: Hands, account: Person, friend: Person) {
+async function usesEveryFeature(hands: Hands, account: Person, friend: Person) {
   const pressesAll = async (...labels: string[]) => {
     for (const label of labels) await hands.presses(label);
   };
   const picksPicture = (label: string) => hands.picks(label, 'view.png', 'image/png', PICTURE);
+  await hands.signsIn(account);
   const [chat, { spaceId, general }] = await Promise.all([
     friend.startsChat(account),
     started(account).then((owner) => spaceWith('private', owner)),
   ]);
 
+  await hands.sees('New chat');
   await friend.sends(chat, `Only for ${account.name}`);
   await hands.goesTo(`/chat/${chat}`);
   await hands.sees(`Only for ${account.name}`);
@@ -64,10 +57,8 @@ export async function usesEveryFeature(hands: Hands, account: Person, friend: Pe
   await hands.presses('Share story');
   await hands.sees('My story');
 
-  // Each has their own, as the device offers the other's a second time.
-  const sticker = account.name === 'asha' ? 'namaste' : 'chalo';
   await hands.goesTo(`/space/${spaceId}/${general}`);
-  await pressesAll('GIFs, stickers and emoji', 'Stickers', sticker);
+  await pressesAll('GIFs, stickers and emoji', 'Stickers', 'namaste');
   await hands.goesTo(`/space/${spaceId}/files`);
   await hands.sees('No files yet');
   await picksPicture('Upload');
@@ -99,8 +90,6 @@ export async function usesEveryFeature(hands: Hands, account: Person, friend: Pe
 /** All that a device keeps: the content of each entry and file, by its name. */
 export type Kept = Record<string, string>;
 
-/** What all accounts of a device write into together. */
-const SHARED = ['halu.emoji.recents', 'halu-spaces-media-shelf', 'halu-screen-protection'];
 const ANY_ID = /[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/;
 
 interface Eraser extends Hands {
@@ -118,29 +107,26 @@ export async function erasesOneAfterTheOther(device: Eraser, [asha, chitra, bela
     await device.presses('Erase');
     await device.sees('Welcome back');
   };
-  const unshared = (kept: Kept) =>
-    Object.fromEntries(Object.entries(kept).filter(([name]) => !SHARED.includes(name)));
 
-  await signsIn(device, chitra);
   const herChat = await usesEveryFeature(device, chitra, bela);
   await device.goesTo('/settings');
   await device.logsOut();
   await device.sees('Welcome back');
-  const before = unshared(await device.keeps());
+  const before = await device.keeps();
 
-  await signsIn(device, asha);
   await usesEveryFeature(device, asha, bela);
   await erases(false);
-  await expect.poll(async () => unshared(await device.keeps())).toEqual(before);
-  expect(JSON.stringify(await device.keeps())).toMatch(/😃/);
+  await expect.poll(() => device.keeps()).toEqual(before);
 
   await device.hasLine(true);
-  await signsIn(device, chitra);
+  await device.fillsIn('Email', chitra.email);
+  await device.fillsIn('Password', chitra.password);
+  await device.presses('Sign in');
+  await device.sees('New chat');
   await device.goesTo(`/chat/${herChat}`);
   await device.sees('Only for chitra');
   await erases(true);
-  const isTrace = (text: string) =>
-    ANY_ID.test(text) || /😃|namaste|chalo|okbank|chitra/.test(text);
+  const isTrace = (text: string) => ANY_ID.test(text) || /😃|namaste|okbank|chitra/.test(text);
   const traces = async () => Object.entries(await device.keeps()).filter((e) => isTrace(String(e)));
   await expect.poll(traces).toEqual([]);
 }

@@ -41,11 +41,6 @@ test('a link that was opened without an account opens after the sign-in, for tha
     visitor('asha'),
   ]);
   const { code } = await spaceWith('community', await started(bela));
-  const signsIn = async () => {
-    await asha.fillsIn('Email', account.email);
-    await asha.fillsIn('Password', account.password);
-    await asha.presses('Sign in');
-  };
   const isLoggedOut = async () => {
     await account.phone.app.authRepository.revokeOtherDevices(await otherDevicesOf(account));
     await asha.sees('Welcome back');
@@ -53,10 +48,10 @@ test('a link that was opened without an account opens after the sign-in, for tha
 
   await asha.opensHalu(`/u/${bela.username}`);
   await asha.presses('Sign in');
-  await signsIn();
+  await asha.signsIn(account);
   await asha.sees('View profile');
   await isLoggedOut();
-  await signsIn();
+  await asha.signsIn(account);
   await asha.sees('No chats yet');
   await asha.presses('Settings');
   await isLoggedOut();
@@ -66,7 +61,7 @@ test('a link that was opened without an account opens after the sign-in, for tha
   // As after the mail that confirms a new account.
   await asha.page.waitForFunction(() => localStorage.getItem('halu.kept_link'));
   await asha.opensHalu();
-  await signsIn();
+  await asha.signsIn(account);
   await asha.sees('Club');
   // The backend has told it that it is logged out by refusing.
   expect(asha.errors.splice(0).filter((error) => !/40[013]/.test(error))).toEqual([]);

@@ -123,6 +123,11 @@ test('a browser learns of a newer build, and a check that fails says so', async 
 
   await hostAnswers({ body: '<script src="/_expo/static/js/web/entry-newer.js"></script>' });
   await asha.presses('Check for updates');
+  const placeOf = (name: string) => asha.page.getByRole('button', { name }).boundingBox();
+  const pill = await placeOf('New version · Reload');
+  await expect
+    .poll(async () => (await placeOf('Back'))?.y)
+    .toBeGreaterThanOrEqual(Number(pill?.y) + Number(pill?.height));
   await asha.presses('New version · Reload');
   await asha.sees('Welcome back');
 });

@@ -24,6 +24,7 @@ import { AppLockGate } from './lock/AppLockGate';
 import { startAppLock } from './lock/appLock';
 import { ArrivalsHost } from './notifications/ArrivalsHost';
 import { ThemedStack } from './ThemedStack';
+import { RoomForPill } from './updates/RoomForPill';
 import { useAccountServices } from './useAccountServices';
 import { useSpaces } from './useSpaces';
 
@@ -46,8 +47,10 @@ export function RootLayout() {
         <ThemeProvider>
           <AppLockGate>
             {/* Each lies over the ones before it. */}
-            <Screens />
-            <ArrivalsHost />
+            <RoomForPill>
+              <Screens />
+              <ArrivalsHost />
+            </RoomForPill>
             <AfterFirstScreen>
               <FetchAhead />
               <Suspense>

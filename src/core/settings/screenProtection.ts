@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { createJSONStorage, persist } from 'zustand/middleware';
-import { keyValueStore } from '@/platform/storage/keyValueStore';
+import { keepPerAccount } from '@/core/auth/personalState';
 import { allowScreenCapture, preventScreenCapture } from '@/platform/system/screenCapture';
 import { type Flags, withFlag } from './chatPrefsStore';
 
@@ -11,18 +10,19 @@ interface ScreenProtectionState {
   set(conversationId: string, on: boolean): void;
 }
 
-export const useScreenProtectionStore = create<ScreenProtectionState>()(
-  persist(
-    (set) => ({
-      chats: {},
-      set: (conversationId, on) =>
-        set((state) => {
-          const chats = withFlag(state.chats, conversationId, on);
-          return chats === state.chats ? state : { chats };
-        }),
+export const useScreenProtectionStore = create<ScreenProtectionState>()((set) => ({
+  chats: {},
+  set: (conversationId, on) =>
+    set((state) => {
+      const chats = withFlag(state.chats, conversationId, on);
+      return chats === state.chats ? state : { chats };
     }),
-    { name: 'halu-screen-protection', storage: createJSONStorage(() => keyValueStore) },
-  ),
+}));
+
+export const whenProtectionsLoaded = keepPerAccount(
+  useScreenProtectionStore,
+  'halu-screen-protection',
+  ['chats'],
 );
 
 /** Blocks screenshots and recordings while the chat is on the screen. */

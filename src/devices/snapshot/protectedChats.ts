@@ -1,9 +1,9 @@
-import { useScreenProtectionStore } from '@/core/settings/screenProtection';
+import { useScreenProtectionStore, whenProtectionsLoaded } from '@/core/settings/screenProtection';
 import type { Connection } from '@/platform/storage/database';
 
 // A new device cannot read the notice that turned the protection on, and no server knows of it.
 
-/** Of this account: the store serves all accounts of the device. */
+/** Of those that the account still has. */
 export async function readProtectedChats(connection: Connection): Promise<string[]> {
   const { chats } = await loadedStore();
   const own = await connection.all<{ id: string }>('SELECT id FROM conversations_cache');
@@ -22,7 +22,6 @@ export async function adoptProtectedChats(connection: Connection, ids: string[])
 }
 
 async function loadedStore() {
-  const { persist, getState } = useScreenProtectionStore;
-  if (!persist.hasHydrated()) await persist.rehydrate();
-  return getState();
+  await whenProtectionsLoaded();
+  return useScreenProtectionStore.getState();
 }

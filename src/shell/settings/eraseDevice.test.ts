@@ -58,14 +58,6 @@ test('who could not erase everything is logged out all the same, and told', asyn
   expect(asha.account.isAuthenticated).toBe(false);
 });
 
-test('a database that cannot be read is erased all the same', async () => {
-  const asha = await person('asha');
-  const { id, phone } = asha;
-  phone.app.databaseService.getCachedConversations = () => Promise.reject(new Error('Malformed'));
-  await phone.app.eraseDevice();
-  expect(found(phone, [id])).toEqual([]);
-});
-
 /** Uses each kind of storage, and gives the texts by which that can be told. */
 async function leavesTraces(somebody: Person, other: Person, text: string): Promise<string[]> {
   const { app, values } = somebody.phone;

@@ -4,7 +4,6 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { requireSession } from '@/core/auth/session';
 import { within } from '@/core/auth/within';
 import { sessionService } from '@/core/crypto/sessionService';
-import { useScreenProtectionStore } from '@/core/settings/screenProtection';
 import { databaseNameOf } from '@/core/storage/accountDatabase';
 import { databaseService } from '@/core/storage/databaseService';
 import { stickerService } from '@/media/pickers/stickers/stickerService';
@@ -25,26 +24,24 @@ const REVOKE_LIMIT_MS = 5000;
  */
 export async function eraseDevice(): Promise<void> {
   const { userId, deviceId, isDemo } = requireSession();
-  const chats = (await databaseService.getCachedConversations()).map(({ id }) => id);
 
   await useAuthStore.getState().logoutAfter(async () => {
     sessionService.stop();
     // First, and whatever the line does. What fails here has another try below.
-    await Promise.allSettled([databaseService.clearAllData(), ...removals(userId, chats)]);
+    await Promise.allSettled([databaseService.clearAllData(), ...removals(userId)]);
     if (!isDemo) await within(REVOKE_LIMIT_MS, authRepository.revokeDevice(deviceId));
   });
 
   // Work that was under way may have written since.
   await databaseService.close();
-  await Promise.all([deleteDatabase(databaseNameOf(userId)), ...removals(userId, chats)]);
+  await Promise.all([deleteDatabase(databaseNameOf(userId)), ...removals(userId)]);
 }
 
-const removals = (userId: string, chats: string[]): Promise<unknown>[] => [
+const removals = (userId: string): Promise<unknown>[] => [
   removeSecretsAndValues(userId),
   removeFiles(cacheFolder, userId),
   removeFiles(documentFolder, userId),
   stickerService.removeAccount(userId),
-  removeProtections(chats),
   backupStoreReady().then(() => useBackupStore.getState().clear(userId)),
 ];
 
@@ -65,13 +62,4 @@ async function removeFiles(folder: Folder, userId: string): Promise<void> {
     ...files.filter(({ name }) => isOwn(name)).map((file) => file.delete()),
     ...folders.map((inner) => removeFiles(inner, userId)),
   ]);
-}
-
-async function removeProtections(chats: string[]): Promise<void> {
-  const { persist, setState } = useScreenProtectionStore;
-  if (!persist.hasHydrated()) await persist.rehydrate();
-  const gone = new Set(chats);
-  setState((state) => ({
-    chats: Object.fromEntries(Object.entries(state.chats).filter(([chat]) => !gone.has(chat))),
-  }));
 }

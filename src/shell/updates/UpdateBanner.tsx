@@ -9,7 +9,11 @@ import { Modal } from '@/ui/Modal';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionPressable, MotionView } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
+import { usePillRoom } from './RoomForPill';
 import { closePrompt, installUpdate, startUpdates, useUpdateStore } from './updateStore';
+
+const PILL_MARGIN = 6;
+const PILL_HEIGHT = 32;
 
 /** Over every screen, once there is something to install. */
 export function UpdateBanner() {
@@ -29,8 +33,12 @@ function UpdatePill({ icon, label }: { icon: IconName; label: string }) {
   const { c } = useTheme();
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
+  useEffect(() => {
+    usePillRoom.setState(PILL_MARGIN + PILL_HEIGHT);
+    return () => usePillRoom.setState(0);
+  }, []);
   return (
-    <MotionView style={[styles.top, { top: top + 6 }, fadeIn]}>
+    <MotionView style={[styles.top, { top: top + PILL_MARGIN }, fadeIn]}>
       <Pressy aria-label={label} onPress={installUpdate} hitSlop={6} style={styles.pill}>
         <Icon name={icon} size={15} color={c.onAccent} />
         <Text numberOfLines={1} style={styles.pillLabel}>
@@ -89,7 +97,7 @@ const useStyles = makeStyles((c, type, f) => ({
   },
   pill: {
     maxWidth: 300,
-    minHeight: 32,
+    minHeight: PILL_HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 7,
