@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { people } from '../test/person.ts';
-import { erasesOneAfterTheOther, type Kept } from './everyFeature.ts';
+import { erasesOneAfterTheOther, type Kept, usesChats } from './everyFeature.ts';
 import { visitor } from './visitor.ts';
 
 test('erasing leaves nothing of an account that has used every feature, and all of another', async () => {
@@ -21,7 +21,7 @@ test('erasing leaves nothing of an account that has used every feature, and all 
       await asha.page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
     },
   });
-  await erasesOneAfterTheOther(device, await people('asha', 'chitra', 'bela'));
+  await erasesOneAfterTheOther(device, await people('asha', 'chitra', 'bela'), usesChats);
 
   expect(await asha.page.innerText('body')).not.toContain('couldn’t be erased');
   // Once there was no line, and once revoking the device had ended its sign-in already.

@@ -18,17 +18,11 @@ interface Hands {
 
 export const PICTURE = readFileSync('assets/chat-shortcut.png');
 
-/** Lets each feature that keeps something on the device do so. Gives the chat with the friend. */
-async function usesEveryFeature(hands: Hands, account: Person, friend: Person) {
-  const pressesAll = async (...labels: string[]) => {
-    for (const label of labels) await hands.presses(label);
-  };
-  const picksPicture = (label: string) => hands.picks(label, 'view.png', 'image/png', PICTURE);
+/** Signs in, and gives the chat with the friend. */
+export async function usesChats(hands: Hands, account: Person, friend: Person) {
+  const { pressesAll, picksPicture } = waysOf(hands);
   await hands.signsIn(account);
-  const [chat, { spaceId, general }] = await Promise.all([
-    friend.startsChat(account),
-    started(account).then((owner) => spaceWith('private', owner)),
-  ]);
+  const chat = await friend.startsChat(account);
 
   await hands.sees('New chat');
   await friend.sends(chat, `Only for ${account.name}`);
@@ -49,6 +43,16 @@ async function usesEveryFeature(hands: Hands, account: Person, friend: Person) {
   await hands.sees('Sticker ');
   await pressesAll('halu-faces', 'Sticker 😎', 'Emoji, stickers and more', 'Emoji', '😃');
   await hands.pressesBack();
+  return chat;
+}
+
+/** Lets each feature that keeps something on the device do so. */
+export async function usesEveryFeature(hands: Hands, account: Person, friend: Person) {
+  const { pressesAll, picksPicture } = waysOf(hands);
+  const [chat, { spaceId, general }] = await Promise.all([
+    usesChats(hands, account, friend),
+    started(account).then((owner) => spaceWith('private', owner)),
+  ]);
 
   await hands.goesTo('/stories');
   await pressesAll('New story', 'Photo or video');
@@ -87,6 +91,13 @@ async function usesEveryFeature(hands: Hands, account: Person, friend: Person) {
   return chat;
 }
 
+const waysOf = (hands: Hands) => ({
+  async pressesAll(...labels: string[]) {
+    for (const label of labels) await hands.presses(label);
+  },
+  picksPicture: (label: string) => hands.picks(label, 'view.png', 'image/png', PICTURE),
+});
+
 /** All that a device keeps: the content of each entry and file, by its name. */
 export type Kept = Record<string, string>;
 
@@ -99,7 +110,11 @@ interface Eraser extends Hands {
 }
 
 /** Two accounts use one device; one is erased without a line, then the other with one. */
-export async function erasesOneAfterTheOther(device: Eraser, [asha, chitra, bela]: Three) {
+export async function erasesOneAfterTheOther(
+  device: Eraser,
+  [asha, chitra, bela]: [Person, Person, Person],
+  chitraUses: typeof usesChats,
+) {
   const erases = async (hasLine: boolean) => {
     await device.goesTo('/settings');
     await device.presses('Erase this device');
@@ -108,7 +123,7 @@ export async function erasesOneAfterTheOther(device: Eraser, [asha, chitra, bela
     await device.sees('Welcome back');
   };
 
-  const herChat = await usesEveryFeature(device, chitra, bela);
+  const herChat = await chitraUses(device, chitra, bela);
   await device.goesTo('/settings');
   await device.logsOut();
   await device.sees('Welcome back');
@@ -130,5 +145,3 @@ export async function erasesOneAfterTheOther(device: Eraser, [asha, chitra, bela
   const traces = async () => Object.entries(await device.keeps()).filter((e) => isTrace(String(e)));
   await expect.poll(traces).toEqual([]);
 }
-
-type Three = readonly [Person, Person, Person];

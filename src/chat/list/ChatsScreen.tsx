@@ -1,6 +1,7 @@
 import { router, useFocusEffect, useIsFocused, useLocalSearchParams } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useChatsStore } from '@/messages/list/chatsStore';
@@ -33,6 +34,7 @@ interface OpenChat {
 export function ChatsScreen() {
   const styles = useStyles();
   const { isWide } = useLayout();
+  const { top, bottom } = useSafeAreaInsets();
   const [openChat, setOpenChat] = useOpenChat(isWide);
 
   useFocusEffect(
@@ -59,7 +61,7 @@ export function ChatsScreen() {
         />
       </View>
       {isWide && (
-        <View style={styles.chat}>
+        <View style={[styles.chat, { paddingTop: top, paddingBottom: bottom }]}>
           {openChat?.isGone ? (
             <UnavailableChat embedded />
           ) : openChat ? (
@@ -133,5 +135,5 @@ const useStyles = makeStyles((c) => ({
   panes: { flexDirection: 'row' },
   onlyList: { flex: 1 },
   list: { width: 400, borderRightWidth: 1, borderColor: c.line, backgroundColor: c.panel },
-  chat: { flex: 1 },
+  chat: { flex: 1, backgroundColor: c.panel },
 }));
