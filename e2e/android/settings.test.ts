@@ -185,7 +185,11 @@ test('a shortcut and the notification of a post start Halu on their screens', as
 
   system.shortcut = null;
   asha.closesHalu();
-  await channelRepository.publish(channel, 'The bridge is open', null);
+  await channelRepository.publish(channel, {
+    id: crypto.randomUUID(),
+    body: 'The bridge is open',
+    image: null,
+  });
   asha.receives(await vi.waitUntil(() => pushAbout(asha, channel), 10_000));
   await asha.tapsNotification();
   await asha.sees('The bridge is open');
