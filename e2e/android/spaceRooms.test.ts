@@ -25,3 +25,28 @@ test('a phone seals a file of a space and hands it to another app; the back key 
   await asha.presses('route.pdf');
   await expect.poll(() => JSON.stringify(asha.system.handedOut)).toMatch(/share.*route\.pdf/);
 });
+
+test('the back key leads from its chat to a voice room, and notices show after a detour through the settings', async () => {
+  const account = await person('Asha');
+  const actor = await started(account);
+  const { spaceId } = await spaceWith('community', actor);
+  await actor.does.createChannel({ spaceId, type: 'voice', name: 'Porch' });
+  const asha = owner('asha');
+  await asha.fillsIn('Email', account.email);
+  await asha.fillsIn('Password', account.password);
+  await asha.presses('Sign in');
+  await asha.presses('Spaces');
+  await asha.presses('Porch');
+  await asha.presses('Text chat');
+  await asha.sees('Welcome to Porch');
+  await asha.pressesBack();
+  await asha.sees('Join channel');
+  await asha.pressesBack();
+
+  await asha.presses('Spaces preferences');
+  await asha.presses('All Halu settings');
+  await asha.presses('Spaces');
+  await asha.presses('Club, open menu');
+  await asha.presses('Mark as read');
+  await asha.sees('All channels marked as read');
+});

@@ -18,6 +18,7 @@ export type PreviewLookups = Record<MentionKind, (id: string) => string>;
 const ROLE = /<@&([\w-]+)>/g;
 const USER = /<@([\w-]+)>/g;
 const CHANNEL = /<#([\w-]+)>/g;
+const ANY_MENTION = new RegExp([ROLE, USER, CHANNEL].map(({ source }) => source).join('|'), 'g');
 const SPOILER = /\|\|([^|]+)\|\|/g;
 
 /**
@@ -77,11 +78,23 @@ const idsIn = (text: string, pattern: RegExp): string[] => [
 export function plainPreview(text: string, lookups: PreviewLookups): string {
   const label = mediaLabel(text);
   if (label) return label === 'GIF' ? '🎞️ GIF' : '🏷️ Sticker';
-  return text
-    .replace(ROLE, (_, id) => `@${lookups.role(id)}`)
-    .replace(USER, (_, id) => `@${lookups.user(id)}`)
-    .replace(CHANNEL, (_, id) => `#${lookups.channel(id)}`)
+  return withNames(text, lookups)
     .replace(/```[\s\S]*?```/g, '[code]')
     .replace(SPOILER, '▒▒▒▒')
     .replace(/[*_~`]/g, '');
+}
+
+/** `onName` hears of each mention that is replaced. */
+export function withNames(
+  text: string,
+  lookups: PreviewLookups,
+  onName?: (name: string, token: string) => void,
+): string {
+  return text.replace(ANY_MENTION, (token, role, user, channel) => {
+    const name = channel
+      ? `#${lookups.channel(channel)}`
+      : `@${role ? lookups.role(role) : lookups.user(user)}`;
+    onName?.(name, token);
+    return name;
+  });
 }

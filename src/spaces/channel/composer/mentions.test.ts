@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { t } from '@/i18n/translate';
 import { NO_DATA } from '../../backend/store/spacesState';
-import { type Candidates, suggestionsFor, triggerAt, withMentionTokens } from './mentions';
+import {
+  asWritten,
+  type Candidates,
+  suggestionsFor,
+  triggerAt,
+  withMentionTokens,
+} from './mentions';
 
 const among = {
   spaceId: 'space',
@@ -55,4 +61,16 @@ test.each([
     '@C++ ($&)': '<@&e5>',
   };
   expect(withMentionTokens(typed, chosen)).toBe(sent);
+});
+
+test.each([
+  ['<@u1>, see <#c1> and ask <@&r1>', '@Eve, see #walks and ask @Events'],
+  // Two of one name, and a name that was never a mention.
+  ['<@u1> and <@u2>', '<@u1> and <@u2>'],
+  ['<@u1> is not @Eve', '<@u1> is not @Eve'],
+])('a text is edited with names where that changes no mention: %s', (content, shown) => {
+  const names = { user: () => 'Eve', role: () => 'Events', channel: () => 'walks' };
+  const { text, tokensByInsert } = asWritten(content, names);
+  expect(text).toBe(shown);
+  expect(withMentionTokens(`${text}!`, tokensByInsert)).toBe(`${content}!`);
 });

@@ -1,6 +1,7 @@
 import type { Translate } from '@/i18n/translate';
 import type { SpaceData } from '../../backend/store/spacesState';
 import { isThread } from '../../model/channel';
+import { type PreviewLookups, withNames } from '../../model/markup';
 import { roleColorHex } from '../../model/permissionRules';
 import type { SpaceUser } from '../../model/space';
 import { memberDisplay } from '../../ui/selectors';
@@ -134,4 +135,15 @@ export function withMentionTokens(text: string, tokensByInsert: Record<string, s
   if (inserts.length === 0) return text;
   const chosen = new RegExp(`(?<![${IN_WORD}])(?:${inserts.join('|')})(?![${IN_WORD}])`, 'gu');
   return text.replace(chosen, (insert) => tokensByInsert[insert] ?? insert);
+}
+
+/** A sent text as its writer saw it. Where names would not lead back to the same text, the tokens stay. */
+export function asWritten(content: string, lookups: PreviewLookups) {
+  const tokensByInsert: Record<string, string> = {};
+  const text = withNames(content, lookups, (name, token) => {
+    tokensByInsert[name] = token;
+  });
+  return withMentionTokens(text, tokensByInsert) === content
+    ? { text, tokensByInsert }
+    : { text: content, tokensByInsert: {} };
 }

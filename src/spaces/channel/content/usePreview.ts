@@ -1,20 +1,25 @@
-import { useT } from '@/i18n/translate';
+import { type Translate, useT } from '@/i18n/translate';
+import type { SpacesState } from '../../backend/store/spacesState';
 import { useSpacesStore } from '../../backend/store/spacesStore';
-import { plainPreview } from '../../model/markup';
+import { type PreviewLookups, plainPreview } from '../../model/markup';
 import { mediaLabel } from '../../model/spaceMedia';
-import { channelOf, dataOf, memberDisplay, useUnknownName } from '../../ui/selectors';
+import { channelOf, dataOf, memberDisplay } from '../../ui/selectors';
 
 /** A message as plain words: with names for its mentions, and without what a spoiler hides. */
 export function usePreview(spaceId: string, content: string): string {
   const t = useT();
-  const unknown = useUnknownName();
-  return useSpacesStore((state) => {
-    if (mediaLabel(content) === 'Sticker') return `🏷️ ${t('stickers.sticker')}`;
-    const data = dataOf(state, spaceId);
-    return plainPreview(content, {
-      user: (id) => memberDisplay(id, data, state.users, unknown).name,
-      role: (id) => data.roles.find((role) => role.id === id)?.name ?? t('spaces.msg.deletedRole'),
-      channel: (id) => channelOf(state, spaceId, id)?.name ?? t('spaces.msg.unknownChannel'),
-    });
-  });
+  return useSpacesStore((state) =>
+    mediaLabel(content) === 'Sticker'
+      ? `🏷️ ${t('stickers.sticker')}`
+      : plainPreview(content, namesIn(t, state, spaceId)),
+  );
+}
+
+export function namesIn(t: Translate, state: SpacesState, spaceId: string): PreviewLookups {
+  const data = dataOf(state, spaceId);
+  return {
+    user: (id) => memberDisplay(id, data, state.users, t('spaces.ui.unknown')).name,
+    role: (id) => data.roles.find((role) => role.id === id)?.name ?? t('spaces.msg.deletedRole'),
+    channel: (id) => channelOf(state, spaceId, id)?.name ?? t('spaces.msg.unknownChannel'),
+  };
 }

@@ -5,18 +5,24 @@ import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
 import { Button } from '../../ui/kit/Button';
 import { Field } from '../../ui/kit/Field';
 import { Sheet } from '../../ui/kit/Sheet';
+import { asWritten, withMentionTokens } from '../composer/mentions';
+import { namesIn } from '../content/usePreview';
 
 /** Stays open, with what was typed, when the edit is refused. */
 export function EditSheet({ message, onClose }: { message: SpaceMessage; onClose: () => void }) {
   const t = useT();
   const run = useSpacesStore((state) => state.run);
-  const [text, setText] = useState(message.content);
+  const [written] = useState(() =>
+    asWritten(message.content, namesIn(t, useSpacesStore.getState(), message.spaceId)),
+  );
+  const [text, setText] = useState(written.text);
   const [isSaving, setSaving] = useState(false);
 
   async function save() {
     setSaving(true);
     const isSaved = await run(async (backend) => {
-      await backend.editMessage(message.id, message.channelId, text, message.attachments);
+      const content = withMentionTokens(text, written.tokensByInsert);
+      await backend.editMessage(message.id, message.channelId, content, message.attachments);
       return true;
     });
     setSaving(false);

@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { use, useEffect, useId } from 'react';
 import { Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
@@ -8,8 +9,8 @@ import { useSpacesStore } from '../../backend/store/spacesStore';
 import { Ico } from './Ico';
 import { glass, spacesStyles, useS } from './tokens';
 
-/** The screens and sheets that have a place for toasts, the topmost last. */
-const usePlaces = create<string[]>()(() => []);
+/** The screens and sheets that have a place for toasts, the newest last, and whether each is in front. */
+const usePlaces = create<Map<string, boolean>>()(() => new Map());
 
 /** Of all that are there, only the one on top shows them. */
 export function Toasts() {
@@ -18,13 +19,7 @@ export function Toasts() {
   const toasts = useSpacesStore((state) => state.toasts);
   const dismissToast = useSpacesStore((state) => state.dismissToast);
   const top = (use(SafeAreaInsetsContext)?.top ?? 0) + 10;
-  const place = useId();
-  const isOnTop = usePlaces((places) => places.at(-1) === place);
-
-  useEffect(() => {
-    usePlaces.setState((places) => [...places, place], true);
-    return () => usePlaces.setState((places) => places.filter((other) => other !== place), true);
-  }, [place]);
+  const isOnTop = useIsOnTop();
 
   if (!isOnTop || toasts.length === 0) return null;
   const looks = {
@@ -48,6 +43,23 @@ export function Toasts() {
       ))}
     </View>
   );
+}
+
+/** The newest place is not always in front: the tabs come to the top again over a screen that stays. */
+function useIsOnTop(): boolean {
+  const place = useId();
+  const isInFront = useIsFocused();
+
+  useEffect(() => {
+    usePlaces.setState((places) => new Map(places).set(place, isInFront), true);
+  }, [place, isInFront]);
+  useEffect(
+    () => () =>
+      usePlaces.setState((places) => new Map([...places].filter(([id]) => id !== place)), true),
+    [place],
+  );
+
+  return usePlaces((places) => [...places].findLast(([, isInFront]) => isInFront)?.[0] === place);
 }
 
 const useStyles = spacesStyles((S) => ({

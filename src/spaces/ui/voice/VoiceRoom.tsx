@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { ScrollArea } from '@/ui/ScrollArea';
+import { useBackKey } from '@/ui/useBackKey';
 import { useLayout } from '@/ui/useLayout';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { ChannelHeader } from '../../channel/ChannelHeader';
@@ -69,17 +70,20 @@ export function VoiceRoom({ channel, ...props }: ChannelViewProps & { channel: S
             )}
           </View>
         )}
-        {showsChat && (
-          <View style={isWide ? styles.chat : styles.fill}>
-            <TextChannelView
-              {...props}
-              compactHeader
-              onToggleMembers={undefined}
-              onBack={() => setShowsChat(false)}
-            />
-          </View>
-        )}
+        {showsChat && <RoomChat {...props} onBack={() => setShowsChat(false)} />}
       </View>
+    </View>
+  );
+}
+
+/** On a phone it stands in the place of the room. */
+function RoomChat(props: ChannelViewProps & { onBack: () => void }) {
+  const styles = useStyles();
+  const { isWide } = useLayout();
+  useBackKey(props.onBack);
+  return (
+    <View style={isWide ? styles.chat : styles.fill}>
+      <TextChannelView {...props} compactHeader onToggleMembers={undefined} />
     </View>
   );
 }
