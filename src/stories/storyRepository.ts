@@ -1,5 +1,6 @@
 import type { Row } from '@schema';
 import { byName } from '@/contacts/people';
+import { allRows, MAX_ROWS } from '@/core/allRows';
 import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
 import { callProcedure, generateUUID, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
@@ -34,8 +35,6 @@ export class StoryServerOutdatedError extends Error {
   }
 }
 
-/** The backend answers with no more. */
-const MAX_ROWS = 1000;
 /** They stand in the address of a request. */
 const IDS_AT_ONCE = 100;
 
@@ -249,13 +248,6 @@ async function fetchSealed({ userId }: SessionSnapshot, ids: string[]): Promise<
 /** What was begun for one account is not finished with the sign-in of the next. */
 function requireSignedIn({ userId }: SessionSnapshot): void {
   if (!isSignedIn(userId)) throw new Error('Not signed in');
-}
-
-async function allRows<T>(ask: (from: number, to: number) => PromiseLike<{ data: T[] }>) {
-  const rows: T[] = [];
-  for (let from = 0; rows.length === from; from += MAX_ROWS)
-    rows.push(...(await ask(from, from + MAX_ROWS - 1)).data);
-  return rows;
 }
 
 const nameOf = (profile: { display_name: string | null; username: string | null } | null) =>

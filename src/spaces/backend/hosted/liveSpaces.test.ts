@@ -217,3 +217,16 @@ test('who gives a sign of life stays in voice, and who has vanished is taken out
   await secondsPass(31);
   await asha.sees(spaceId, ({ voiceStates }) => voiceStates).toMatchObject([{ userId: asha.id }]);
 });
+
+test('the oldest of more than a thousand invites is still listed, to be revoked', async () => {
+  const { asha, spaceId, code } = await two();
+  await onServer((query) =>
+    query(
+      `insert into public.space_invites (code, space_id, inviter_id, max_uses, max_age_sec)
+       select $3 || n, $1, $2, 0, 0 from generate_series(1, 1000) n`,
+      [spaceId, asha.id, code],
+    ),
+  );
+  const invites = await asha.does.listInvites(spaceId);
+  expect([invites.length, invites.at(-1)?.code]).toEqual([1001, code]);
+});

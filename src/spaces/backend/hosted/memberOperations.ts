@@ -1,4 +1,5 @@
 import type { Answer } from '@schema';
+import { allRows } from '@/core/allRows';
 import { callProcedure, supabase } from '@/core/backend';
 import { INVITE_LINKS } from '../../model/guardian';
 import { inviteCodeOf, type SpaceInvite } from '../../model/invite';
@@ -45,13 +46,17 @@ export const inviteOperations = (hosted: HostedSpaces): InviteOperations => ({
     ),
 
   async listInvites(spaceId) {
-    const { data } = await supabase
-      .from('space_invites')
-      .select()
-      .eq('space_id', spaceId)
-      .order('created_at', { ascending: false })
-      .throwOnError();
-    return data.map(toInvite);
+    const rows = await allRows((from, to) =>
+      supabase
+        .from('space_invites')
+        .select()
+        .eq('space_id', spaceId)
+        .order('created_at', { ascending: false })
+        .order('code')
+        .range(from, to)
+        .throwOnError(),
+    );
+    return rows.map(toInvite);
   },
 
   revokeInvite: (code) => callProcedure('space_revoke_invite', { p_code: code }),
@@ -101,13 +106,17 @@ export const moderationOperations: ModerationOperations = {
     callProcedure('space_unban_member', { p_space: spaceId, p_user: userId }),
 
   async listBans(spaceId) {
-    const { data } = await supabase
-      .from('space_bans')
-      .select()
-      .eq('space_id', spaceId)
-      .order('created_at', { ascending: false })
-      .throwOnError();
-    return data.map((row) => ({
+    const rows = await allRows((from, to) =>
+      supabase
+        .from('space_bans')
+        .select()
+        .eq('space_id', spaceId)
+        .order('created_at', { ascending: false })
+        .order('user_id')
+        .range(from, to)
+        .throwOnError(),
+    );
+    return rows.map((row) => ({
       spaceId,
       userId: row.user_id,
       reason: row.reason,
