@@ -28,6 +28,8 @@ export async function setup(project?: TestProject) {
   project?.onTestsRerun(endServices);
 
   const server = createServer(async (request, response) => {
+    // On a busy machine, a kept connection can time out under the next question.
+    response.setHeader('connection', 'close');
     try {
       const { services } = await load();
       const service = services[request.url?.slice(1) as keyof Services];

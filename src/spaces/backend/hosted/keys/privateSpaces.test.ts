@@ -110,6 +110,25 @@ test('when the last device with the key is gone, the space lives on under a new 
   expect(await ashas.phone.app.spaceFiles.list(spaceId)).toMatchObject([{ name: 'Old' }]);
 });
 
+test('the old phone hands over the key also of a space that it does not follow', async () => {
+  const ashas = await person('Asha');
+  // As many older ones as a device follows.
+  await sql(
+    `with made as (
+       insert into public.spaces (id, owner_id, name, accent, mode)
+       select gen_random_uuid(), $1, 'Old', '#123456', 'community' from generate_series(1, 40) returning id
+     )
+     insert into public.space_members (space_id, user_id) select id, $1 from made`,
+    [ashas.id],
+  );
+  const asha = await started(ashas);
+  const { general } = await spaceWith('private', asha);
+  await asha.says(general, 'old');
+
+  const fresh = await started(ashas, await ashas.addsDevice());
+  await expect.poll(() => fresh.reads(general)).toEqual(['old']);
+});
+
 test('a device that lacks an envelope does not answer its own wish for one', async () => {
   const [ashas, belas] = await Promise.all([person('Asha'), person('Bela')]);
   const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
