@@ -25,6 +25,15 @@ export function inkOn(colour: string, darkInk = '#14070F', lightInk = '#FFFFFF')
   return contrast(colour, lightInk) <= contrast(colour, darkInk) ? darkInk : lightInk;
 }
 
+/** The colour, made darker or lighter as far as small text needs it on that ground. */
+export function readableOn(ground: string, colour: string): string {
+  const end = inkOn(ground, '#000000');
+  let ink = colour;
+  for (let step = 1; step <= 20 && contrast(ink, ground) < 4.5; step++)
+    ink = mix(colour, end, step / 20);
+  return ink;
+}
+
 function luminance(colour: string): number {
   const [red, green, blue] = channels(colour).map((value) => {
     const share = value / 255;

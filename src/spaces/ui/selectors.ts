@@ -23,6 +23,7 @@ import { NONE, type PermissionBits } from '../model/permissions';
 import type { Space, SpaceMember, SpaceRole, SpaceUser } from '../model/space';
 import { type UnreadSummary, unreadSummary } from '../model/unread';
 import type { VoiceState } from '../model/voice';
+import { roleInk, useS } from './kit/tokens';
 
 // How screens read the store. Each draws its caller again only when its own answer changes.
 
@@ -184,9 +185,11 @@ export const useUnknownName = (): string => useT()('spaces.ui.unknown');
 
 export function useMemberDisplay(spaceId: Id, userId: Id): MemberDisplay {
   const unknown = useUnknownName();
-  return useSpacesStore(
+  const S = useS();
+  const display = useSpacesStore(
     useShallow((state) => memberDisplay(userId, dataOf(state, spaceId), state.users, unknown)),
   );
+  return { ...display, color: roleInk(S, display.color) };
 }
 
 export function useUnread(spaceId: Id): UnreadSummary {

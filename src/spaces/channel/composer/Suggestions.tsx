@@ -8,7 +8,7 @@ import { Avatar } from '../../ui/kit/Avatar';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { Ico } from '../../ui/kit/Ico';
 import { SectionLabel } from '../../ui/kit/SectionLabel';
-import { spacesStyles } from '../../ui/kit/tokens';
+import { roleInk, spacesStyles, useS } from '../../ui/kit/tokens';
 import { useSpaceData } from '../../ui/selectors';
 import { type MentionSuggestion, suggestionsFor, type Trigger } from './mentions';
 
@@ -40,6 +40,7 @@ const ICONS = {
 /** The first is lit where the Enter key takes it. */
 export function Suggestions({ suggestions, onPick }: SuggestionsProps) {
   const t = useT();
+  const S = useS();
   const styles = useStyles();
   const users = useSpacesStore((state) => state.users);
   const title = t(
@@ -68,7 +69,7 @@ export function Suggestions({ suggestions, onPick }: SuggestionsProps) {
                   <Ico name={ICONS[kind]} size={18} color={color} />
                 )}
               </View>
-              <Text numberOfLines={1} style={[styles.label, color && { color }]}>
+              <Text numberOfLines={1} style={[styles.label, color && { color: roleInk(S, color) }]}>
                 {label}
               </Text>
               <Text numberOfLines={1} style={styles.sub}>

@@ -6,7 +6,7 @@ import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { MarkupToken } from '../../model/markup';
 import { roleColorHex } from '../../model/permissionRules';
-import { spacesStyles, useS } from '../../ui/kit/tokens';
+import { roleInk, spacesStyles, useS } from '../../ui/kit/tokens';
 import { channelOf, dataOf, useMemberDisplay, useMyId } from '../../ui/selectors';
 import { InlineLink } from './InlineLink';
 
@@ -79,7 +79,7 @@ function RoleMention({ id, spaceId }: MentionProps) {
   const role = useSpacesStore((state) =>
     dataOf(state, spaceId).roles.find((role) => role.id === id),
   );
-  const color = roleColorHex(role?.color) ?? S.accentLight;
+  const color = roleInk(S, roleColorHex(role?.color)) ?? S.accentLight;
   return (
     <Text style={[styles.mention, { color, backgroundColor: `${color}22` }]}>
       @{role?.name ?? t('spaces.msg.deletedRole')}

@@ -92,7 +92,7 @@ export function MessageList(props: MessageListProps) {
 
   return (
     <View
-      role="feed"
+      role="region"
       aria-label={name}
       {...arrowKeys('[role=article]', onLeave)}
       onLayout={onLayout}

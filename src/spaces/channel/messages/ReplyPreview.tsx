@@ -33,7 +33,7 @@ export function ReplyPreview({
 
   return (
     <Hoverable
-      aria-label={t('spaces.msg.jumpToReplied')}
+      aria-label={`${t('spaces.msg.jumpToReplied')}, ${name}`}
       onPress={() => onJumpTo(replied.id)}
       hoverStyle={{}}
       style={styles.preview}

@@ -93,7 +93,7 @@ function Tile({ step: { key, icon, isDone, onPress } }: { step: Step }) {
       disabled={!onPress && !isDone}
       onPress={onPress}
       hoverStyle={styles.hovered}
-      style={[styles.tile, isDone && styles.faded]}
+      style={styles.tile}
     >
       <View style={[styles.circle, isDone && styles.doneCircle]}>
         <Ico name={isDone ? 'checkmark' : icon} size={17} color={isDone ? S.success : S.onAccent} />
@@ -135,7 +135,6 @@ const useStyles = spacesStyles((S) => ({
     gap: 10,
   },
   hovered: { backgroundColor: S.card },
-  faded: { opacity: 0.75 },
   circle: {
     width: 32,
     height: 32,

@@ -70,7 +70,6 @@ export function MediaPicker({ tab, anchor, onTab, onClose, onSend, onEmoji }: Me
       form={floats ? 'popover' : 'bottom'}
     >
       <MotionView
-        aria-modal
         {...panelKeys()}
         style={[
           styles.panel,

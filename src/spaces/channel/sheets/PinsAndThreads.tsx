@@ -49,7 +49,7 @@ function PinCard({ message, onPress }: { message: SpaceMessage; onPress: () => v
 
   return (
     <Hoverable
-      aria-label={t('spaces.chan.jumpToPin')}
+      aria-label={`${t('spaces.chan.jumpToPin')}, ${name}`}
       onPress={onPress}
       hoverStyle={styles.hovered}
       style={styles.card}

@@ -22,7 +22,7 @@ export function AdminFrame({ title, subtitle, left, right, children }: AdminFram
           {left}
           <Text role="heading" numberOfLines={1} style={styles.title}>
             {title}
-            {subtitle && <Text style={styles.subtitle}>{`  ${subtitle}`}</Text>}
+            {subtitle && <Text style={styles.subtitle}>{` · ${subtitle}`}</Text>}
           </Text>
           {right}
         </View>

@@ -6,7 +6,7 @@ import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { Space } from '../../model/space';
 import { Field } from '../kit/Field';
 import { Pill } from '../kit/Pill';
-import { useS } from '../kit/tokens';
+import { roleInk, useS } from '../kit/tokens';
 import { MemberAvatar } from '../members/MemberAvatar';
 import { memberDisplay, useSpaceData, useUnknownName } from '../selectors';
 import { matches } from './adminRules';
@@ -40,7 +40,9 @@ export function Audit({ space }: { space: Space }) {
             <MemberAvatar spaceId={space.id} userId={actorId} size={30} />
             <View style={styles.fill}>
               <Text style={styles.muted}>
-                <Text style={[styles.name, { color: actor.color ?? S.text }]}>{actor.name}</Text>{' '}
+                <Text style={[styles.name, { color: roleInk(S, actor.color) ?? S.text }]}>
+                  {actor.name}
+                </Text>{' '}
                 {summary}
               </Text>
               <Text style={styles.muted}>

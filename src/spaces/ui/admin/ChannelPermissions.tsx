@@ -12,7 +12,7 @@ import { Ico } from '../kit/Ico';
 import { IconBtn } from '../kit/IconBtn';
 import { SectionLabel } from '../kit/SectionLabel';
 import { ToggleRow } from '../kit/ToggleRow';
-import { useS } from '../kit/tokens';
+import { roleInk, useS } from '../kit/tokens';
 import { MemberAvatar } from '../members/MemberAvatar';
 import {
   memberDisplay,
@@ -85,7 +85,7 @@ export function ChannelPermissions({ channel }: { channel: SpaceChannel }) {
   }
 
   function row(target: OverwriteTarget, onPress: (target: OverwriteTarget) => void) {
-    const color = roleColorHex(roleOf(target)?.color);
+    const color = roleInk(S, roleColorHex(roleOf(target)?.color));
     const isSelected = isSameTarget(target, selected);
     return (
       <Hoverable

@@ -7,7 +7,7 @@ import { rankedRoles, roleColorHex } from '../../model/permissionRules';
 import type { Space, SpaceMember } from '../../model/space';
 import { Field } from '../kit/Field';
 import { Pill } from '../kit/Pill';
-import { useS } from '../kit/tokens';
+import { roleInk, useS } from '../kit/tokens';
 import { MemberSheet } from '../members/MemberSheet';
 import { sortedByName } from '../members/memberGroups';
 import { dataOf, memberDisplay, useUnknownName } from '../selectors';
@@ -44,7 +44,7 @@ export function Members({ space: { id: spaceId } }: { space: Space }) {
         right={() => (
           <View style={[styles.wrap, { maxWidth: '45%', justifyContent: 'flex-end' }]}>
             {held.slice(0, 3).map(({ id, name, color }) => (
-              <Pill key={id} text={name} color={roleColorHex(color) ?? S.text2} />
+              <Pill key={id} text={name} color={roleInk(S, roleColorHex(color)) ?? S.text2} />
             ))}
           </View>
         )}

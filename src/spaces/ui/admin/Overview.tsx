@@ -37,7 +37,7 @@ export function Overview({ space }: { space: Space }) {
       <Text role="heading" style={styles.heading}>
         {t('spaces.set.overviewTitle')}
       </Text>
-      <View style={styles.line}>
+      <View style={[styles.line, { gap: 16 }]}>
         <SpaceIcon name={name} url={space.iconUrl} accent={space.accent} size={80} active />
         <View style={[styles.close, { flexShrink: 1 }]}>
           <SectionLabel>{t('spaces.set.accent')}</SectionLabel>

@@ -11,7 +11,7 @@ import { Hoverable } from '../kit/Hoverable';
 import { Ico } from '../kit/Ico';
 import { SectionLabel } from '../kit/SectionLabel';
 import { ToggleRow } from '../kit/ToggleRow';
-import { useS } from '../kit/tokens';
+import { roleInk, useS } from '../kit/tokens';
 import { run } from './adminActions';
 import { ROLE_COLORS, roleIconOf } from './adminRules';
 import { useAdminStyles } from './adminStyles';
@@ -97,7 +97,7 @@ export function RoleDisplay({
         <Avatar id="preview" name={t('spaces.set.you')} size={36} />
         <View style={styles.fill}>
           <Text
-            style={[styles.name, { color: roleColorHex(role.color) ?? S.text }]}
+            style={[styles.name, { color: roleInk(S, roleColorHex(role.color)) ?? S.text }]}
           >{`${t('spaces.set.memberName')} ${role.icon ?? ''}`}</Text>
           <Text style={styles.muted}>{t('spaces.set.previewHint')}</Text>
         </View>

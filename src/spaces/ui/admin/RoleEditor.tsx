@@ -50,7 +50,7 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
       <View style={[styles.page, styles.close, { paddingBottom: 0 }]}>
         <View style={styles.line}>
           <IconBtn name="arrow-back" label={t('spaces.set.backToRoles')} onPress={onBack} />
-          <Text role="heading" numberOfLines={1} style={[styles.heading, styles.fill]}>
+          <Text role="heading" numberOfLines={2} style={[styles.heading, styles.fill]}>
             {t('spaces.set.editing', { name: isEveryone ? '@everyone' : role.name })}
           </Text>
         </View>

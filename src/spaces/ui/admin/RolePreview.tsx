@@ -39,9 +39,12 @@ export function RolePreview({ role }: { role: SpaceRole }) {
           const isSeen = has(bits, P.VIEW_CHANNEL);
           const mayAct = has(bits, isVoice ? P.CONNECT : P.SEND_MESSAGES);
           return (
-            <View key={channel.id} style={[styles.row, !isSeen && { opacity: 0.4 }]}>
+            <View key={channel.id} style={styles.row}>
               <ChannelIcon type={channel.type} />
-              <Text numberOfLines={1} style={[styles.name, styles.fill]}>
+              <Text
+                numberOfLines={1}
+                style={[styles.name, styles.fill, !isSeen && { color: S.text3 }]}
+              >
                 {channel.name}
               </Text>
               {!isSeen && <Pill text={t('spaces.set.hidden')} color={S.text3} />}

@@ -11,7 +11,7 @@ import { Ico } from '../kit/Ico';
 import { IconBtn } from '../kit/IconBtn';
 import { Pill } from '../kit/Pill';
 import { SectionLabel } from '../kit/SectionLabel';
-import { useS } from '../kit/tokens';
+import { roleInk, useS } from '../kit/tokens';
 import { useBasePerms, useMyMember, useSpaceData } from '../selectors';
 import { moveRole, run } from './adminActions';
 import { matches, ROLE_COLORS } from './adminRules';
@@ -99,7 +99,7 @@ export function Roles({ space }: { space: Space }) {
         </View>
         {ranked.map((role, index) => {
           if (!matches(filter, role.name)) return null;
-          const color = roleColorHex(role.color);
+          const color = roleInk(S, roleColorHex(role.color));
           const isMine = mayManage(role);
           return (
             <View key={role.id} style={[styles.row, { gap: 4 }]}>

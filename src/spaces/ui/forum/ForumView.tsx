@@ -49,6 +49,7 @@ export function ForumView({ channel, ...props }: ChannelViewProps & { channel: S
       />
     </View>
   );
+  const orderName = t(order === 'activity' ? 'spaces.forum.recent' : 'spaces.forum.date');
 
   return (
     <View style={styles.forum}>
@@ -65,8 +66,8 @@ export function ForumView({ channel, ...props }: ChannelViewProps & { channel: S
           small
           kind="ghost"
           icon="swap-vertical-outline"
-          aria-label={tx('Change sort')}
-          title={t(order === 'activity' ? 'spaces.forum.recent' : 'spaces.forum.date')}
+          aria-label={`${tx('Change sort')}, ${orderName}`}
+          title={orderName}
           onPress={() => setOrder(order === 'activity' ? 'created' : 'activity')}
           style={styles.shrinking}
         />

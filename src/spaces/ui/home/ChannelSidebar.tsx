@@ -178,7 +178,7 @@ function LiveStage({ spaceId, onPress }: LiveStageProps) {
 
   return (
     <Hoverable
-      aria-label={t('spaces.side.liveStage')}
+      aria-label={`${t('spaces.side.liveStage')}, ${stage.topic}`}
       onPress={() => onPress(channel)}
       style={styles.stage}
     >

@@ -165,8 +165,8 @@ const useStyles = spacesStyles((S) => ({
   // Here the text lies over the white parts of the picture.
   veiled: { backgroundColor: 'rgba(20,12,60,0.5)' },
   wideHero: { minHeight: 280, padding: 40, alignItems: 'flex-start' },
-  heroTitle: { color: '#FFFFFF', fontSize: 28, fontWeight: '700' },
-  heroText: { color: '#FFFFFF', fontSize: 15 },
+  heroTitle: { maxWidth: 520, color: '#FFFFFF', fontSize: 28, fontWeight: '700' },
+  heroText: { maxWidth: 520, color: '#FFFFFF', fontSize: 15 },
   search: { width: '100%', maxWidth: 480, marginTop: 10, justifyContent: 'center' },
   input: {
     minHeight: 44,

@@ -52,7 +52,6 @@ export function Sheet({
     return (
       <SheetLayer {...layer} form="popover">
         <MotionView
-          aria-modal
           style={[
             styles.dropdown,
             anchor,
@@ -74,7 +73,7 @@ export function Sheet({
   return (
     <SheetLayer {...layer} form={isWide ? 'dialog' : 'bottom'}>
       {/* Turned round, so that the focus begins in the body and not on "Close". */}
-      <MotionView aria-modal style={[styles.panel, shape]}>
+      <MotionView style={[styles.panel, shape]}>
         <View style={styles.shrinking}>
           {scroll ? (
             <ScrollArea contentContainerStyle={body}>{children}</ScrollArea>

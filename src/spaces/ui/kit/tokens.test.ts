@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { FONT_SETS } from '@/theme/typeScale';
 import { applyFonts } from './tokens';
 
-test('weights become families, and only Latin letters are spaced', () => {
+test('weights become families; Latin letters are spaced, and the lines of other scripts', () => {
   const { latin, taml } = FONT_SETS;
   const styles = {
     title: { fontSize: 19, fontWeight: '800', letterSpacing: 1 },
@@ -18,5 +18,9 @@ test('weights become families, and only Latin letters are spaced', () => {
     name: { fontSize: 18, fontFamily: latin.bold },
     plain: { fontSize: 12, fontFamily: latin.body },
   });
-  expect(applyFonts(styles, taml).title).toEqual({ fontSize: 19, fontFamily: taml.display });
+  expect(applyFonts(styles, taml).title).toEqual({
+    fontSize: 19,
+    lineHeight: 27,
+    fontFamily: taml.display,
+  });
 });

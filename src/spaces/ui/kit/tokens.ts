@@ -1,4 +1,5 @@
 import type { TextStyle } from 'react-native';
+import { readableOn } from '@/theme/colours';
 import type { ThemePalette } from '@/theme/palettes';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import type { FontSet } from '@/theme/typeScale';
@@ -88,6 +89,8 @@ function withFont(style: TextStyle, font: FontSet): TextStyle {
   if (fontFamily || !(fontSize || fontWeight)) return style;
   const weight = Number(fontWeight ?? 400);
   return {
+    // Left to their fonts, the marks above and below the other scripts' lines would touch.
+    ...(font.script !== 'latin' && fontSize > 0 && { lineHeight: Math.round(fontSize * 1.4) }),
     ...rest,
     fontFamily: weight >= 700 && fontSize >= 19 ? font.display : familyOf(font, weight),
     // It would tear the joined letters of the other scripts apart.
@@ -105,6 +108,10 @@ function familyOf(font: FontSet, weight: number): string {
   if (weight === 600) return font.semibold;
   return weight === 500 ? font.medium : font.body;
 }
+
+/** A role's colour was chosen for no theme. No surface lies nearer to the text than that of fields. */
+export const roleInk = (S: SpacesTokens, color: string | undefined): string | undefined =>
+  color && readableOn(S.field, color);
 
 export function useStatusColors(): Record<PresenceStatus, string> {
   const S = useS();

@@ -38,6 +38,7 @@ export function MemberRoles({ member, context, isPicking, onTogglePicking }: Mem
   const held = roles.filter(({ id }) => roleIds.includes(id));
   const isOwnChoice = (role: SpaceRole) => role.selfAssignable && me?.userId === userId;
   const mayEdit = canGrant(me, P.MANAGE_ROLES, context) || roles.some(isOwnChoice);
+  const edit = t(isPicking ? 'common.done' : 'spaces.ui.addRole');
 
   return (
     <View style={styles.roles}>
@@ -51,10 +52,10 @@ export function MemberRoles({ member, context, isPicking, onTogglePicking }: Mem
         ))}
         {mayEdit && (
           <Chip
-            aria-label={tx('Edit roles')}
+            aria-label={`${tx('Edit roles')}, ${edit}`}
             aria-expanded={isPicking}
             icon={isPicking ? 'chevron-up' : 'add'}
-            label={t(isPicking ? 'common.done' : 'spaces.ui.addRole')}
+            label={edit}
             onPress={onTogglePicking}
             style={styles.edit}
           />

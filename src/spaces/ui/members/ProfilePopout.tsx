@@ -45,7 +45,7 @@ export function ProfilePopout({ visible, onClose }: { visible: boolean; onClose:
       label={me.displayName}
       form={isWide ? 'popover' : 'bottom'}
     >
-      <MotionView aria-modal style={[styles.card, shape]}>
+      <MotionView style={[styles.card, shape]}>
         <ScrollArea>
           <Head me={me} />
           <View style={styles.block}>

@@ -38,7 +38,7 @@ export function UserPanel({ spaceId }: { spaceId?: string | null }) {
   return (
     <View style={[styles.panel, { paddingBottom: insetBelow + 6 }]}>
       <Hoverable
-        aria-label={t('spaces.profile.open')}
+        aria-label={`${t('spaces.profile.open')}, ${name}`}
         onPress={() => setShowsProfile(true)}
         style={styles.person}
       >

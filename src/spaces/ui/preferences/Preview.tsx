@@ -4,15 +4,16 @@ import { useT } from '@/i18n/translate';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { Avatar } from '../kit/Avatar';
-import { spacesStyles } from '../kit/tokens';
+import { roleInk, spacesStyles, useS } from '../kit/tokens';
 import { Note } from './controls';
 
-const ROLE_COLOR = { color: '#D6A657' };
+const ROLE_COLOR = '#D6A657';
 
 /** A message as the preferences make it look. */
 export function Preview() {
   const t = useT();
   const tx = useTx();
+  const S = useS();
   const styles = useStyles();
   const me = useSpacesStore((state) => state.me);
   const { messageDisplay, fontSize, timeFormat, roleColors, revealSpoilers } = useSpacesPrefs();
@@ -22,8 +23,10 @@ export function Preview() {
 
   const author = (
     <>
-      {roleColors === 'dot' && <Text style={ROLE_COLOR}>● </Text>}
-      <Text style={[styles.name, roleColors === 'names' && ROLE_COLOR]}>{`${name}  `}</Text>
+      {roleColors === 'dot' && <Text style={{ color: ROLE_COLOR }}>● </Text>}
+      <Text
+        style={[styles.name, roleColors === 'names' && { color: roleInk(S, ROLE_COLOR) }]}
+      >{`${name}  `}</Text>
     </>
   );
   const body = (

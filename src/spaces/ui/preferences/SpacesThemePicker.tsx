@@ -46,7 +46,7 @@ export function SpacesThemePicker() {
             {half && <Miniature palette={half} />}
           </View>
           <View style={styles.caption}>
-            <Text numberOfLines={1} style={styles.label}>
+            <Text numberOfLines={2} style={styles.label}>
               {label}
             </Text>
             {id === chosenId && <Ico name="checkmark-circle" size={16} color={S.accentLight} />}

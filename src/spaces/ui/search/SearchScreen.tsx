@@ -94,7 +94,8 @@ function Result({ message }: { message: SpaceMessage }) {
         <MemberAvatar spaceId={spaceId} userId={authorId} size={32} />
         <View style={styles.fill}>
           <Text style={[styles.author, { color }]}>
-            {name} <Text style={styles.time}>{formatTime(createdAt, true)}</Text>
+            {`${name}  `}
+            <Text style={styles.time}>{formatTime(createdAt, true)}</Text>
           </Text>
           <MessageContent content={content} spaceId={spaceId} />
         </View>
