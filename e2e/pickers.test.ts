@@ -27,7 +27,7 @@ test('emoji and stickers are picked by finger and by keyboard', async () => {
 
   await bela.presses('Emoji, stickers and more');
   await bela.presses('Stickers');
-  await bela.presses('halu-faces');
+  await bela.presses('Halu Faces');
   await bela.presses('Sticker 😎');
   await asha.sees('Sticker 😎');
   await asha.presses('Emoji, stickers and more');

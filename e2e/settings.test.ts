@@ -24,7 +24,7 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   await asha.page.goBack();
 
   await asha.presses('Settings');
-  await asha.presses('Edit profile');
+  await asha.presses('Edit profile, asha');
   await asha.fillsIn('Display name', '   ');
   await asha.presses('Save');
   await asha.sees('Name required');

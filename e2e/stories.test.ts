@@ -9,7 +9,7 @@ import { desktop, type Visitor, visitor } from './visitor.ts';
 
 test('a story is posted, viewed, answered, hidden and deleted, and outlives a restart', async () => {
   const [asha, bela, chandra] = await ashaWith(visitor('bela', desktop), visitor('chandra'));
-  await asha.presses('Answer the question of the day');
+  await asha.page.getByRole('button', { name: 'Answer the question of the day' }).click();
   await asha.fillsIn('Type your story…', 'The first rain, with @be');
   await asha.presses('Mention bela');
   await asha.sees('My contacts · 2 people');

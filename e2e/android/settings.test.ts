@@ -13,7 +13,7 @@ test('the lock comes after its time, lies over an open sheet, and opens only to 
   await asha.presses('Try the demo');
   await turnsLockOn(asha);
   await asha.pressesBack();
-  await asha.presses('Edit profile');
+  await asha.presses(/^Edit profile/);
   await asha.fillsIn('About', 'Half a thought');
 
   asha.hasHaluInFront(false);

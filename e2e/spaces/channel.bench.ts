@@ -102,7 +102,7 @@ async function timeOpening(page: Page, name: string, lastLine: number): Promise<
   await page.waitForTimeout(300);
   return mention.evaluate(
     async (link: HTMLElement, [name, lastLine]) => {
-      const last = `[role=feed][aria-label="${name}"] [aria-label*=": Line ${lastLine}"]`;
+      const last = `[role=region][aria-label="${name}"] [aria-label*=": Line ${lastLine}"]`;
       const isDrawn = () =>
         document.querySelector(last)?.checkVisibility({ opacityProperty: true });
       const frame = () => new Promise(requestAnimationFrame);

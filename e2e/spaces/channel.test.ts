@@ -46,7 +46,7 @@ test('two people write in a private channel, by keyboard and by finger', async (
   await bela.sees('Lake tomorrow (edited)');
   await chooses(asha, 'Pin', 'Lake');
   await bela.presses('Pinned messages');
-  await bela.presses('Jump to pinned message');
+  await bela.page.getByRole('button', { name: 'Jump to pinned message' }).click();
 
   // The name of a thread is not sealed.
   await chooses(asha, 'Create thread', 'Lake');
@@ -147,7 +147,7 @@ test('a long channel is paged through without a jump, and its "new" line stands 
   await bela.presses('Jump to latest');
   await bela.sees('One more');
   expect(await aboveLine499()).toBe(distance);
-  await bela.presses('Jump to replied message');
+  await bela.page.getByRole('button', { name: 'Jump to replied message' }).click();
   await expect
     .poll(() => placeOf(rowOf(bela, 'Line 20')))
     .toSatisfy((top: number) => top > 250 && top < 450);

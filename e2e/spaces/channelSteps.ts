@@ -22,6 +22,9 @@ export const placeOf = (thing: Locator): Promise<number> =>
 
 /** With the wheel, to the oldest message that is loaded. */
 export async function scrollsUp({ page }: Visitor): Promise<void> {
-  await page.getByRole('feed').filter({ visible: true }).hover();
+  await page
+    .getByRole('region')
+    .filter({ has: page.getByRole('article'), visible: true })
+    .hover();
   await page.mouse.wheel(0, -100_000);
 }

@@ -85,7 +85,7 @@ test('a member is given a role, timed out, kicked and banned from the list of me
 
   const opensBela = () => button(asha, 'Bela').last().click();
   await opensBela();
-  await asha.presses('Edit roles');
+  await asha.presses('Edit roles, Add role');
   await asha.presses('Moderator');
   await heading(asha, 'Bela');
   await bela.presses('Member list');

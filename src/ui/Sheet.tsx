@@ -48,7 +48,6 @@ export function Sheet({ visible, onClose, title, children, scroll = false, ancho
       form={popover ? 'popover' : isWide ? 'dialog' : 'bottom'}
     >
       <MotionView
-        aria-modal
         style={[
           styles.panel,
           !isWide && [styles.bottom, { paddingBottom: Math.max(34, insetBelow + 12) }, slideUp],

@@ -31,7 +31,7 @@ export function SheetLayer({ visible, onClose, label, form, children }: SheetLay
     <Modal
       visible={visible}
       onRequestClose={onClose}
-      aria-label={label}
+      aria-label={label ?? t('common.more')}
       transparent
       animationType={isPopover ? 'none' : modalAnimation}
       statusBarTranslucent={!isPopover}

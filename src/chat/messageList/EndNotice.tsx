@@ -24,7 +24,7 @@ export function EndNotice({ isDemo, otherUser }: { isDemo: boolean; otherUser?: 
   if (!otherUser) return <View style={styles.box}>{content}</View>;
   return (
     <Pressy
-      aria-label={t('thread.verify')}
+      aria-label={isDemo ? undefined : t('thread.verify')}
       onPress={() => openSafetyNumber(otherUser)}
       scaleTo={0.98}
       style={styles.box}

@@ -58,11 +58,7 @@ export function OwnBotCard({ bot, onChanged }: { bot: BotInfo; onChanged: () => 
         />
       </BotRow>
       <View style={styles.line}>
-        <Pill
-          icon="sliders"
-          tone="stage"
-          label={t('bots.commands', { count: bot.commands.length })}
-        />
+        <Pill icon="sliders" label={t('bots.commands', { count: bot.commands.length })} />
         {bot.miniAppUrl && <Pill icon="grid" tone="brass" label={t('bots.miniApp')} />}
       </View>
       <View style={styles.line}>

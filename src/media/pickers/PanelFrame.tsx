@@ -54,7 +54,6 @@ export function PanelFrame({ visible, label, onClose, buttonAt, children }: Pane
         style={[styles.frame, isWide ? styles.middle : sides]}
       >
         <MotionView
-          aria-modal
           {...panelKeys()}
           style={[
             styles.panel,

@@ -43,13 +43,15 @@ export function PickerTabs({ tabs, selected, onSelect, tabSize }: PickerTabsProp
     </Pressy>
   ));
   return (
-    <View role="tablist" {...gridKeys()}>
+    <View {...gridKeys()}>
       {tabSize ? (
-        <ScrollArea horizontal contentContainerStyle={styles.row} {...cellKeys}>
+        <ScrollArea role="tablist" horizontal contentContainerStyle={styles.row} {...cellKeys}>
           {buttons}
         </ScrollArea>
       ) : (
-        <View style={styles.row}>{buttons}</View>
+        <View role="tablist" style={styles.row}>
+          {buttons}
+        </View>
       )}
     </View>
   );

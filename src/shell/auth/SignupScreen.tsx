@@ -112,7 +112,7 @@ export function SignupScreen() {
           placeholder={t('auth.usernamePlaceholder')}
           autoCapitalize="none"
           autoCorrect={false}
-          autoComplete="username-new"
+          autoComplete="username"
         />
         <EmailField {...field('email')} />
         <NewPasswordFields

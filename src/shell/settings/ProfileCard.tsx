@@ -26,7 +26,7 @@ export function ProfileCard() {
   return (
     <View>
       <Pressy
-        aria-label={t('settings.editProfile')}
+        aria-label={`${t('settings.editProfile')}, ${name}`}
         onPress={() => setEditing(true)}
         scaleTo={0.98}
         style={styles.card}

@@ -185,7 +185,7 @@ function Footer({ audience, isPosting, onPost }: FooterProps) {
   return (
     <View style={styles.footer}>
       <Pressy
-        aria-label={t('stories.privacy')}
+        aria-label={`${t('stories.privacy')}, ${audience}`}
         disabled={isPosting}
         onPress={() => router.push('/stories/privacy')}
         scaleTo={0.985}

@@ -36,6 +36,7 @@ interface TextCanvasProps {
 export function TextCanvas({ words: { text, bg, font }, onChange, inputRef }: TextCanvasProps) {
   const t = useT();
   const styles = useStyles();
+  const fontName = `Aa · ${t(`stories.font_${font}`)}`;
   const nextFont = STORY_FONTS[STORY_FONTS.indexOf(font) + 1] ?? STORY_FONTS[0];
 
   return (
@@ -59,13 +60,11 @@ export function TextCanvas({ words: { text, bg, font }, onChange, inputRef }: Te
           ))}
         </View>
         <Pressy
-          aria-label={t('stories.changeFont')}
+          aria-label={`${t('stories.changeFont')}, ${fontName}`}
           onPress={() => onChange({ font: nextFont })}
           style={styles.fontButton}
         >
-          <Text style={[useStoryFont(font), styles.fontName]}>
-            {`Aa · ${t(`stories.font_${font}`)}`}
-          </Text>
+          <Text style={[useStoryFont(font), styles.fontName]}>{fontName}</Text>
         </Pressy>
       </View>
       <ScrollArea contentContainerStyle={styles.middle} style={styles.paper}>

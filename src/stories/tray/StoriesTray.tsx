@@ -56,7 +56,7 @@ function QuestionCard() {
   const now = useNow();
   return (
     <Pressy
-      aria-label={t('stories.dailyAnswer')}
+      aria-label={`${t('stories.dailyAnswer')}, ${todaysPrompt(t, now)}`}
       onPress={() => router.push({ pathname: '/stories/new', params: { prompt: '1' } })}
       scaleTo={0.985}
       hoverStyle={styles.hovered}

@@ -36,7 +36,7 @@ test('it begins with what was sent before, or else with a search where there is 
 
 test('a press sends a sticker, and a failure is told', async () => {
   render(picker());
-  fireEvent.click(screen.getByRole('tab', { name: 'halu-faces' }));
+  fireEvent.click(screen.getByRole('tab', { name: 'Halu Faces' }));
   onSend.mockRejectedValueOnce(new Error('Not signed in'));
   fireEvent.click(sticker('😀'));
   expect(onSend).toHaveBeenCalledWith(grin);

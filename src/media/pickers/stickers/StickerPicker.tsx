@@ -55,12 +55,12 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
     label,
     content: <Icon name={icon} size={20} color={id === tab ? c.accentText : c.muted} />,
   });
-  const packTabs = STICKER_PACKS.map(({ id, stickers }) => {
+  const packTabs = STICKER_PACKS.map(({ id, title, stickers }) => {
     const [first] = stickers;
     const picture = first && stickerSource({ kind: 'bundled', ...first });
     return {
       id,
-      label: id,
+      label: title,
       content: (
         <View style={styles.packPicture}>
           {picture && <Picture source={picture} fit="contain" />}
