@@ -105,7 +105,11 @@ test('who is blocked can neither write nor ring until unblocked; a report is sen
   await asha.presses('Back');
   await asha.sees('Sorry');
 
-  await asha.opensHalu('/discovery');
+  // Without the live line, whose start would load the chats.
+  await asha.page.context().routeWebSocket(/realtime/, () => {});
+  await asha.opensHalu('/contacts');
+  await asha.sees('Call bela');
+  await asha.presses('Find friends from contacts');
   await asha.presses('Check my contacts');
   await asha.sees('Contacts are only available in the Halu mobile app.');
 

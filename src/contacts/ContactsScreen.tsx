@@ -16,7 +16,8 @@ import { useLayout } from '@/ui/useLayout';
 import { ContactsHeader } from './ContactsHeader';
 import { PersonCard } from './PersonCard';
 import { PersonRow } from './PersonRow';
-import { groupedByInitial, initialOf, knownPeople } from './people';
+import { groupedByInitial, initialOf } from './people';
+import { useKnownPeople } from './useKnownPeople';
 import { usePeopleSearch } from './usePeopleSearch';
 import { useStartChat } from './useStartChat';
 
@@ -27,12 +28,14 @@ export function ContactsScreen() {
   const { isWide } = useLayout();
   const isEntering = useIsEntering();
   const isDemo = useAuthStore((state) => state.isDemo);
-  const conversations = useChatsStore((state) => state.conversations);
+  const chatPartners = useKnownPeople();
+  const isLoading = useChatsStore((state) => state.isLoading);
   const [query, setQuery] = useState('');
   const search = usePeopleSearch(query, isDemo);
   const { startChat, startCall, startingWith } = useStartChat();
 
-  const known = isDemo ? DEMO_CONTACTS : knownPeople(conversations);
+  const known = isDemo ? DEMO_CONTACTS : chatPartners;
+  const isWaiting = search.isSearch ? search.searching : isLoading;
   const hasSections = !search.isSearch && !isWide;
   const people = search.isSearch ? search.people : hasSections ? groupedByInitial(known) : known;
 
@@ -81,7 +84,7 @@ export function ContactsScreen() {
             count={people.length}
           />
         }
-        ListEmptyComponent={search.searching ? null : <Nobody {...search} />}
+        ListEmptyComponent={isWaiting ? null : <Nobody {...search} />}
         contentContainerStyle={[styles.content, isWide && styles.wideContent]}
         style={styles.list}
       />

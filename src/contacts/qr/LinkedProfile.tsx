@@ -1,4 +1,4 @@
-import { router } from 'expo-router';
+import { router, useNavigation } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { isSignedIn } from '@/core/auth/session';
@@ -31,15 +31,18 @@ export function LinkedProfile(props: LinkedProfileProps) {
   const { c } = useTheme();
   const flow = useFlowStyles();
   const styles = useStyles();
+  const navigation = useNavigation();
   const [isStarting, setIsStarting] = useState(false);
   const isOwn = profile.id === ownUserId;
 
   async function proceed() {
     if (isOwn) return router.replace('/qr');
     setIsStarting(true);
-    await startChat(props).catch((error) =>
+    const id = await startChat(props).catch((error) =>
       notify(t('contacts.startFailed'), friendlyError(error)),
     );
+    // Who has left meanwhile would lose the screen that they are on now.
+    if (id && navigation.isFocused()) router.replace({ pathname: '/chat/[id]', params: { id } });
     setIsStarting(false);
   }
 
@@ -83,19 +86,19 @@ export function LinkedProfile(props: LinkedProfileProps) {
 }
 
 /** Only this checks the keys: a link that is merely opened stores nothing. */
-async function startChat({ ownUserId, profile, fingerprint }: LinkedProfileProps): Promise<void> {
+async function startChat({ ownUserId, profile, fingerprint }: LinkedProfileProps) {
   const id = await conversationRepository.createDirectConversation(profile.id);
   const result =
     fingerprint &&
     // Keys that cannot be checked now stay unverified, and the chat opens all the same.
     (await verifyContactFromQr(ownUserId, profile.id, fingerprint).catch(() => 'unavailable'));
-  if (!isSignedIn(ownUserId)) return;
+  if (!isSignedIn(ownUserId)) return null;
   const name = profile.displayName;
   if (result === 'verified')
     notify(translate('verify.states.verified'), translate('ulink.verifiedBody', { name }));
   if (result === 'mismatch')
     notify(translate('ulink.mismatch'), translate('ulink.mismatchBody', { name }));
-  router.replace({ pathname: '/chat/[id]', params: { id } });
+  return id;
 }
 
 const useStyles = makeStyles((_c, type) => ({

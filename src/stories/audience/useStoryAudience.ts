@@ -1,24 +1,14 @@
 import { useEffect } from 'react';
-import { knownPeople } from '@/contacts/people';
+import { useKnownPeople } from '@/contacts/useKnownPeople';
 import { useAuthStore } from '@/core/auth/authStore';
-import { useChatsStore } from '@/messages/list/chatsStore';
 import { useLoaded } from '@/ui/useLoaded';
 import { useStoriesStore } from '../storiesStore';
 import { storyRepository } from '../storyRepository';
-import type { StoryContact } from './audienceRules';
-
-export function useStoryContacts(): StoryContact[] {
-  useEffect(() => {
-    const { conversations, load } = useChatsStore.getState();
-    if (conversations.length === 0) void load({ sync: false });
-  }, []);
-  return knownPeople(useChatsStore((state) => state.conversations));
-}
 
 /** For screens that say whom the next story reaches: that may have changed on another device. */
 export function useStoryAudience() {
   useEffect(() => void useStoriesStore.getState().refreshPrivacy(), []);
-  const contacts = useStoryContacts();
+  const contacts = useKnownPeople();
   const isDemo = useAuthStore((state) => state.isDemo);
   const ids = contacts.map(({ id }) => id);
   const reachable = useLoaded(isDemo || ids.length === 0 ? null : ids.join(), () =>

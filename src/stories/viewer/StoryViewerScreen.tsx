@@ -3,6 +3,7 @@ import { StatusBar } from 'expo-status-bar';
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Keyboard, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useKnownPeople } from '@/contacts/useKnownPeople';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { HighlightedText } from '@/messages/search/HighlightedText';
@@ -11,7 +12,6 @@ import { Spinner } from '@/ui/Spinner';
 import { useBackKey } from '@/ui/useBackKey';
 import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
 import { useLayout } from '@/ui/useLayout';
-import { useStoryContacts } from '../audience/useStoryAudience';
 import { useStoriesStore } from '../storiesStore';
 import type { StoryRecord } from '../storyRecord';
 import { useStoriesLive } from '../useStoriesLive';
@@ -146,7 +146,7 @@ function StoryViewer({ startUserId, width }: { startUserId: string; width: numbe
 function Caption({ text }: { text: string }) {
   const styles = useStyles();
   const ownName = useAuthStore(({ user }) => user?.displayName ?? '');
-  const names = useStoryContacts().map(({ displayName }) => displayName);
+  const names = useKnownPeople().map(({ displayName }) => displayName);
   return (
     <View style={styles.box}>
       <HighlightedText
