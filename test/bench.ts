@@ -25,26 +25,46 @@ export async function compare(
   floor: () => unknown,
   work: () => unknown,
   turns = 15,
-  clock = () => performance.now(),
 ): Promise<TimedRow> {
-  const [floors, works]: [number[], number[]] = [[], []];
-  for (let turn = 0; turn < turns; turn++) {
-    floors.push(await time(floor, clock));
-    works.push(await time(work, clock));
-  }
+  const [floors, works] = await inTurns(floor, work, turns, () => performance.now());
   return { what, aim, floorMs: middle(floors), ms: middle(works) };
 }
 
-async function time(work: () => unknown, clock: () => number): Promise<number> {
-  const start = clock();
-  await work();
-  return clock() - start;
+/**
+ * For work that waits for a server: only the time in which this thread computes. The least of each
+ * counts, since on a busy machine what has waited finds its caches cold, and so would lose more.
+ */
+export async function compareComputing(
+  what: string,
+  aim: number,
+  floor: () => unknown,
+  work: () => unknown,
+  turns: number,
+): Promise<TimedRow> {
+  const [floors, works] = await inTurns(floor, work, turns, () => {
+    const { user, system } = process.threadCpuUsage();
+    return (user + system) / 1000;
+  });
+  return { what, aim, floorMs: Math.min(...floors), ms: Math.min(...works) };
 }
 
-/** A clock that runs only while this thread computes: not while it waits for a server, or its turn. */
-export function processorMs(): number {
-  const { user, system } = process.threadCpuUsage();
-  return (user + system) / 1000;
+async function inTurns(
+  floor: () => unknown,
+  work: () => unknown,
+  turns: number,
+  clock: () => number,
+) {
+  async function time(measured: () => unknown): Promise<number> {
+    const start = clock();
+    await measured();
+    return clock() - start;
+  }
+  const times: [number[], number[]] = [[], []];
+  for (let turn = 0; turn < turns; turn++) {
+    times[0].push(await time(floor));
+    times[1].push(await time(work));
+  }
+  return times;
 }
 
 export const middle = (times: number[]): number =>

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { Database } from '../../dev-backend/database.ts';
 import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { askService } from '../../test/askService';
-import { type BenchRow, compare, processorMs } from '../../test/bench';
+import { type BenchRow, compareComputing } from '../../test/bench';
 
 const PEOPLE = 250;
 const STORIES = 200;
@@ -68,7 +68,7 @@ export async function bench(): Promise<BenchRow[]> {
     };
     // With real requests. Waiting for their answers depends on the line, and is counted above.
     const what = `post a story to ${PEOPLE} people: the processor time of the device`;
-    const posting = await compare(what, 1.5, encrypt, postToAll, 41, processorMs);
+    const posting = await compareComputing(what, 1.5, encrypt, postToAll, 60);
 
     await logout();
     await login(bela.email, PASSWORD);
