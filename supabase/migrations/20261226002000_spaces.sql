@@ -366,10 +366,13 @@ end $$;
 
 -- Every change begins here. Changes of who may do what take turns with all others, so that nothing
 -- is checked against rules that no longer hold; messages and voice only wait for those.
-create function public.space_begin(p_space uuid, p_alone boolean default true) returns void
+create function public.space_begin(p_space uuid, p_alone boolean default true, p_joins boolean default false)
+returns void
 language plpgsql set search_path = '' as $$
 begin
   perform public.insist(public.my_id() is not null, 'Not signed in');
+  -- A refusal costs nothing, so who is outside could keep everybody waiting for free.
+  if not p_joins and (public.space_member(p_space)).user_id is null then return; end if;
   if p_alone then
     perform pg_advisory_xact_lock(hashtextextended(p_space::text, 0));
   else
@@ -388,7 +391,9 @@ declare
   v_channel public.space_channels;
 begin
   perform public.space_begin((select space_id from public.space_channels where id = p_channel), p_alone);
-  select * into v_channel from public.space_channels where id = p_channel for no key update;
+  select * into v_channel from public.space_channels
+  where id = p_channel and (public.space_member(space_id)).user_id is not null for no key update;
+  if not found then select * into v_channel from public.space_channels where id = p_channel; end if;
   perform public.insist(found, 'Channel not found');
   return v_channel;
 end $$;

@@ -196,7 +196,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_space uuid := (select space_id from public.space_invites where code = p_code);
 begin
-  perform public.space_begin(v_space);
+  perform public.space_begin(v_space, p_joins => true);
   perform public.spend('space searches');
   perform from public.space_invites invite
   where code = p_code and public.space_invite_works(invite) for update;
@@ -215,7 +215,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_is_open boolean;
 begin
-  perform public.space_begin(p_space);
+  perform public.space_begin(p_space, p_joins => true);
   select is_discoverable and mode = 'community' into v_is_open from public.spaces where id = p_space;
   perform public.insist(found, 'Space not found');
   perform public.insist(v_is_open, 'This Space is invite-only.');

@@ -107,6 +107,17 @@ test('the messages of a large channel follow it, and a deleted account leaves th
   expect(await sql('select from public.space_channels where space_id = $1', [id])).toEqual([]);
 });
 
+test('a stranger takes no turn among the members, where they could hold everybody up', async () => {
+  const [owner, stranger] = await senders(backend, 'owner', 'stranger');
+  const { id, open } = await makeSpace(owner);
+  await backend.database.asOwner(async (query) => {
+    await query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [id]);
+    await query('select from public.space_channels where id = $1 for update', [open]);
+    await expect(say(stranger, open, 'hello')).rejects.toThrow('You do not have permission');
+    await expect(stranger.call('space_delete', { p_space: id })).rejects.toThrow('Only the owner');
+  });
+});
+
 test('leaving and coming back ends no timeout', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open, code } = await makeSpace(owner, 'community', member);

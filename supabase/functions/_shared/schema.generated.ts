@@ -3604,7 +3604,7 @@ export type Database = {
         Returns: number;
       };
       space_begin: {
-        Args: { p_alone?: boolean; p_space: string };
+        Args: { p_alone?: boolean; p_joins?: boolean; p_space: string };
         Returns: undefined;
       };
       space_begin_in: {
