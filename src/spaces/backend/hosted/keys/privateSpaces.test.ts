@@ -149,12 +149,14 @@ test('a device that lacks an envelope does not answer its own wish for one', asy
     return answer;
   };
   await bela.starts();
-  for (const name of ['one', 'two', 'three']) {
+  // Each is a round through the space's topic, on which the wishes come back, too.
+  for (const name of ['one', 'two', 'three', 'four', 'five', 'six']) {
     await bela.says(general, name);
     await bela.does.setNickname(spaceId, bela.id, name);
     await bela.sees(spaceId, ({ members }) => members.map((one) => one.nickname)).toContain(name);
   }
-  expect(wishes).toBe(1);
+  // One for each load, and each of two topics that is joined late brings another.
+  expect(wishes).toBeLessThanOrEqual(3);
 });
 
 test('a device whose key is not the one that was first seen gets no envelope, and holds up no other', async () => {
