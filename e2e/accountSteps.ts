@@ -40,7 +40,7 @@ export async function signIn(user: User, { username, email, password }: Account)
 }
 
 /** A new device shows its chats before it has published its keys. */
-async function untilPublished(username: string, devices: number) {
+export async function untilPublished(username: string, devices: number) {
   const end = Date.now() + PATIENCE_MS;
   while ((await countPublished(username)) < devices) {
     if (Date.now() > end) throw new Error(`The new device of ${username} publishes no keys.`);

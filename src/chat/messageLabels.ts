@@ -1,5 +1,6 @@
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
+import { type Phrase, tx } from '@/i18n/phrases';
 import type { TextKey, Translate } from '@/i18n/translate';
 import { isRevokedBody, messagePreview } from '@/messages/format/messagePreview';
 import { withoutSymbol, withSymbol } from '@/messages/format/previewSymbols';
@@ -98,3 +99,7 @@ export function conversationPreview(
 /** What two ticks say, for people who hear it. */
 export const spokenTicks = (t: Translate, status?: string): string =>
   status === 'read' ? t('thread.read') : status === 'delivered' ? t('thread.delivered') : '';
+
+/** Why a message could not be read. It is stored as an English sentence. */
+export const unreadableLabel = (t: Translate, reason: string | undefined): string =>
+  reason ? tx(reason as Phrase) : t('preview.unavailable');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { contrast, inkOn, mix, rgba } from './colours';
+import { contrast, inkOn, mix, readableOn, rgba } from './colours';
 
 test('colours are read in every form and mixed with halves rounded up', () => {
   expect(mix('#ABC', '#000', 0)).toBe('#aabbcc');
@@ -15,4 +15,10 @@ test('ink is chosen by contrast', () => {
   expect(contrast('#D6A657', '#D6A657')).toBe(1);
   expect(inkOn('#D6A657')).toBe('#14070F');
   expect(inkOn('#B03BD6')).toBe('#FFFFFF');
+});
+
+test('a colour is changed only as far as text needs it', () => {
+  expect(readableOn('#25262B', '#D6A657')).toBe('#D6A657');
+  for (const ground of ['#FFFFFF', '#25262B', '#777777'])
+    expect(contrast(readableOn(ground, ground), ground)).toBeCloseTo(4.8, 0);
 });

@@ -3,7 +3,7 @@ import { useT } from '@/i18n/translate';
 import { HighlightedText } from '@/messages/search/HighlightedText';
 import { onOwnBubble } from '@/theme/onOwnBubble';
 import { makeStyles } from '@/theme/ThemeProvider';
-import { captionOf, typeLabel } from '../messageLabels';
+import { captionOf, typeLabel, unreadableLabel } from '../messageLabels';
 import { Attachment, hasAttachment } from './Attachment';
 import { FooterRoom } from './BubbleFooter';
 import { IconLine } from './IconLine';
@@ -30,7 +30,7 @@ export function BubbleBody(props: BubbleBodyProps) {
   if (revokedAt) return <RevokedBody isOwn={isOwn}>{footerRoom}</RevokedBody>;
   if (messageType === 'unavailable')
     return (
-      <IconLine icon="lock" text={content || t('preview.unavailable')} isOwn={isOwn} isQuiet>
+      <IconLine icon="lock" text={unreadableLabel(t, content)} isOwn={isOwn} isQuiet>
         {footerRoom}
       </IconLine>
     );

@@ -1,6 +1,6 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import type { Translate } from '@/i18n/translate';
-import { captionOf, revokedLabel, spokenTicks, typeLabel } from '../messageLabels';
+import { captionOf, revokedLabel, spokenTicks, typeLabel, unreadableLabel } from '../messageLabels';
 import { clockTime } from '../timeTexts';
 
 /** Who wrote what and when, for people who hear it. */
@@ -21,6 +21,6 @@ export function spokenMessage(t: Translate, message: MessageRecord, status: stri
 function wordsOf(t: Translate, message: MessageRecord) {
   const { messageType, content, revokedAt, isOwn } = message;
   if (revokedAt) return [revokedLabel(t, isOwn).text];
-  if (messageType === 'unavailable') return [content || t('preview.unavailable')];
+  if (messageType === 'unavailable') return [unreadableLabel(t, content)];
   return [typeLabel(t, messageType, content).text, captionOf(message)];
 }

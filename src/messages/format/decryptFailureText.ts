@@ -5,9 +5,10 @@ import {
   OwnMessageUnavailableError,
   UntrustedIdentityError,
 } from '@/core/crypto/decryptionErrors';
+import type { Phrase } from '@/i18n/phrases';
 
 /** What stands in place of a message that this device could not read. */
-export function decryptFailureText(error: unknown): string {
+export function decryptFailureText(error: unknown): Phrase {
   if (error instanceof OwnMessageUnavailableError)
     return 'Sent from this device before it was reset; no copy is kept here.';
   if (error instanceof NotAddressedToDeviceError)

@@ -22,9 +22,9 @@ test('the own words stay when the status changes, until they are cleared', () =>
   press('Set a custom status');
   fireEvent.change(screen.getByLabelText('What are you up to?'), { target: { value: 'Walking' } });
   press('Save');
-  press('Change status');
+  press('Change status, Online');
   press('Invisible', 'radio');
-  expect(screen.getByRole('button', { name: 'Change status' }).textContent).toBe('Invisible');
+  expect(screen.getByRole('button', { name: /^Change status/ }).textContent).toBe('Invisible');
   expect(screen.queryByText('Walking')).not.toBeNull();
 
   press('Edit custom status');

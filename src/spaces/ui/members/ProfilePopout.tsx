@@ -121,7 +121,7 @@ function StatusChoice() {
   return (
     <>
       <MenuItem
-        aria-label={t('spaces.profile.status')}
+        aria-label={`${t('spaces.profile.status')}, ${t(`spaces.profile.status_${myStatus}`)}`}
         aria-expanded={isOpen}
         icon={<StatusGlyph status={myStatus} />}
         label={t(`spaces.profile.status_${myStatus}`)}

@@ -1,0 +1,69 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import english from '@/i18n/texts/en.json';
+import hindi from '@/i18n/texts/hi.json';
+import { escaped } from './tour.ts';
+
+/** What people have written, what a new space is made of, and the names of permissions. */
+const ENGLISH_SOURCES = [
+  'e2e/screens/livedIn.ts',
+  'src/spaces/model/templates.ts',
+  'src/spaces/model/permissionMeta.ts',
+];
+
+const NAMES_AND_SAMPLES = [
+  // Themes, sticker packs, devices and languages.
+  /Ink & Brass|Paper|Vice Nights|Midnight|Desi Talk|Halu (Critters|Faces|Things)/g,
+  /\w+ \(Browser\)|Test device( \(Node\))?|English/g,
+  // Shown in empty fields, and under the cipher's name.
+  /^(handle|Weather|weather_bot|start - Say hello\s+help - What I can do|256-bit)$/g,
+  /^\w+ Permissions$/gi,
+  /\b(general|welcome|rules|announcements|introductions|help-forum|mod-(chat|log))\b/g,
+  // The server writes it into a new space.
+  /Welcome to Mountain club! .* get started\./g,
+];
+
+const ADDRESS = /\S*[@/]\S*/g;
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[a-z]{3,}/g) ?? [];
+const borrowed = new Set(
+  wordsOf(
+    Object.values(hindi)
+      .join()
+      .replace(/{{\w+}}/g, ''),
+  ),
+);
+const vocabulary = new Set(wordsOf(JSON.stringify(english))).difference(borrowed);
+
+/** A tag before its emoji, or a string. */
+const QUOTED = /(\w+): '\p{Emoji_Presentation}'|'([^'\n]*)'|"([^"\n]*)"/gu;
+
+const written = ENGLISH_SOURCES.flatMap((file) =>
+  Array.from(readFileSync(file, 'utf8').matchAll(QUOTED), ([, tag, single, double]) =>
+    (tag ?? single ?? double ?? '').replace(/[*`]/g, ''),
+  ),
+)
+  .filter((text) => /^[A-Z]/.test(text))
+  .sort((a, b) => b.length - a.length)
+  .map((text) => new RegExp(`(?<![a-z])${escaped(text)}(?![a-z])`, 'g'));
+
+/** Texts and labels on a Hindi screen with a word of the English table, or of its keys. */
+export async function findEnglish(page: Page): Promise<string[]> {
+  const texts = await page.evaluate(() => [
+    // biome-ignore lint/performance/useDomNodeTextContent: It would join what stands apart.
+    ...document.body.innerText.split('\n'),
+    ...['aria-label', 'aria-valuetext', 'placeholder', 'title', 'alt'].flatMap((name) =>
+      Array.from(document.querySelectorAll(`[${name}]`), (one) => one.getAttribute(name) ?? ''),
+    ),
+  ]);
+  return [...new Set(texts)].filter((text) => text in english || hasEnglish(text));
+}
+
+function hasEnglish(text: string): boolean {
+  if (wordsOf(text).length === 0) return false;
+  const rest = [...NAMES_AND_SAMPLES, ...written, ADDRESS].reduce(
+    (left, known) => left.replace(known, ' '),
+    text,
+  );
+  return wordsOf(rest).some((word) => vocabulary.has(word));
+}

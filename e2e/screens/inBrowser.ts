@@ -1,0 +1,78 @@
+import type { BrowserContextOptions, Page } from 'playwright-core';
+import { WIDE_BREAKPOINT } from '@/ui/useLayout';
+import { visitor } from '../visitor.ts';
+import type { Tourist } from './tour.ts';
+
+const PRESSABLE = ['button', 'link', 'tab', 'menuitem', 'radio', 'article']
+  .map((role) => `[role=${role}]`)
+  .join();
+
+export async function inBrowser(
+  language: string,
+  screen: BrowserContextOptions,
+): Promise<Tourist & { page: Page }> {
+  const { page } = await visitor('asha', {
+    ...screen,
+    locale: `${language}-IN`,
+    reducedMotion: 'reduce',
+    permissions: ['camera', 'microphone'],
+  });
+
+  async function find(selector: string, { source }: RegExp) {
+    const found = await page.waitForFunction(findShown, { selector, source }).catch(async () => {
+      throw new Error(`/${source}/ is not among:\n${await page.innerText('body')}`);
+    });
+    return found.asElement();
+  }
+
+  return {
+    page,
+    language,
+    isWide: (screen.viewport?.width ?? 0) >= WIDE_BREAKPOINT,
+    async goesTo(address) {
+      // By way of a screen that is never below another, so that the same address starts anew.
+      await page.evaluate(follow, '/splash');
+      await page.waitForFunction(() => !document.querySelector('[role=dialog], [role=heading]'));
+      await page.evaluate(follow, `/${address}`);
+    },
+    sees: async (words) => void (await find('*', words)),
+    presses: async (name) => (await find(PRESSABLE, name))?.click(),
+    holds: async (name) => (await find(PRESSABLE, name))?.click({ button: 'right' }),
+    fillsIn: async (name, text) => (await find('input, textarea', name))?.fill(text),
+  };
+}
+
+/** As the browser's own buttons do, without loading the page again. */
+function follow(path: string) {
+  history.pushState(null, '', path);
+  dispatchEvent(new PopStateEvent('popstate'));
+}
+
+/** The last of its kind that can be seen: what comes later lies on top. */
+function findShown({ selector, source }: { selector: string; source: string }) {
+  const pattern = new RegExp(source, 'i');
+  const top = [...document.querySelectorAll('[aria-modal=true]')].at(-1) ?? document.body;
+  return [...top.querySelectorAll<HTMLElement>(selector)].findLast((element) => {
+    if (element.closest('[aria-hidden=true], [inert], [aria-disabled=true]')) return false;
+    if (!element.checkVisibility({ visibilityProperty: true })) return false;
+    const label = element.getAttribute('aria-label');
+    // biome-ignore lint/performance/useDomNodeTextContent: It would join what stands apart.
+    if (selector !== '*') return pattern.test(label ?? element.innerText);
+    return (
+      pattern.test(label ?? '') || (element.dir === 'auto' && pattern.test(element.textContent))
+    );
+  });
+}
+
+/** Until the fonts are there, and nothing moves that will come to rest. */
+export const comesToRest = (page: Page) =>
+  page.waitForFunction(
+    () =>
+      document.fonts.status === 'loaded' &&
+      // A sheet gets its role when it has come in.
+      [...document.querySelectorAll('[aria-modal]')].at(-1)?.role !== null &&
+      document.getAnimations().every(({ effect, playState }) => {
+        const endsMs = Number(effect?.getComputedTiming().endTime);
+        return playState !== 'running' || endsMs > 2000;
+      }),
+  );
