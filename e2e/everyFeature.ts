@@ -41,7 +41,7 @@ export async function usesChats(hands: Hands, account: Person, friend: Person) {
   await pressesAll('Emoji, stickers and more', 'Stickers', 'My stickers');
   await picksPicture('From photo');
   await hands.sees('Sticker ');
-  await pressesAll('halu-faces', 'Sticker 😎', 'Emoji, stickers and more', 'Emoji', '😃');
+  await pressesAll('Halu Faces', 'Sticker 😎', 'Emoji, stickers and more', 'Emoji', '😃');
   await hands.pressesBack();
   return chat;
 }
