@@ -83,6 +83,9 @@ export async function renewSession(): Promise<void> {
     await supabase.auth.signOut({ scope: 'local' });
 }
 
+/** The database's code for a key that is taken. */
+export const ROW_EXISTS = '23505';
+
 /** The person's allowance is used up; the same request succeeds later. */
 export const isTooFast = (error: unknown): boolean => (error as { code?: string }).code === 'PT429';
 

@@ -1,5 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { generateUUID, supabase } from '@/core/backend';
+import { generateUUID, ROW_EXISTS, supabase } from '@/core/backend';
 import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import { serverNow } from '@/core/serverClock';
 import { visibleStatus } from '@/core/settings/privacyRules';
@@ -40,7 +40,6 @@ type OnLocal = (message: MessageRecord) => void;
 
 /** Long enough for any message that is still on its way. */
 export const STALE_SENDING_MS = 120_000;
-const ROW_EXISTS = '23505';
 
 /** The one way by which chat messages leave this device and reach it. */
 export class MessageRepository {

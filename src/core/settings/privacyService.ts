@@ -1,11 +1,9 @@
 import { realSession, type SessionSnapshot } from '@/core/auth/session';
-import { supabase } from '@/core/backend';
+import { ROW_EXISTS, supabase } from '@/core/backend';
 import { fromRow, type PrivacySettings, SETTINGS_COLUMNS, toRow } from './privacyRules';
 import { privacySnapshot, useSettingsStore } from './settingsStore';
 
 type Listener = (settings: PrivacySettings, previous: PrivacySettings) => void;
-
-const ROW_EXISTS = '23505';
 
 const listeners = new Set<Listener>();
 

@@ -1,5 +1,5 @@
 import type { Answer, Row } from '@schema';
-import { callProcedure, generateUUID, supabase } from '@/core/backend';
+import { callProcedure, generateUUID, ROW_EXISTS, supabase } from '@/core/backend';
 import { readUriBytes } from '@/media/readUriBytes';
 import type { GroupInfoChange } from '../groupRepository';
 import { pictureOf } from '../picture';
@@ -54,8 +54,6 @@ export interface NewPost {
   body: string;
   image: PostImage | null;
 }
-
-const ROW_EXISTS = '23505';
 
 // Of the reactions, the backend shows everybody only their own.
 const POST_COLUMNS =

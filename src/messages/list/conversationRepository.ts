@@ -1,5 +1,5 @@
 import { isSignedIn } from '@/core/auth/session';
-import { callProcedure, supabase } from '@/core/backend';
+import { callProcedure, ROW_EXISTS, supabase } from '@/core/backend';
 import type {
   ConversationMember,
   ConversationRecord,
@@ -59,7 +59,6 @@ const PAGE_SIZE = 500;
 /** Ids stand in the address of a request. */
 const MAX_NAMED = 100;
 export const MIN_SEARCH_LENGTH = 2;
-const ROW_EXISTS = '23505';
 /** Links are sometimes cut off. */
 const NO_ID = '22P02';
 
