@@ -68,9 +68,7 @@ test('who connects their Drive comes back to the backup, which then goes there',
   const [asha] = await people('asha');
   const phone = owner('asha');
   const { system } = phone;
-  await phone.fillsIn('Email', asha.email);
-  await phone.fillsIn('Password', asha.password);
-  await phone.presses('Sign in');
+  await phone.signsIn(asha);
   await phone.sees('No chats yet');
   await phone.followsLink('halu://backup');
   await phone.sees('Backup is off');

@@ -32,9 +32,7 @@ test('the back key leads from its chat to a voice room, and notices show after a
   const { spaceId } = await spaceWith('community', actor);
   await actor.does.createChannel({ spaceId, type: 'voice', name: 'Porch' });
   const asha = owner('asha');
-  await asha.fillsIn('Email', account.email);
-  await asha.fillsIn('Password', account.password);
-  await asha.presses('Sign in');
+  await asha.signsIn(account);
   await asha.presses('Spaces');
   await asha.presses('Porch');
   await asha.presses('Text chat');

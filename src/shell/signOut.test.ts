@@ -153,7 +153,7 @@ async function usesEverything(asha: Person, bela: Person, chat: string) {
   await calls(asha, bela, chat);
 }
 
-/** They hold what is each account's under its id, and what all members of a chat have in common. */
+/** They hold what is each account's under its id. */
 const BY_ACCOUNT = ['useBackupStore', 'useStickerStore'];
 
 /** Those of the texts that any store holds. */
