@@ -102,6 +102,12 @@ const useStyles = spacesStyles((S) => ({
   },
   chosen: { borderColor: S.accent },
   swatch: { height: 64, flexDirection: 'row' },
-  caption: { minHeight: 36, paddingHorizontal: 10, flexDirection: 'row', alignItems: 'center' },
+  caption: {
+    minHeight: 36,
+    paddingHorizontal: 10,
+    paddingVertical: 4,
+    flexDirection: 'row',
+    alignItems: 'center',
+  },
   label: { flex: 1, color: S.text, fontSize: 13, fontWeight: '500' },
 }));
