@@ -46,7 +46,7 @@ export async function bench(): Promise<BenchRow[]> {
     const asha = await signsUp('asha');
     await conversationRepository.createDirectConversation(bela.userId);
     for (let made = 0; made < STORIES; made++) {
-      await storyRepository.post(asha, DRAFT, [bela.userId]);
+      await storyRepository.post(asha, crypto.randomUUID(), DRAFT, [bela.userId]);
       await refill(asha);
     }
 

@@ -46,6 +46,21 @@ test('a story reaches the audience and the author’s other device, is counted, 
   expect(await loads(later)).toEqual(['This story was shared before this device was linked.']);
 });
 
+test('a story whose answer was lost stands there once after the second try', async () => {
+  const { asha, bela } = await friends();
+  asha.phone.network = async (send) => {
+    const answer = await send();
+    if (answer.url.endsWith('post_story')) throw new TypeError('fetch failed');
+    return answer;
+  };
+  await expect(posts(asha, 'Rain')).rejects.toBeDefined();
+  asha.phone.network = online;
+  expect(await posts(asha, 'Rain')).toBe(2);
+  expect([shownTo(asha), await loads(bela)]).toEqual([['Rain'], ['Rain']]);
+  await posts(asha, 'Rain');
+  expect(await loads(bela)).toEqual(['Rain', 'Rain']);
+});
+
 test('more stories than one answer holds are all loaded, and the newest stays readable', async () => {
   const { asha, bela } = await friends();
   await posts(asha, 'Last');

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { knownPeople } from '@/contacts/people';
 import { currentSession, isSignedIn, type SessionSnapshot } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
-import { friendlyError } from '@/core/backend';
+import { friendlyError, generateUUID } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
@@ -98,13 +98,9 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     await Promise.all([account.syncPrivacy(), chats.isLoading && chats.load({ sync: false })]);
     if (!isCurrent(account)) throw new Error('Not signed in');
 
-    const contacts = knownPeople(useChatsStore.getState().conversations);
-    const audience = resolveAudience(idsOf(contacts), get().privacy, session.userId);
-    const { story, recipients } = await storyRepository.post(session, draft, audience, onStage);
-    change(account, ({ stories }) => ({
-      stories: [...stories.filter(({ id }) => id !== story.id), story],
-    }));
-    if (draft.kind === 'media' && isCurrent(account)) await adoptPickedMedia(draft.media, story.id);
+    const { id, recipients } = await postOnce(account, draft, onStage);
+    account.lastTry = undefined;
+    if (draft.kind === 'media' && isCurrent(account)) await adoptPickedMedia(draft.media, id);
     return recipients;
   },
 
@@ -187,6 +183,8 @@ interface Account {
   isKnown: boolean;
   /** A load that began earlier must not bring these back. */
   goneIds: Set<string>;
+  /** A post that has not been answered. */
+  lastTry?: { id: string; draftJson: string };
 }
 
 let signedIn: Account | undefined;
@@ -227,6 +225,28 @@ async function remember(account: Account, changes: (state: Stories) => Partial<S
   await account.restore();
   change(account, changes);
   if (isCurrent(account)) await writeMemory(account.session.userId, useStoriesStore.getState());
+}
+
+/** A draft keeps its id from try to try: the last may have arrived, and only its answer was lost. */
+async function postOnce(account: Account, draft: StoryDraft, onStage?: OnStage) {
+  const { session, lastTry, goneIds } = account;
+  const draftJson = JSON.stringify(draft);
+  const isAgain = lastTry?.draftJson === draftJson && !goneIds.has(lastTry.id);
+  const id = isAgain ? lastTry.id : generateUUID();
+  account.lastTry = { id, draftJson };
+  if (isAgain && (await storyRepository.exists(id))) {
+    await useStoriesStore.getState().reload();
+    return { id, recipients: (await storyRepository.audience(id)).length };
+  }
+
+  const contacts = knownPeople(useChatsStore.getState().conversations);
+  const { privacy } = useStoriesStore.getState();
+  const audience = resolveAudience(idsOf(contacts), privacy, session.userId);
+  const { story, recipients } = await storyRepository.post(session, id, draft, audience, onStage);
+  change(account, ({ stories }) => ({
+    stories: [...stories.filter((one) => one.id !== id), story],
+  }));
+  return { id, recipients };
 }
 
 async function loadStories(account: Account): Promise<void> {

@@ -2,7 +2,7 @@ import type { Row } from '@schema';
 import { byName } from '@/contacts/people';
 import { allRows, MAX_ROWS } from '@/core/allRows';
 import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
-import { callProcedure, generateUUID, supabase } from '@/core/backend';
+import { callProcedure, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { keyDirectory } from '@/core/crypto/keyDirectory';
 import { parseAnyEnvelope } from '@/core/crypto/messageEnvelope';
@@ -59,12 +59,12 @@ export class StoryRepository {
   /** Also gives the number of those who got it. */
   async post(
     session: SessionSnapshot,
+    id: string,
     draft: StoryDraft,
     recipientUserIds: string[],
     onStage?: OnStage,
   ): Promise<{ story: StoryRecord; recipients: number }> {
     const { userId, deviceId } = session;
-    const id = generateUUID();
     const payload = await payloadOf(draft, id, onStage);
 
     onStage?.('encrypting');
@@ -104,6 +104,11 @@ export class StoryRepository {
       allowReplies: true,
     };
     return { story, recipients };
+  }
+
+  async exists(storyId: string): Promise<boolean> {
+    const { data } = await supabase.from('stories').select('id').eq('id', storyId).throwOnError();
+    return data.length > 0;
   }
 
   /** Those of these people whom a story would reach: no bot, for one, and nobody left unanswered. */
