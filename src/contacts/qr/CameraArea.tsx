@@ -4,13 +4,20 @@ import { Text, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { NOT_DURING_A_CALL, useCallHold } from '@/platform/media/callHold';
-import { askForCamera, type CameraAccess, getCameraAccess } from '@/platform/media/cameraAccess';
+import {
+  askForCamera,
+  CAMERA_KEEPER,
+  type CameraAccess,
+  getCameraAccess,
+} from '@/platform/media/cameraAccess';
 import { QrCamera } from '@/platform/media/QrCamera';
 import { onForegroundChange } from '@/platform/system/appState';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { Icon } from '@/ui/icons/Icon';
 import { Viewfinder } from './Viewfinder';
+
+const BLOCKED = CAMERA_KEEPER === 'browser' ? 'scan.blockedBrowser' : 'scan.blocked';
 
 /** The camera, or what keeps it off. The person is asked only after a press. */
 export function CameraArea({ onRead }: { onRead: (text: string) => void }) {
@@ -45,7 +52,7 @@ export function CameraArea({ onRead }: { onRead: (text: string) => void }) {
           <Text style={styles.text}>
             {isInUse
               ? tx(NOT_DURING_A_CALL)
-              : t(access === 'blocked' ? 'scan.blocked' : 'scan.needCamera')}
+              : t(access === 'blocked' ? BLOCKED : 'scan.needCamera')}
           </Text>
         </>
       )}

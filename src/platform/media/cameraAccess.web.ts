@@ -3,6 +3,8 @@ import { closeCamera } from './webCameraStream';
 
 const ACCESS = { granted: 'granted', prompt: 'askable', denied: 'blocked' } as const;
 
+export const CAMERA_KEEPER: typeof phone.CAMERA_KEEPER = 'browser';
+
 export const getCameraAccess: typeof phone.getCameraAccess = async () => {
   try {
     return ACCESS[(await navigator.permissions.query({ name: 'camera' })).state];
