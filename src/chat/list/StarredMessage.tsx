@@ -56,7 +56,9 @@ export function StarredMessage({
       <View style={[styles.line, isOwn && styles.ownLine]}>
         <Pressy
           aria-label={spokenMessage(t, message, status)}
-          accessibilityHint={t('starred.openHint')}
+          accessibilityHint={conversation && t('starred.openHint')}
+          // Of a group that was left, the star is all that remains.
+          disabled={!conversation}
           onPress={onPress}
           scaleTo={0.98}
           style={[styles.bubble, isOwn ? styles.own : styles.theirs]}

@@ -1,4 +1,5 @@
 import { useAuthStore } from '@/core/auth/authStore';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
 import { type BenchRow, compare } from '../../../test/bench';
 import { after, messageWith } from '../message.fixture';
@@ -17,6 +18,12 @@ export async function bench(): Promise<BenchRow[]> {
         createdAt: after(i * 1000),
         content: [...WORDS.slice(i % 7, (i % 7) + 7), i % 100 === 0 && 'platform'].join(' '),
       }),
+    ),
+  );
+  await databaseService.saveConversations(
+    Array.from(
+      { length: 20 },
+      (_, i) => ({ id: `chat ${i}`, updatedAt: after(0) }) as ConversationRecord,
     ),
   );
   const findBare = () =>

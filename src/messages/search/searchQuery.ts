@@ -9,6 +9,8 @@ export interface SearchOptions {
 }
 
 export const MIN_QUERY_LENGTH = 2;
+/** A group that was left cannot be opened. The plus keeps SQLite from going through chat by chat. */
+const IS_IN_A_LISTED_CHAT = '+m.conversation_id IN (SELECT id FROM conversations_cache)';
 
 /** Asked before each search. */
 export const isSearchable = (query: string): boolean =>
@@ -50,7 +52,7 @@ export function buildSearchSql(
         SELECT m.rowid FROM ${found}
           AND m.deleted_at IS NULL AND m.revoked_at IS NULL AND m.message_type <> 'unavailable'
           AND (m.expires_at IS NULL OR m.expires_at > ?)
-          ${conversationId ? 'AND m.conversation_id = ?' : ''}
+          AND ${conversationId ? 'm.conversation_id = ?' : IS_IN_A_LISTED_CHAT}
         ORDER BY m.created_at DESC
         LIMIT ?
       )

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { after, messageWith } from '../message.fixture';
@@ -25,6 +26,10 @@ test('a search finds what can be seen, newest first, also without a full-text in
     { content: 'station', deletedAt: after(0) },
     { content: 'station', revokedAt: after(0) },
     { content: 'station', messageType: 'unavailable' },
+    { content: 'station', conversationId: 'a group that was left' },
+  );
+  await databaseService.saveConversations(
+    ['chat', 'other'].map((id) => ({ id, updatedAt: after(0) }) as ConversationRecord),
   );
   const results = async () => [
     await found('Station'),
