@@ -131,7 +131,7 @@ test('foreign, malformed and dead tokens fail no batch, and the dead ones are re
   await expect.poll(kept).toEqual([odd[0], odd[1]]);
 });
 
-test('a call is pushed once, as data, and taken away when it is answered', async () => {
+test('a call is pushed once, as data, and taken away when it is answered, or its caller blocked', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const phone = await phoneOf(bela);
   const callId = await rings(asha, await asha.startsChat(bela));
@@ -149,6 +149,11 @@ test('a call is pushed once, as data, and taken away when it is answered', async
     { ...silent, ttl: 45, data: { type: 'call', callId, callType: 'video' } },
     { ...silent, data: { type: 'call_over', callId } },
   ]);
+
+  await rings(asha, await asha.startsChat(bela));
+  await expect.poll(phone).toHaveLength(3);
+  await bela.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
+  await expect.poll(() => phone()[3]?.data.type).toBe('call_over');
 });
 
 test('a group call stops ringing for who joins it, and for the others after a minute', async () => {
