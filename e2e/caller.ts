@@ -24,6 +24,13 @@ function watchConnections() {
     send.call(this, data);
   };
 
+  // All pages share one camera, which has the shape that the first of them has asked for.
+  const { getUserMedia } = MediaDevices.prototype;
+  MediaDevices.prototype.getUserMedia = function ({ audio, video } = {}) {
+    const shaped = video && { ...Object(video), aspectRatio: { exact: 4 / 3 } };
+    return getUserMedia.call(this, { audio, video: shaped });
+  };
+
   globalThis.connections = [];
   globalThis.RTCPeerConnection = class extends RTCPeerConnection {
     constructor({ iceServers = [], ...config }: RTCConfiguration = {}) {

@@ -98,8 +98,7 @@ test('a call goes on while Halu is not in front, and gives everything back at it
   await bela.seesCall({ participants: [{ screenSharing: true }] });
 
   asha.hasHaluInFront(false);
-  const clock = () => asha.screen.find((line) => /^\d\d:\d\d$/.test(line));
-  for (const _ of [1, 2]) await expect.poll(clock).not.toBe(clock());
+  await clockGoesOn(asha);
   const [trackId] = [...call.captures].find(([, source]) => source === 'screen') ?? [];
   asha.hears('mediaStreamTrackEnded', { trackId });
   await bela.seesCall({ participants: [{ screenSharing: false }] });
@@ -218,7 +217,8 @@ test('a locked phone declines, answers and hangs up, and shows nothing but the c
     );
   };
   await asha.pressesBack();
-  await asha.sees('00:02');
+  await expect.poll(lastTicks).toBe('delivered');
+  await clockGoesOn(asha);
   expect([lastTicks(), asha.screen.includes('Share screen')]).toEqual(['delivered', false]);
   await asha.presses('Unlock');
   await answersPrompt(asha, true);
@@ -290,6 +290,11 @@ test('without the microphone nobody is rung', async () => {
   expect(asha.system.call).toEqual(IDLE);
   expect(bela.call).toBeNull();
 });
+
+async function clockGoesOn(phone: Phone) {
+  const clock = () => phone.screen.find((line) => /^\d\d:\d\d$/.test(line));
+  for (const _ of [1, 2]) await expect.poll(clock).not.toBe(clock());
+}
 
 async function ashaKnowsBela() {
   const asha = owner('asha', SMALL, true);
