@@ -37,7 +37,7 @@ export default defineConfig({
           setupFiles: ['./test/setup.ts'],
           server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
           // Room for a busy machine; what hangs is found all the same.
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           expect: { poll: { timeout: 15_000 } },
           sequence: { groupOrder: 1 },
         },

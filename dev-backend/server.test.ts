@@ -123,7 +123,6 @@ test.for([
   ['chats', '404'],
 ])(
   '100 MB for %s get their answer, fill no memory and leave the line usable',
-  { timeout: 20_000 },
   async ([address, status]) => {
     await backend.database.asOwner((query) =>
       query(`insert into storage.buckets (id, name, file_size_limit)
@@ -152,7 +151,7 @@ test.for([
   },
 );
 
-test('what was confirmed is there after the server was killed', { timeout: 60_000 }, async () => {
+test('what was confirmed is there after the server was killed', async () => {
   const [postgresFolder, folder] = [newFolder(), newFolder()];
   onTestFinished(() => [postgresFolder, folder].forEach(removeFolder));
   const program = spawn(

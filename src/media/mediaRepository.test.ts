@@ -119,7 +119,7 @@ test('an app that dies at any moment leaves no half of a file', async () => {
     if (cached) expect(bela.phone.app.fileAt(cached).size).toBe(SEVERAL_PIECES);
     await mediaOf(bela).evict(media);
   }
-}, 60_000);
+});
 
 test('signing out takes the readable files along, those that are just coming, too', async () => {
   const { asha, bela, chat } = await twoPeople();

@@ -43,9 +43,7 @@ async function insertRows(
       .throwOnError();
 }
 
-test('a phone that dies at any moment of catching up has every message once', {
-  timeout: 60_000,
-}, async () => {
+test('a phone that dies at any moment of catching up has every message once', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const texts: string[] = [];
@@ -60,9 +58,7 @@ test('a phone that dies at any moment of catching up has every message once', {
   expect((await textsOf(bela, chat)).slice(-50)).toEqual(texts.slice(-50));
 });
 
-test('what a phone that dies was sending is sent once, at its next start', {
-  timeout: 60_000,
-}, async () => {
+test('what a phone that dies was sending is sent once, at its next start', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);

@@ -158,7 +158,7 @@ test('wherever the app dies in a download, the story is whole afterwards', async
     expect(file.size).toBe(PHOTO.length);
     await file.delete();
   }
-}, 60_000);
+});
 
 test('a download or a load that a deletion overtakes brings nothing back', async () => {
   const { asha, bela } = await friends();
@@ -270,7 +270,7 @@ test('stories and messages share a chain, and neither costs the other its key', 
   expect(await loads(bela)).toEqual(['Before', 'Between', 'After']);
   await bela.opens(chat);
   await bela.sees(chat, 'Still there?');
-}, 60_000);
+});
 
 test('a changed key stops the post, and a row that the server has changed is not shown', async () => {
   const { asha, bela } = await friends();

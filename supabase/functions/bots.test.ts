@@ -70,7 +70,7 @@ test('a token signs its program in until it is replaced, and is stored nowhere',
 
   const next = await runs({ ...bot, token });
   await ask(owner.client, { action: 'delete', botUserId: bot.id });
-  expect(await next.call('my_id')).toBeNull();
+  await expect(next.call('my_id')).rejects.toThrow('Not signed in');
   expect(await owner.call('username_available', { p_username: bot.username })).toBe(true);
 });
 

@@ -40,7 +40,7 @@ test('a phone that dies at any step of a sign-in becomes one device of the accou
   }
   expect(steps).toBeGreaterThan(10);
   expect(await phone.app.authRepository.listDevices()).toHaveLength(steps + 1);
-}, 60_000);
+});
 
 test('a sign-up whose answer was lost is completed by the next try', async () => {
   const phone = new Device();

@@ -5,14 +5,12 @@ import { type Person, people, person } from '../../../test/person';
 import { onServer } from '../../../test/sharedDatabase';
 import { expectWarnings } from '../../../test/warnings';
 
-const LONG = { timeout: 120_000 };
-
 const syncs = ({ phone: { app } }: Person) =>
   app.messageRepository.syncLatest(app.requireSession());
 const stored = async ({ phone }: Person, chat: string) =>
   (await phone.app.databaseService.getMessages(chat, 5000)).map(({ content }) => content);
 
-test('who was away reads all chats, also when they open the last one first', LONG, async () => {
+test('who was away reads all chats, also when they open the last one first', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const [direct, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
   const first = await asha.sends(direct, 'at nine');
@@ -42,7 +40,7 @@ test('another reader of the chain overtakes no message', async () => {
   expect(await stored(bela, chat)).toEqual(['before the story']);
 });
 
-test('after more expired messages than keys can be skipped, the chat goes on', LONG, async () => {
+test('after more expired messages than keys can be skipped, the chat goes on', async () => {
   expectWarnings(/session with device is broken/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

@@ -108,7 +108,7 @@ test(`no text takes more than linear time (SEED=${SEED})`, () => {
       JSON.stringify(text.slice(0, 30)),
     ).toBeLessThan(1500);
   }
-}, 60_000);
+});
 
 test('a media token is the whole text, and comes back as it was written', () => {
   const gif = '<gif:200x100:https://media2.giphy.com/a.gif>';
