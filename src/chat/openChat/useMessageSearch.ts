@@ -14,8 +14,10 @@ const NOTHING: MessageRecord[] = [];
  */
 export function useMessageSearch(query: string, conversationId?: string, limit = 200) {
   const [round, lookAgain] = useReducer((count: number) => count + 1, 0);
+  // Only listed chats are searched, and on a new device the list may come later.
+  const scope = useChatsStore(({ conversations }) => conversationId ?? conversations.length);
   const { found, isSearching } = useFound(
-    isSearchable(query) ? `${conversationId} ${limit} ${round} ${query}` : null,
+    isSearchable(query) ? `${scope} ${limit} ${round} ${query}` : null,
     () => messagingStore.search(query, { conversationId, limit }),
     TYPING_PAUSE_MS,
   );
