@@ -129,6 +129,18 @@ test('in a private space, posts are tagged and found on the device, and files ar
   await bela.presses('Post');
   await asha.sees('Mine leak');
   expect(await asha.page.innerText('body')).not.toContain('badly');
+  const { channels } = await scene.bela.does.getSnapshot(scene.spaceId);
+  const tags = channels.find(({ type }) => type === 'forum')?.tags;
+  const post = await scene.bela.does.createThread({
+    parentChannelId: idOf('forum'),
+    name: 'Lost',
+    tagIds: tags?.slice(0, 1).map(({ id }) => id),
+    content: 'My door code',
+  });
+  await asha.sees('My door code');
+  const [opening] = await scene.bela.does.fetchMessages(post.id, null);
+  await scene.bela.does.deleteMessage(opening?.id ?? '', post.id);
+  await asha.page.getByText('My door code').waitFor({ state: 'detached' });
   await asha.presses('Filter by Bug');
   await asha.sees('No posts to show');
   await asha.presses('Filter by Question');

@@ -78,6 +78,7 @@ create table public.space_channels (
   owner_id uuid,
   applied_tags text[] not null default '{}',
   message_count integer not null default 0,
+  revision integer not null default 0,
   starter_message_id uuid,
   locked boolean not null default false,
   last_message_id uuid,

@@ -94,7 +94,7 @@ begin
     'requireTag', c.require_tag, 'ownerId', c.owner_id, 'appliedTags', c.applied_tags,
     'messageCount', c.message_count, 'starterMessageId', c.starter_message_id, 'locked', c.locked,
     'createdAt', public.iso_time(c.created_at), 'lastActivityAt', public.iso_time(c.last_activity_at),
-    'lastMessageId', c.last_message_id,
+    'lastMessageId', c.last_message_id, 'revision', c.revision,
     'overwrites', array(
       select json_build_object('type', type, 'id', id, 'allow', allow::text, 'deny', deny::text)
       from unnest(c.overwrites)
@@ -156,6 +156,16 @@ begin
       'type', 'messages.changed', 'messageIds', p_messages[start : start + 99]
     ));
   end loop;
+end $$;
+
+-- Of edited and deleted messages. A forum shows the beginning of its posts without following them.
+create function public.space_revise(p_channel uuid, p_messages uuid[]) returns void
+language plpgsql set search_path = '' as $$
+begin
+  perform public.space_hint(p_channel, p_messages);
+  update public.space_channels post set revision = revision + 1
+  where id = p_channel
+    and exists (select from public.space_channels where id = post.parent_id and type = 'forum');
 end $$;
 
 -- Whatever changes these tables is told, also when an account is deleted.

@@ -493,7 +493,7 @@ begin
       content = v_text, mentions = public.space_members_among(space_id, v_mentions), edited_at = now()
     where id = p_message;
   end if;
-  perform public.space_hint(v_channel.id, array[p_message]);
+  perform public.space_revise(v_channel.id, array[p_message]);
   return null;
 end $$;
 grant execute on function public.space_edit_message to authenticated;
@@ -513,7 +513,7 @@ begin
       format('deleted a message by %s in #%s', public.space_name_of(v_author), v_channel.name), v_author
     );
   end if;
-  perform public.space_hint(v_channel.id, array[p_message]);
+  perform public.space_revise(v_channel.id, array[p_message]);
 end $$;
 grant execute on function public.space_delete_message to authenticated;
 

@@ -294,7 +294,7 @@ begin
     )
     select channel_id, array_agg(id) as ids from gone group by channel_id
   loop
-    perform public.space_hint(v_purged.channel_id, v_purged.ids);
+    perform public.space_revise(v_purged.channel_id, v_purged.ids);
   end loop;
   perform public.space_audit(p_space, 'MEMBER_BAN_ADD', 'banned ' || public.space_name_of(p_user), p_user, p_reason);
 end $$;

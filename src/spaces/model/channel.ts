@@ -37,6 +37,8 @@ export interface SpaceChannel {
   ownerId?: string;
   appliedTags?: string[];
   messageCount?: number;
+  /** Of a forum's post: rises when somebody edits or deletes a message in it. */
+  revision?: number;
   starterMessageId?: string | null;
   locked?: boolean;
   archived?: boolean;

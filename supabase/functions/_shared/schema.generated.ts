@@ -1634,6 +1634,7 @@ export type Database = {
           parent_id: string | null;
           position: number;
           require_tag: boolean;
+          revision: number;
           slowmode_sec: number;
           space_id: string;
           starter_message_id: string | null;
@@ -1660,6 +1661,7 @@ export type Database = {
             parent_id: string | null;
             position: number;
             require_tag: boolean;
+            revision: number;
             slowmode_sec: number;
             space_id: string;
             starter_message_id: string | null;
@@ -1692,6 +1694,7 @@ export type Database = {
           parent_id?: string | null;
           position?: number;
           require_tag?: boolean;
+          revision?: number;
           slowmode_sec?: number;
           space_id: string;
           starter_message_id?: string | null;
@@ -1718,6 +1721,7 @@ export type Database = {
           parent_id?: string | null;
           position?: number;
           require_tag?: boolean;
+          revision?: number;
           slowmode_sec?: number;
           space_id?: string;
           starter_message_id?: string | null;
@@ -3627,6 +3631,7 @@ export type Database = {
           parent_id: string | null;
           position: number;
           require_tag: boolean;
+          revision: number;
           slowmode_sec: number;
           space_id: string;
           starter_message_id: string | null;
@@ -3696,6 +3701,7 @@ export type Database = {
           parent_id: string | null;
           position: number;
           require_tag: boolean;
+          revision: number;
           slowmode_sec: number;
           space_id: string;
           starter_message_id: string | null;
@@ -3754,6 +3760,7 @@ export type Database = {
           parent_id: string | null;
           position: number;
           require_tag: boolean;
+          revision: number;
           slowmode_sec: number;
           space_id: string;
           starter_message_id: string | null;
@@ -3934,6 +3941,7 @@ export type Database = {
           parent_id: string | null;
           position: number;
           require_tag: boolean;
+          revision: number;
           slowmode_sec: number;
           space_id: string;
           starter_message_id: string | null;
@@ -4258,6 +4266,10 @@ export type Database = {
           p_action: Json;
           p_state: Database['public']['Tables']['space_voice_states']['Row'];
         };
+        Returns: undefined;
+      };
+      space_revise: {
+        Args: { p_channel: string; p_messages: string[] };
         Returns: undefined;
       };
       space_revoke_invite: { Args: { p_code: string }; Returns: undefined };
