@@ -33,7 +33,7 @@ create index space_files_uploader_id on public.space_files (uploader_id);
 create function public.take_out_of_spaces(p_user uuid) returns void
 language sql set search_path = '' as $$
   -- Open channels hold their newest messages.
-  select public.space_hint(channel_id, (array_agg(id order by created_at desc))[:500])
+  select public.space_revise(channel_id, (array_agg(id order by created_at desc))[:500])
   from public.space_messages where author_id = p_user group by channel_id;
   delete from public.space_files where uploader_id = p_user and not is_folder;
   -- Also what was uploaded and never sent.
