@@ -474,24 +474,8 @@ alter table public.channel_posts enable row level security;
 -- The id is the app's, so that a second try after a lost answer does not post twice.
 grant select, insert (id, channel_id, body, media_path, media_mime), delete
   on public.channel_posts to authenticated;
-
--- Reading costs nothing, so one request must not go through the posts of all public channels.
--- Only what may be read counts: the refusal would otherwise tell when a private channel has posted.
-create function public.may_read_posts(p_channel_id uuid) returns boolean
-language plpgsql set search_path = '' as $$
-declare
-  being_read uuid := nullif(current_setting('halu.read_channel', true), '');
-begin
-  if being_read = p_channel_id then return true; end if;
-  if not public.may_read_channel(p_channel_id) then return false; end if;
-  if being_read is not null then raise 'One request can read only one channel.'; end if;
-  perform set_config('halu.read_channel', p_channel_id::text, true);
-  return true;
-end $$;
-grant execute on function public.may_read_posts to authenticated;
-
 create policy "readers read" on public.channel_posts for select to authenticated
-  using (public.may_read_posts(channel_id));
+  using (public.may_read_channel(channel_id));
 create policy "admins post" on public.channel_posts for insert to authenticated
   with check (channel_id in (select public.my_run_channel_ids()));
 create policy "admins delete" on public.channel_posts for delete to authenticated

@@ -271,14 +271,3 @@ test('posts have a rate, however many come in one request', async () => {
     .insert(Array(130).fill({ channel_id, body: 'x' }));
   expect(error?.message).toMatch('too fast');
 });
-
-test('a stranger reads public channels one by one, and cannot have them all searched', async () => {
-  const [owner, stranger] = await senders(backend, 'owner', 'stranger');
-  const channels = [await create(owner, 'public'), await create(owner, 'public')];
-  for (const channel of channels) await post(owner, channel);
-  // A small table is then read without its index.
-  await sql('analyze public.channel_posts');
-  for (const channel of channels) expect(await posts(stranger, channel)).toHaveLength(1);
-  const { error } = await stranger.client.from('channel_posts').select().order('body').limit(1);
-  expect(error?.message).toMatch('only one channel');
-});
