@@ -57,8 +57,6 @@ test('a code that is read through the camera verifies the number, until a device
 
 test('who is blocked can neither write nor ring until unblocked; a report is sent', async () => {
   const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
-  await asha.opensHalu(`/u/${bela.username.toUpperCase()}`);
-  await asha.presses('Sign in');
   await asha.signsUp();
   const { conversationRepository } = bela.phone.app;
   const chat = await conversationRepository.createDirectConversation(await idOf(asha, bela));

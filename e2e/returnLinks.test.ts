@@ -46,7 +46,7 @@ test('a link that was opened without an account opens after the sign-in, for tha
     await asha.sees('Welcome back');
   };
 
-  await asha.opensHalu(`/u/${bela.username}`);
+  await asha.opensHalu(`/u/${bela.username.toUpperCase()}`);
   await asha.presses('Sign in');
   await asha.signsIn(account);
   await asha.sees('View profile');

@@ -1,3 +1,4 @@
+import { isSignedIn } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
 import { isHistoryComing, whenNoHistoryComes } from '@/devices/incomingStore';
 import { callHolds, outsideCall } from '@/platform/media/callHold';
@@ -49,7 +50,9 @@ export async function shouldOfferRestore(userId: string): Promise<boolean> {
   const { restoreOfferHandled, methods } = backupStatus(userId);
   if (restoreOfferHandled || methods.length > 0 || (await isBackupConfigured(userId))) return false;
   if (databaseService.userId !== userId) return false;
-  if ((await databaseService.getLastMessages()).size > 0) {
+  const hasMessages = (await databaseService.getLastMessages()).size > 0;
+  if (!isSignedIn(userId)) return false;
+  if (hasMessages) {
     dismissRestoreOffer(userId);
     return false;
   }

@@ -3280,7 +3280,6 @@ export type Database = {
       mark_story_viewed: { Args: { p_story_id: string }; Returns: undefined };
       may_reach: { Args: { p_user_ids: string[] }; Returns: boolean };
       may_read_channel: { Args: { p_channel_id: string }; Returns: boolean };
-      may_read_posts: { Args: { p_channel_id: string }; Returns: boolean };
       may_see_channel_image: { Args: { p_path: string }; Returns: boolean };
       may_see_online: { Args: { p_user_id: string }; Returns: boolean };
       may_try_invite: { Args: Record<PropertyKey, never>; Returns: boolean };
