@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
+import { ToursFirst } from './test/toursFirst.ts';
 
 export default defineConfig({
   define: { __DEV__: 'true' },
@@ -28,6 +29,7 @@ export default defineConfig({
   test: {
     globalSetup: './test/globalSetup.ts',
     reporters: ['minimal', './test/slowestFiles.ts'],
+    sequence: { sequencer: ToursFirst },
     projects: [
       {
         extends: true,

@@ -24,8 +24,8 @@ export function useMessageSearch(query: string, conversationId?: string, limit =
   const results = found?.value ?? NOTHING;
 
   // Matches in all chats show their words, so they have to go with their messages. The list of chats
-  // is worked out anew then.
-  const showsWords = !conversationId && results.length > 0;
+  // is worked out anew then. Not during a search, which steady traffic would put off for ever.
+  const showsWords = !conversationId && results.length > 0 && !isSearching;
   useEffect(() => (showsWords ? useChatsStore.subscribe(lookAgain) : undefined), [showsWords]);
 
   return { results, searching: isSearching };

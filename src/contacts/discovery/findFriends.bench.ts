@@ -34,7 +34,8 @@ export async function bench(): Promise<BenchRow[]> {
   const larger = [contacts, contacts, contacts, contacts].flat();
 
   return [
-    await compare('hash and match 5,000 contacts', 2, hashAll, find, 31),
+    // Each turn is so short that one collection of garbage doubles it.
+    await compare('hash and match 5,000 contacts', 2, hashAll, find, 201),
     {
       what: 'the longest stand of the screen with 20,000, against a frame',
       floorMs: FRAME_MS,
