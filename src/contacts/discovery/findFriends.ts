@@ -1,11 +1,11 @@
+import { slices } from '@/core/slices';
 import { getSodium, type Sodium } from '@/platform/crypto/sodium';
 import type { AddressBookEntry } from '@/platform/system/addressBook';
 import { normalizeEmail } from './identifiers';
 import {
+  addToPlan,
   batchPrefixes,
   type DiscoveredFriend,
-  hashesOf,
-  keyOf,
   type LookupPlan,
   type LookupRow,
   listFriends,
@@ -52,16 +52,11 @@ async function buildLookupPlan(
   contacts: AddressBookEntry[],
   myEmail: string | null,
 ) {
-  const plan: LookupPlan = { keys: [], contacts: [] };
-  let done = 0;
+  const plan: LookupPlan = { keys: [], identifiers: [], contacts: [] };
   let sliceEnd = performance.now() + SLICE_MS;
-  for (const contact of contacts) {
-    for (const hash of hashesOf(sodium, contact, myEmail)) {
-      plan.keys.push(keyOf(hash));
-      plan.contacts.push(contact);
-    }
-    // The clock is not free either.
-    if (++done % 100 > 0 || performance.now() < sliceEnd) continue;
+  for (const some of slices(contacts, 100)) {
+    addToPlan(sodium, plan, some, myEmail);
+    if (performance.now() < sliceEnd) continue;
     await new Promise<void>((resolve) => setTimeout(resolve));
     sliceEnd = performance.now() + SLICE_MS;
   }

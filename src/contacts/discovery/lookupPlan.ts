@@ -1,4 +1,5 @@
 import type { Answer } from '@schema';
+import { slices } from '@/core/slices';
 import type { Sodium } from '@/platform/crypto/sodium';
 import type { AddressBookEntry } from '@/platform/system/addressBook';
 import { alphabet } from '../people';
@@ -8,12 +9,14 @@ export type IdentifierKind = 'phone' | 'email';
 export type LookupRow = Answer<'discovery_lookup'>[number];
 
 /**
- * One place in both lists for each number and address. It never leaves the device; only its prefixes
+ * One place in each list for each number and address. It never leaves the device; only its prefixes
  * do. Thousands of whole hashes would cost more to keep than to make, so a key is a hash's first six
  * bytes as a number, and the whole hash is made again for the few that are answered.
  */
 export interface LookupPlan {
   keys: number[];
+  /** Normalised: only an address has an "@". */
+  identifiers: string[];
   contacts: AddressBookEntry[];
 }
 
@@ -39,25 +42,26 @@ const HEX = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(
 export const identifierHash = (sodium: Sodium, kind: IdentifierKind, normalized: string) =>
   sodium.crypto_hash_sha256(`${DISCOVERY_HASH_VERSION}|${kind}|${normalized}`);
 
-/** Of every usable number and address, except for the person's own address. */
-export function hashesOf(
+/** Adds every usable number and address, except for the person's own address. */
+export function addToPlan(
   sodium: Sodium,
-  { phones, emails }: AddressBookEntry,
-  myEmail: string | null = null,
-): Uint8Array[] {
-  const hashes: Uint8Array[] = [];
-  for (const written of phones) {
-    const phone = normalizePhone(written);
-    if (phone) hashes.push(identifierHash(sodium, 'phone', phone));
+  plan: LookupPlan,
+  contacts: AddressBookEntry[],
+  myEmail: string | null,
+): void {
+  const add = (contact: AddressBookEntry, kind: IdentifierKind, identifier: string | null) => {
+    if (!identifier || identifier === myEmail) return;
+    plan.keys.push(keyOf(identifierHash(sodium, kind, identifier)));
+    plan.identifiers.push(identifier);
+    plan.contacts.push(contact);
+  };
+  for (const contact of contacts) {
+    for (const written of contact.phones) add(contact, 'phone', normalizePhone(written));
+    for (const written of contact.emails) add(contact, 'email', normalizeEmail(written));
   }
-  for (const written of emails) {
-    const email = normalizeEmail(written);
-    if (email && email !== myEmail) hashes.push(identifierHash(sodium, 'email', email));
-  }
-  return hashes;
 }
 
-export function keyOf(hash: Uint8Array): number {
+function keyOf(hash: Uint8Array): number {
   let key = 0;
   for (let at = 0; at < KEY_BYTES; at++) key = key * 256 + (hash[at] ?? 0);
   return key;
@@ -68,40 +72,46 @@ export function keyOf(hash: Uint8Array): number {
  * of the address book's.
  */
 export function prefixesOf({ keys }: LookupPlan): { checked: number; prefixes: string[] } {
-  const prefixes: string[] = [];
-  let checked = 0;
-  let [lastKey, lastPrefix] = [-1, -1];
-  new Float64Array(keys).sort().forEach((key) => {
+  // By prefix, the place of its first key, counted from 1. Quicker than sorting the keys.
+  const firsts = new Uint32Array(16 ** PREFIX_LENGTH);
+  const further = new Set<number>();
+  keys.forEach((key, at) => {
     const prefix = Math.floor(key / KEYS_PER_PREFIX);
-    if (key !== lastKey) checked++;
-    if (prefix !== lastPrefix) prefixes.push(`${HEX[prefix >> 8]}${HEX[prefix & 255]}`);
-    lastKey = key;
-    lastPrefix = prefix;
+    const first = firsts[prefix];
+    if (!first) firsts[prefix] = at + 1;
+    else if (keys[first - 1] !== key) further.add(key);
   });
-  return { checked, prefixes };
+  const prefixes: string[] = [];
+  for (let prefix = 0; prefix < firsts.length; prefix++)
+    if (firsts[prefix]) prefixes.push(`${HEX[prefix >> 8]}${HEX[prefix & 255]}`);
+  return { checked: prefixes.length + further.size, prefixes };
 }
 
 export const batchPrefixes = (prefixes: string[], size = MAX_PREFIXES_PER_REQUEST): string[][] =>
-  Array.from({ length: Math.ceil(prefixes.length / size) }, (_, batch) =>
-    prefixes.slice(batch * size, (batch + 1) * size),
-  );
+  slices(prefixes, size);
 
 /** One for each contact whose whole hash is among the rows. Most rows only share a prefix. */
 export function matchLookupResults(
   sodium: Sodium,
-  { keys, contacts }: LookupPlan,
+  { keys, identifiers, contacts }: LookupPlan,
   rows: LookupRow[],
 ): DiscoveredFriend[] {
-  const rowsByHash = new Map(rows.map((row) => [row.identifier_hash, row]));
-  const answered = new Set(rows.map((row) => keyOfText(row.identifier_hash)));
-  return contacts
-    .filter((_, at) => answered.has(keys[at] ?? -1))
-    .flatMap((contact) =>
-      hashesOf(sodium, contact).flatMap((hash) => {
-        const row = rowsByHash.get(sodium.to_hex(hash));
-        return row ? friendOf(row, contact) : [];
-      }),
-    );
+  if (rows.length === 0) return [];
+  const rowsByKey = new Map<number, LookupRow[]>();
+  for (const row of rows) {
+    const key = keyOfText(row.identifier_hash);
+    rowsByKey.set(key, [...(rowsByKey.get(key) ?? []), row]);
+  }
+  const friends: DiscoveredFriend[] = [];
+  contacts.forEach((contact, at) => {
+    const answered = rowsByKey.get(keys[at] ?? -1);
+    if (!answered) return;
+    const identifier = identifiers[at] ?? '';
+    const hash = identifierHash(sodium, identifier.includes('@') ? 'email' : 'phone', identifier);
+    const row = answered.find(({ identifier_hash }) => spells(identifier_hash, hash));
+    if (row) friends.push(friendOf(row, contact));
+  });
+  return friends;
 }
 
 /** Each person once, with all their names, in the order of the address book's alphabet. */
@@ -117,6 +127,9 @@ export function listFriends(matches: DiscoveredFriend[]): DiscoveredFriend[] {
 }
 
 const keyOfText = (hash: string): number => Number.parseInt(hash.slice(0, 2 * KEY_BYTES), 16);
+
+const spells = (text: string, hash: Uint8Array): boolean =>
+  hash.every((byte, at) => text.startsWith(HEX[byte] ?? '', 2 * at));
 
 function friendOf(row: LookupRow, { name, phones, emails }: AddressBookEntry): DiscoveredFriend {
   const contactName = name || phones[0] || emails[0] || '';
