@@ -123,15 +123,23 @@ export async function erasesOneAfterTheOther(
     await device.sees('Welcome back');
   };
 
+  // The backups' store may be written first for the one who is erased, and is then left empty.
+  const kept = async () =>
+    Object.fromEntries(
+      Object.entries(await device.keeps()).filter(
+        ([, content]) => !content.includes('"byUser":{}'),
+      ),
+    );
+
   const herChat = await chitraUses(device, chitra, bela);
   await device.goesTo('/settings');
   await device.logsOut();
   await device.sees('Welcome back');
-  const before = await device.keeps();
+  const before = await kept();
 
   await usesEveryFeature(device, asha, bela);
   await erases(false);
-  await expect.poll(() => device.keeps()).toEqual(before);
+  await expect.poll(kept).toEqual(before);
 
   await device.hasLine(true);
   await device.fillsIn('Email', chitra.email);
