@@ -80,7 +80,7 @@ test(`no text makes the markup throw or lose letters (SEED=${SEED})`, () => {
     // The first line of a block of code is dropped on purpose.
     const text = Array.from({ length: random(30) }, () => oneOf(PIECES))
       .join('')
-      .replaceAll('```a', '``` a');
+      .replace(/```(?=\w)/g, '``` ');
     const kept = readInEveryWay(text).map((token) => ('v' in token ? token.v : token.id));
     expect(letters(kept.join('')), text).toBe(letters(text));
   }
