@@ -1,9 +1,14 @@
 import { globSync, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { Device } from '../../../test/device.ts';
 import { offline, online } from '../../../test/network.ts';
 import { type Person, people, person } from '../../../test/person.ts';
+
+import { allowWarnings } from '../../../test/warnings.ts';
+
+// Erasing stops the sessions first, and reading may be under way.
+beforeEach(() => allowWarnings(/Secure sessions are not ready/));
 
 test.for([
   ['with', online],

@@ -45,14 +45,14 @@ test('a picture that could not be loaded is tried again, and then can be saved',
   const save = vi.spyOn(stickerService, 'saveReceived').mockResolvedValue(null);
   const message = messageWith({ messageType: 'sticker', content: 'Sticker', media, isOwn: false });
   const { container } = render(<StickerContent message={message} />);
-  await screen.findByText('Tap to retry');
+  await expect.poll(() => container.textContent).toContain('Tap to retry');
   fireEvent.click(sticker());
-  await vi.waitFor(() => expect(container.querySelector('img')?.src).toMatch('a.webp'));
+  await expect.poll(() => container.querySelector('img')?.src).toMatch('a.webp');
 
   fireEvent.click(sticker());
   vi.mocked(confirmAction).mock.lastCall?.[0].onConfirm();
   expect(save).toHaveBeenCalledWith(message);
-  await vi.waitFor(() =>
-    expect(notify).toHaveBeenCalledWith('Saved', 'You’ll find it under My stickers.'),
-  );
+  await expect
+    .poll(() => notify)
+    .toHaveBeenCalledWith('Saved', 'You’ll find it under My stickers.');
 });
