@@ -24,7 +24,7 @@ const LINE_LOST =
   /fetch failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
 /** What happens to be under way when somebody signs out. */
 const ACCOUNT_GONE =
-  /not opened|database is closed|not signed in|permission denied|Unauthorized|could not join|channel error/i;
+  /not opened|database is closed|not signed in|permission denied|Unauthorized|could not join|channel error|Network request failed/i;
 
 /** The benchmark has phones, too. */
 const whenDone = (step: () => void) =>
