@@ -39,7 +39,10 @@ test('a finger that lets go after a long press chooses nothing yet', async () =>
   const asha = await visitor('asha');
   await asha.presses('Try the demo');
   await asha.opensChat('Meera Iyer');
-  const finger = await fingerOn(asha.page.getByRole('article').last());
+  const message = asha.page.getByRole('article').filter({ hasText: 'a key of its own' });
+  // Until it stands still, and nothing lies over it.
+  await message.tap({ trial: true });
+  const finger = await fingerOn(message);
   await finger.presses();
   await asha.sees('Select');
   await finger.letsGo();
