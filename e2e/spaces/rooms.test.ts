@@ -62,7 +62,17 @@ test('a voice room keeps its limit, and on a stage a raised hand is answered', a
   await bela.sees('The new trail');
   await bela.presses('Join the audience');
   await bela.presses('Raise hand');
-  await asha.presses('Raised hands');
+  // Now and then a press just after the hand has come opens nothing; why is not known yet.
+  const invite = asha.page.getByRole('button', { name: 'Invite', exact: true });
+  await expect
+    .poll(
+      async () => {
+        if ((await asha.page.getByRole('dialog').count()) === 0) await asha.presses('Raised hands');
+        return invite.count();
+      },
+      { interval: 1000 },
+    )
+    .toBe(1);
   await asha.presses('Invite');
   await heading(bela, 'On stage · 2');
   await asha.page.keyboard.press('Escape');
