@@ -71,6 +71,18 @@ test('who was away when the call began is rung on coming back, and later finds w
   await hasLogged(bela, 'missed');
 });
 
+test('whose app has ended in a call gets through again at once', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  for (const call of [rings, talk]) {
+    await call(asha, bela);
+    await asha.restarts();
+    asha.startsApp();
+    await bela.seesCall({ id: await rings(asha, bela), status: 'ringing' });
+    service(asha).endCall();
+    await bela.seesCall({ status: 'missed' });
+  }
+});
+
 test('an offer that the caller has not heard is sent again', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await rings(asha, bela);

@@ -172,6 +172,9 @@ begin
   if public.block_between(me, callee) then
     raise exception 'Unblock this person to call them.' using errcode = '42501';
   end if;
+  -- Of an app that has ended in a call. Until that is over, the other one would be busy.
+  perform public.drop_from_call(call_id, device_id) from public.call_participants
+  where device_id = p_device_id and left_at is null;
 
   insert into public.call_sessions
     (conversation_id, caller_id, callee_id, caller_device_id, call_type, status, is_group)
