@@ -31,11 +31,17 @@ create unique index call_sessions_one_per_group on public.call_sessions (convers
 
 alter table public.call_sessions enable row level security;
 grant select on public.call_sessions to authenticated;
+-- Who joins a group does not learn who has called there before.
 create policy "both people of a direct call, and the members of a group" on public.call_sessions
   for select to authenticated using (
     caller_id = (select public.my_id()) and not is_group
     or callee_id = (select public.my_id())
-    or is_group and conversation_id = any (array(select public.my_conversation_ids()))
+    or is_group and conversation_id = any (array(select public.my_conversation_ids())) and exists (
+      select from public.conversation_stays stay
+      where stay.conversation_id = call_sessions.conversation_id
+        and (ended_at is null or ended_at >= stay.joined_at)
+        and (stay.left_at is null or created_at < stay.left_at)
+    )
   );
 
 -- The devices of a call. Only this table says whom a device lets in.
@@ -57,8 +63,9 @@ create index call_participants_user_id on public.call_participants (user_id);
 
 alter table public.call_participants enable row level security;
 grant select on public.call_participants to authenticated;
-create policy "who may read the call" on public.call_participants for select to authenticated
-  using (exists (select from public.call_sessions where id = call_id));
+create policy "who may read the call, as long as they are in it" on public.call_participants
+  for select to authenticated
+  using (left_at is null and exists (select from public.call_sessions where id = call_id));
 
 -- The topic of a call. Rights cover a whole topic, so anybody there could speak as the server does:
 -- devices believe only sealed signals, and what they read from the tables.

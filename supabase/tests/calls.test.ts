@@ -44,6 +44,30 @@ test('a stranger can neither see a call nor hear, answer, join or end it', async
   expect(await does(asha, 'answer_call', direct)).toBe(false);
 });
 
+test('who joins a group learns nothing of the calls before, and of a running one who is in it', async () => {
+  const [asha, bela, newcomer] = await senders(backend, 'asha', 'bela', 'newcomer');
+  const group = await asha.startsGroup(bela);
+  const inCall = async (one: Sender, call: string) => {
+    await does(one, 'join_group_call', call);
+    await does(one, 'leave_call', call);
+  };
+  await inCall(bela, await ringsGroup(bela, group));
+  const running = await ringsGroup(asha, group);
+  await does(asha, 'join_group_call', running);
+  await inCall(bela, running);
+  await asha.call('add_group_members', {
+    p_conversation_id: group,
+    p_member_ids: [newcomer.id],
+  });
+
+  const reads = async (one: Sender, table: string, column: string) =>
+    (await one.client.from(table).select(column).throwOnError()).data;
+  expect(await reads(newcomer, 'call_sessions', 'id')).toEqual([{ id: running }]);
+  expect(await reads(newcomer, 'call_participants', 'user_id')).toEqual([{ user_id: asha.id }]);
+  await does(asha, 'leave_call', running);
+  expect(await statusOf(newcomer, running)).toBe('ended');
+});
+
 test('who may not write may not ring, and nobody rings without end', async () => {
   const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
   const [chat, group] = [await asha.startsChat(bela), await asha.startsGroup(bela, chitra)];
