@@ -168,7 +168,7 @@ test('a forgotten password is replaced by a mailed link, once, on the device tha
   await thief.resetPasswordForEmail(newAddress());
   expect(await codeOf(thief.exchangeCodeForSession(code))).toBe('bad_code_verifier');
   await ok(device.exchangeCodeForSession(code));
-  await vi.waitFor(() => expect(events).toContain('PASSWORD_RECOVERY'));
+  await expect.poll(() => events).toContain('PASSWORD_RECOVERY');
 
   expect(await codeOf(device.updateUser({ password: PASSWORD }))).toBe('same_password');
   await ok(device.updateUser({ password: 'battery staple' }));

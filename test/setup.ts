@@ -9,6 +9,12 @@ if (process.env.VITEST) failOnWarnings();
 // Code that is loaded without a backend would say that only the demo works.
 process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY ??= 'no-backend';
 
+// A busy machine draws a screen later than the second that is waited by itself.
+if (typeof document !== 'undefined') {
+  const { configure } = await import('@testing-library/react');
+  configure({ asyncUtilTimeout: 15_000 });
+}
+
 // One device for code that is loaded without the whole app. It never fails and never dies.
 Object.assign(globalThis, {
   thisDevice: {

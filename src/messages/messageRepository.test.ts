@@ -297,14 +297,15 @@ test('what comes for an account after it has signed out is stored nowhere', asyn
   const chat = await asha.startsChat(bela);
   bela.phone.app.userChannel.stop();
   await writes(asha, chat, 'for bela only');
-  const answer = Promise.withResolvers<void>();
+  const [asked, answer] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
   bela.phone.network = async (send) => {
     const response = await send();
+    asked.resolve();
     await answer.promise;
     return response;
   };
   const late = syncs(bela, chat);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await asked.promise;
   bela.phone.setNetwork(online);
   await bela.account.logout();
   await bela.account.login(chitra.email, chitra.password);

@@ -37,14 +37,15 @@ test('a change that could not be saved is not made, and no late answer undoes on
 
   phone.setNetwork(online);
   await phone.app.updatePrivacySettings({ readReceipts: false });
-  const answer = Promise.withResolvers<void>();
+  const [asked, answer] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
   phone.setNetwork(async (send) => {
     const response = await send();
+    asked.resolve();
     await answer.promise;
     return response;
   });
   const late = phone.app.loadPrivacySettings();
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await asked.promise;
   phone.setNetwork(online);
   await phone.app.updatePrivacySettings({ readReceipts: true });
   answer.resolve();

@@ -75,7 +75,7 @@ test('after 15 minutes a recording ends by itself', async () => {
   expect(voice.getState().status).toBe('locked');
   microphone.durationMs = 900_000;
   hear(-20);
-  await vi.waitFor(() => expect(recordings).toHaveLength(1));
+  await expect.poll(() => recordings).toHaveLength(1);
 });
 
 test('a finger that is quicker than the recorder locks it by a tap and ends it otherwise', async () => {

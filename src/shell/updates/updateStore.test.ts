@@ -45,7 +45,7 @@ test('what is ready stays so when a check fails, and only a new version asks aga
   const { checkNow, closePrompt, state } = await appWhoseHostOffers(manifest);
   device.download.mockImplementation((_, file) => file.write('apk'));
   const isReady = (promptClosed: boolean, error: string | null = null) =>
-    vi.waitFor(() => expect(state()).toMatchObject({ phase: 'ready', promptClosed, error }));
+    expect.poll(state).toMatchObject({ phase: 'ready', promptClosed, error });
   await checkNow();
   await isReady(false);
   closePrompt();

@@ -40,7 +40,9 @@ test('a press sends a sticker, and a failure is told', async () => {
   onSend.mockRejectedValueOnce(new Error('Not signed in'));
   fireEvent.click(sticker('😀'));
   expect(onSend).toHaveBeenCalledWith(grin);
-  await vi.waitFor(() => expect(notify).toHaveBeenCalledWith('Sticker not sent', 'Not signed in'));
+  await expect
+    .poll(() => vi.mocked(notify).mock.calls)
+    .toContainEqual(['Sticker not sent', 'Not signed in']);
 });
 
 test('a long press asks about favourites, and for one’s own sticker also whether to delete it', () => {
