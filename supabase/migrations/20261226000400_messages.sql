@@ -289,8 +289,10 @@ create function public.mark_conversation_receipt(
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
+  -- Of a message: with each microsecond being news, one request could tell all members thousands.
   moment timestamptz := (
-    select least(p_until, updated_at) from public.conversations where id = p_conversation_id
+    select max(created_at) from public.messages
+    where conversation_id = p_conversation_id and created_at <= coalesce(p_until, 'infinity')
   );
 begin
   if p_kind not in ('delivered', 'read') then

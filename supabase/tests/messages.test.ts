@@ -233,6 +233,27 @@ test('members hear at once what happens in a conversation, others cannot listen'
   ]);
 });
 
+test('what somebody has read is told once for each message, however often they say so', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const inChat = await asha.hears(`conversation:${chat}`);
+  const first = await asha.writes(chat);
+  await sleep(5);
+  const second = await asha.writes(chat);
+  const soonAfter = new Date(Date.parse(first.created_at) + 1).toISOString().slice(0, -1);
+  await bela.call('mark_conversation_receipts', {
+    p_receipts: times(20, (microsecond) => ({
+      conversation_id: chat,
+      kind: 'read',
+      until: `${soonAfter}${100 + microsecond}Z`,
+    })),
+  });
+  await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'read' });
+  await expect
+    .poll(() => inChat.slice(2))
+    .toMatchObject([first, second].map(({ created_at: at }) => ['receipt', { kind: 'read', at }]));
+});
+
 test('members tell that they are typing, unless the other has blocked them', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const topic = `conversation:${await asha.startsChat(bela)}`;
