@@ -2,6 +2,7 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import type { Connection } from '@/platform/storage/database';
 import { toMillis } from '../format/times';
+import { readLinkedAt } from '../receiving/marks';
 import { databaseOf } from '../stored/databaseOf';
 import { isLatest, markRead } from '../stored/messageTable';
 import { readSyncState, saveSyncState } from '../stored/syncState';
@@ -48,8 +49,10 @@ export class SelfSync {
 
   async #pullAll(session: SessionSnapshot): Promise<void> {
     const database = await databaseOf(session);
+    // What the others have told each other before was not sealed for this device.
+    const linkedAt = await readLinkedAt(database, session);
     for (let isMore = true; isMore; ) {
-      const events = await fetchEvents(await readSyncState(database, CURSOR));
+      const events = await fetchEvents((await readSyncState(database, CURSOR)) ?? linkedAt);
       const last = events.at(-1);
       if (!last) return;
       const payloads = await readEvents(session, events);

@@ -51,11 +51,11 @@ export async function sendEvent(
     .throwOnError();
 }
 
-export async function fetchEvents(cursor: string | null): Promise<SelfSyncEvent[]> {
-  const query = supabase
+export async function fetchEvents(cursor: string): Promise<SelfSyncEvent[]> {
+  const { data } = await supabase
     .from('self_sync_events')
-    .select('id, sender_device_id, ciphertext, created_at');
-  const { data } = await (cursor ? query.gt('created_at', cursor) : query)
+    .select('id, sender_device_id, ciphertext, created_at')
+    .gt('created_at', cursor)
     .order('created_at')
     .limit(EVENTS_AT_ONCE)
     .throwOnError();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { offline, online } from '../../../test/network';
-import { people } from '../../../test/person';
+import { people, person } from '../../../test/person';
 import { onServer } from '../../../test/sharedDatabase';
 
 test('what was read on one device is read on the other, also without read receipts', async () => {
@@ -43,6 +43,26 @@ test('pins, archive and stars are the same on all devices', async () => {
   await expect.poll(isStarred).toBe(true);
   await asha.messages.star([message], false);
   await expect.poll(() => tablet.messages.chats[chat]?.messages[0]?.starred).toBeUndefined();
+});
+
+test('a new device does not go through what the others have told each other before', async () => {
+  const asha = await person('asha');
+  await onServer((query) =>
+    query(
+      `insert into public.self_sync_events (id, user_id, sender_device_id, ciphertext)
+       select gen_random_uuid(), $1, $2, 'sealed' from generate_series(1, 250)`,
+      [asha.id, asha.account.deviceId],
+    ),
+  );
+  const tablet = await asha.addsDevice();
+  const pages: string[] = [];
+  tablet.network = async (send) => {
+    const response = await send();
+    if (response.url.includes('self_sync_events')) pages.push(response.url);
+    return response;
+  };
+  await tablet.app.useChatsStore.getState().load();
+  expect(pages).toHaveLength(1);
 });
 
 test('what the server passes off as the word of an own device changes nothing', async () => {
