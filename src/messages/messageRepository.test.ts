@@ -157,6 +157,21 @@ test('a message whose answer was lost is sent once, with the time of the server'
   });
 });
 
+test('what is deleted while it waits for its turn to be sent reaches nobody', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  for (const one of [asha, bela]) await one.opens(chat);
+  const line = Promise.withResolvers<void>();
+  asha.phone.network = (send) => line.promise.then(send);
+  const sending = ['one', 'too much', 'two'].map((text) => asha.sends(chat, text));
+  await asha.sees(chat, 'one', 'too much', 'two');
+  const [, regretted] = asha.messages.chats[chat]?.messages ?? [];
+  if (regretted) await asha.messages.deleteMessage(regretted, false);
+  line.resolve();
+  await Promise.all(sending);
+  for (const one of [asha, bela]) await one.sees(chat, 'one', 'two');
+});
+
 test('a timer that somebody sets counts on all devices, the latest one for good', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const tablet = await asha.takesTablet();

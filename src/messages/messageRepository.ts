@@ -30,6 +30,7 @@ import { databaseOf } from './stored/databaseOf';
 import { hideMessageLocally } from './stored/hideMessage';
 import {
   confirmSent,
+  forgetGoneQuote,
   readMessage,
   readSending,
   saveMessage,
@@ -72,7 +73,9 @@ export class MessageRepository {
     }
     const database = await databaseOf(session);
     // Not waited for: the database keeps the order, so nothing leaves before this is stored.
-    const saved = saveMessage(database, message).then(() => onLocal?.(message));
+    const saved = saveMessage(database, message)
+      .then(() => options.replyTo && forgetGoneQuote(database, message))
+      .then(() => onLocal?.(message));
     const delivered = this.#deliver(session, database, message, payload, options.mediaId);
     return (await Promise.all([delivered, saved]))[0];
   }
@@ -204,9 +207,12 @@ export class MessageRepository {
     payload: VisiblePayload,
     mediaId?: string | null,
   ): Promise<MessageRecord> {
-    return this.#sending.run(turnOf(session, message.conversationId), () =>
-      this.#post(session, database, message, payload, mediaId),
-    );
+    return this.#sending.run(turnOf(session, message.conversationId), async () => {
+      const stored = await readMessage(database, message.id);
+      // While it waited for those before it, the person has thought better of it.
+      if (stored?.deletedAt) return stored;
+      return this.#post(session, database, message, payload, mediaId);
+    });
   }
 
   /** Gives the message as it is then; never fails. */

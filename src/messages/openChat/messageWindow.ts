@@ -19,6 +19,7 @@ const UNREADABLE = messagePreview('unavailable', undefined);
  */
 export function withMessage(window: MessageWindow, message: MessageRecord): MessageRecord[] {
   const { hasMore, hasNewer } = window;
+  if (message.deletedAt) return withoutMessage(window.messages, message.id);
   // A quote says what it said when it was answered, unless that could not be read or is gone.
   const messages = withQuotes(window.messages, message.id, (quote) =>
     quote === UNREADABLE || isDeleted(message) ? quoteOf(message) : quote,

@@ -72,6 +72,20 @@ export async function updateQuotes(
   );
 }
 
+/** What it answers may have gone since the person chose it: a file takes its time to upload. */
+export async function forgetGoneQuote(
+  connection: Connection,
+  { id, replyToMessageId }: MessageRecord,
+): Promise<void> {
+  await connection.run(
+    `UPDATE messages SET reply_preview = NULL
+    WHERE id = ? AND NOT EXISTS (
+      SELECT 1 FROM messages WHERE id = ? AND deleted_at IS NULL AND revoked_at IS NULL
+    )`,
+    [id, replyToMessageId],
+  );
+}
+
 /** The server has it: from now on its time counts, also for the expiry. */
 export async function confirmSent(
   connection: Connection,
