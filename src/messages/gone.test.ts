@@ -77,6 +77,47 @@ test.each(Object.entries(WAYS))(
   },
 );
 
+test('what is deleted while a photo that answers it is uploaded is not quoted', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  for (const one of [asha, bela]) await one.opens(chat);
+  const message = await asha.sends(chat, 'a secret');
+  await bela.sees(chat, 'a secret');
+  const [replyTo] = bela.messages.chats[chat]?.messages ?? [];
+  const picked = bela.phone.app.cacheFolder.folder('ImagePicker').file('photo.jpg');
+  await picked.write('a photo');
+  const photo = { uri: picked.uri, kind: 'image', mimeType: 'image/jpeg', size: 7 } as const;
+  const hasUploaded = Promise.withResolvers<void>();
+  bela.phone.network = async (send) => {
+    const response = await send();
+    if (response.url.includes('media-upload')) await hasUploaded.promise;
+    return response;
+  };
+  const answer = bela.phone.app.sendMediaMessage(chat, { ...photo, thumb: 'AAAA' }, { replyTo });
+  await asha.messages.deleteMessage(message, true);
+  await bela.sees(chat, undefined);
+  hasUploaded.resolve();
+  expect((await answer).status).toBe('sent');
+  expect(await placesOf('secret', bela)).toEqual([]);
+});
+
+test('who comes back to a group no longer finds what was deleted meanwhile', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const [direct, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
+  const [secret, other] = [await asha.sends(group, 'a secret'), await asha.sends(direct, 'other')];
+  await bela.opens(group);
+  await bela.sees(group, 'a secret');
+  bela.closes(group);
+  const { groupRepository } = asha.phone.app;
+  await groupRepository.removeMember(group, bela.id);
+  await asha.messages.deleteMessage(secret, true);
+  // The last deletion of which she is told.
+  await asha.messages.deleteMessage(other, true);
+  await bela.seesInList(direct, { lastMessage: { content: expect.stringContaining('deleted') } });
+  await groupRepository.addMembers(group, [bela.id]);
+  await expect.poll(() => placesOf('secret', bela)).toEqual([]);
+});
+
 test('"Delete for me" leaves the message to the others', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

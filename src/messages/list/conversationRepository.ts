@@ -1,4 +1,4 @@
-import { isSignedIn } from '@/core/auth/session';
+import { currentSession, isSignedIn } from '@/core/auth/session';
 import { callProcedure, ROW_EXISTS, supabase } from '@/core/backend';
 import type {
   ConversationMember,
@@ -10,8 +10,10 @@ import type {
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { previewBody, previewLine } from '../format/messagePreview';
+import { messageRepository } from '../messageRepository';
 import { computeStatus } from '../rules/deliveryStatus';
 import { adoptTimers } from '../stored/chatTimer';
+import { noticeReturn } from '../stored/deletionsCursor';
 import { sortConversations } from './conversationRules';
 import { applyDefaultDisappearing } from './defaultTimer';
 
@@ -252,7 +254,13 @@ async function fetchConversations(userId: string, ids?: string[]): Promise<Conve
     joinedAt: members.find((member) => member.user_id === userId)?.joined_at ?? '',
   }));
   await databaseService.safe('adoptTimers', undefined, (database) => adoptTimers(database, timers));
-  if (!isSignedIn(userId)) throw new Error('Not signed in');
+  const isBack = await databaseService.safe('noticeReturn', false, (database) =>
+    noticeReturn(database, timers),
+  );
+  const session = currentSession();
+  if (session?.userId !== userId) throw new Error('Not signed in');
+  // After a failure, the next load of the list does it.
+  if (isBack) void messageRepository.syncDeletions(session).catch(() => {});
   return rows.map((row) => toConversation(row, userId));
 }
 

@@ -16,6 +16,7 @@ import { oweReceipts, type ReceiptKind, sendOwedReceipts } from '../sending/rece
 import { sendOwedAnswers } from '../sending/resendAnswers';
 import { dropHopelessUpdates, withEarlierUpdates } from '../stored/applyUpdates';
 import { databaseOf } from '../stored/databaseOf';
+import { DELETIONS_CURSOR } from '../stored/deletionsCursor';
 import { readMessage, readPage, saveMessage } from '../stored/messageTable';
 import { readSyncState, saveSyncState } from '../stored/syncState';
 import { CatchUp } from './catchUp';
@@ -56,8 +57,6 @@ interface Chat {
   conversationId: string;
   names: MemberNames;
 }
-
-const DELETIONS_CURSOR = 'deletions_cursor';
 
 /**
  * Brings the messages of the backend to this device, each conversation without a gap. What is
