@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import type { MessageRecord } from '@/core/storage/messageRecord';
 import { after, messageWith } from '../message.fixture';
-import { type MessageWindow, withMessage } from './messageWindow';
+import { type MessageWindow, withMessage, withNewestPage } from './messageWindow';
 
 const at = (...times: number[]) =>
   times.map((ms) => messageWith({ id: `${ms}`, createdAt: after(ms) }));
@@ -17,4 +18,22 @@ test.each<[string, Partial<MessageWindow>, string, number, string[]]>([
 ])('a message %s', (_, window, id, ms, ids) => {
   const messages = withMessage({ ...whole, ...window }, messageWith({ id, createdAt: after(ms) }));
   expect(messages.map((message) => message.id)).toEqual(ids);
+});
+
+test('what is written quickly keeps its order until all of it has arrived', () => {
+  const record = (id: string, ms: number, status: MessageRecord['status']) =>
+    messageWith({ id, createdAt: after(ms), status });
+  const written = [record('one', 10, 'sending'), record('two', 20, 'sending')];
+  let window = { ...whole, messages: written };
+  const shows = (...ids: string[]) => {
+    expect(window.messages.map(({ id }) => id)).toEqual(ids);
+    // As they lie in the database.
+    const messages = window.messages.toSorted((a, b) => a.createdAt.localeCompare(b.createdAt));
+    expect(withNewestPage(window, { messages, hasMore: false })).toEqual(window);
+  };
+  for (const message of [record('one', 30, 'sent'), record('answer', 40, 'sent')])
+    window = { ...window, messages: withMessage(window, message) };
+  shows('one', 'answer', 'two');
+  window = { ...window, messages: withMessage(window, record('two', 50, 'sent')) };
+  shows('one', 'answer', 'two');
 });

@@ -30,13 +30,26 @@ export function withMessage(window: MessageWindow, message: MessageRecord): Mess
   if (known?.createdAt === message.createdAt) return messages.with(index, changed);
 
   const others = known ? messages.toSpliced(index, 1) : messages;
-  const time = toMillis(message.createdAt);
   // Nearly always the last place.
-  const place = others.findLastIndex(({ createdAt }) => toMillis(createdAt) <= time) + 1;
+  const place = others.findLastIndex((other) => !comesAfter(other, changed)) + 1;
   const isOutside = (place === 0 && hasMore) || (place === others.length && hasNewer);
   if (isOutside && !known && others.length > 0) return messages;
   return others.toSpliced(place, 0, changed);
 }
+
+/** What is on its way stands last: the server gives it its time when it comes there. */
+function comesAfter(one: MessageRecord, other: MessageRecord): boolean {
+  if (isOnItsWay(one) !== isOnItsWay(other)) return isOnItsWay(one);
+  return toMillis(one.createdAt) > toMillis(other.createdAt);
+}
+
+const isOnItsWay = ({ status }: MessageRecord): boolean => status === 'sending';
+
+/** As they are shown, of messages that are sorted by their times. */
+export const inOrder = (messages: MessageRecord[]): MessageRecord[] =>
+  messages.some(isOnItsWay)
+    ? [...messages.filter((one) => !isOnItsWay(one)), ...messages.filter(isOnItsWay)]
+    : messages;
 
 export const withoutMessage = (messages: MessageRecord[], messageId: string): MessageRecord[] =>
   withQuotes(messages, messageId, () => null).filter(({ id }) => id !== messageId);
@@ -76,10 +89,11 @@ export const withResults = (window: MessageWindow, results: ApplyResult[]): Mess
 /** With the newest messages. What the person has loaded before them stays. */
 export function withNewestPage(window: MessageWindow, page: MessagePage): MessageWindow {
   const { messages, hasMore } = window;
-  const start = messages.findIndex(({ id }) => id === page.messages[0]?.id);
+  const newest = inOrder(page.messages);
+  const start = messages.findIndex(({ id }) => id === newest[0]?.id);
   return start > 0
-    ? { messages: [...messages.slice(0, start), ...page.messages], hasMore, hasNewer: false }
-    : { ...page, hasNewer: false };
+    ? { messages: [...messages.slice(0, start), ...newest], hasMore, hasNewer: false }
+    : { messages: newest, hasMore: page.hasMore, hasNewer: false };
 }
 
 /** Two parts that follow each other. They may overlap. */

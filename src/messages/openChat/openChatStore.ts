@@ -33,6 +33,7 @@ import { selfSync } from '../ownDevices/selfSync';
 import { messagingStore } from '../stored/messagingStore';
 import { joinConversationTopic, withReceipt } from './conversationTopic';
 import {
+  inOrder,
   joined,
   type MessageWindow,
   withMessage,
@@ -461,7 +462,7 @@ function showConversation(session: SessionSnapshot, conversation: ConversationRe
 
 /** The newest messages that this device has. */
 async function showStored(session: SessionSnapshot, conversationId: string): Promise<void> {
-  const messages = await databaseService.getMessages(conversationId);
+  const messages = inOrder(await databaseService.getMessages(conversationId));
   update(session, conversationId, () => ({
     messages,
     hasMore: messages.length > 0,
