@@ -1,4 +1,3 @@
-import dayjs from 'dayjs';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
@@ -6,7 +5,7 @@ import type { EventCard, EventRsvps } from '@/core/storage/messageExt';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { type TextKey, useT } from '@/i18n/translate';
 import { googleCalendarUrl } from '@/messages/cards/calendar';
-import { countRsvps, EVENT_ANSWERS, type EventAnswer } from '@/messages/cards/event';
+import { countRsvps, EVENT_ANSWERS, type EventAnswer, eventStart } from '@/messages/cards/event';
 import { placeUrl } from '@/messages/cards/location';
 import { isUnsent } from '@/messages/format/messageFlags';
 import { openLink } from '@/platform/system/otherApps';
@@ -50,7 +49,8 @@ export function EventBubble({ message, event, rsvps }: EventBubbleProps) {
   const isPast = isEventPast(event, useNow());
   const guests = countRsvps(rsvps);
   const own = rsvps[userId]?.r;
-  const { title, start, place, desc } = event;
+  const { title, place, desc } = event;
+  const start = eventStart(event);
 
   function press(answer: EventAnswer) {
     if (isDemo || isUnsent(message)) return;
@@ -64,9 +64,9 @@ export function EventBubble({ message, event, rsvps }: EventBubbleProps) {
       <CardRow style={styles.top}>
         <View style={[styles.date, { backgroundColor: ink.chip }]}>
           <CardText kind="small" ink="accent">
-            {dayjs(start).format('MMM').toUpperCase()}
+            {start.format('MMM').toUpperCase()}
           </CardText>
-          <CardText kind="h3">{dayjs(start).format('D')}</CardText>
+          <CardText kind="h3">{start.format('D')}</CardText>
         </View>
         <View style={styles.wide}>
           <CardHead icon="calendar" label={t(isPast ? 'attach.eventPast' : 'attach.event')} />

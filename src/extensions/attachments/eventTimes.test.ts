@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { eventTimeText, isEventPast, proposePlan, timesOfPlan } from './eventTimes';
+
+afterEach(() => vi.unstubAllEnvs());
 
 const at = (time: string) => new Date(`2027-03-${time}`).getTime();
 
@@ -23,3 +25,19 @@ test('an event is past after its end, and one of a whole day when the day is ove
   expect(pastAt('05T23:59')).toEqual([true, true, false]);
   expect(pastAt('06T00:01')).toEqual([true, true, true]);
 });
+
+test.each(['Asia/Kolkata', 'Asia/Dubai', 'America/Los_Angeles', 'Pacific/Auckland'])(
+  'a whole day that is planned in one place is the same date in %s',
+  (zone) => {
+    const plan = { ...proposePlan(0), isAllDay: true };
+    const sent = ['Asia/Kolkata', 'Pacific/Honolulu', 'Pacific/Auckland'].map((place) => {
+      vi.stubEnv('TZ', place);
+      return { title: 'Wedding', ...timesOfPlan(plan, new Date(2027, 2, 5, 12).getTime()) };
+    });
+    vi.stubEnv('TZ', zone);
+    expect(sent.map(eventTimeText)).toEqual(Array(3).fill('Fri, 5 Mar 2027'));
+    const isPastAt = (hour: number) =>
+      sent.map((event) => isEventPast(event, new Date(2027, 2, 5, hour).getTime()));
+    expect([isPastAt(23), isPastAt(25)].flat()).toEqual([false, false, false, true, true, true]);
+  },
+);

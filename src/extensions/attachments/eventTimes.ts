@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import type { EventCard } from '@/core/storage/messageExt';
+import { eventStart } from '@/messages/cards/event';
 
 /** When an event takes place, as its composer asks for it. */
 export interface EventPlan {
@@ -35,8 +36,9 @@ export function timesOfPlan(
 export const atMinute = (day: dayjs.Dayjs, minute: number): dayjs.Dayjs =>
   day.hour(Math.floor(minute / 60)).minute(minute % 60);
 
-export function eventTimeText({ start, end, allDay }: EventCard): string {
-  const from = dayjs(start);
+export function eventTimeText(event: EventCard): string {
+  const { end, allDay } = event;
+  const from = eventStart(event);
   if (allDay) return from.format('ddd, D MMM YYYY');
   const begin = from.format('ddd, D MMM · h:mm A');
   if (!end) return begin;
@@ -44,5 +46,5 @@ export function eventTimeText({ start, end, allDay }: EventCard): string {
 }
 
 /** A whole day begins at midnight, and people can answer until it is over. */
-export const isEventPast = ({ start, end, allDay }: EventCard, now: number): boolean =>
-  (allDay ? dayjs(start).add(1, 'day') : dayjs(end ?? start)).isBefore(now);
+export const isEventPast = (event: EventCard, now: number): boolean =>
+  (event.allDay ? eventStart(event).add(1, 'day') : dayjs(event.end ?? event.start)).isBefore(now);

@@ -1,5 +1,5 @@
-import dayjs from 'dayjs';
 import type { EventCard } from '@/core/storage/messageExt';
+import { eventStart } from './event';
 
 const CALENDAR = process.env.EXPO_PUBLIC_CALENDAR_URL || 'https://calendar.google.com';
 const HOUR_MS = 3_600_000;
@@ -39,9 +39,10 @@ export function googleCalendarUrl(event: EventCard): string {
 }
 
 /** A whole day is the one that the chat shows, and ends where the next one begins. */
-function timesOf({ start, end, allDay }: EventCard): { start: string; end: string } {
+function timesOf(event: EventCard): { start: string; end: string } {
+  const { start, end, allDay } = event;
   if (allDay) {
-    const day = dayjs(start);
+    const day = eventStart(event);
     return { start: day.format('YYYYMMDD'), end: day.add(1, 'day').format('YYYYMMDD') };
   }
   const from = new Date(start);

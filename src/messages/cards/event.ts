@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import type { EventCard, EventRsvps } from '@/core/storage/messageExt';
 import { isAfter } from '../format/times';
 import { isObject, timeOf, trimmedTextOf } from '../format/untrusted';
@@ -20,6 +21,16 @@ export function parseEvent(value: unknown): EventCard | null {
     place: trimmedTextOf(value.place, 200),
     allDay: value.allDay === true || undefined,
   };
+}
+
+/**
+ * By the clock here. A whole day comes as its midnight where the sender is, which lies between 11:00 UTC
+ * on the day before and 10:00 on the day itself; everywhere it is the same date.
+ */
+export function eventStart({ start, allDay }: Pick<EventCard, 'start' | 'allDay'>): dayjs.Dayjs {
+  if (!allDay) return dayjs(start);
+  const within = dayjs(start).add(13, 'hour').toISOString();
+  return dayjs(within.slice(0, 10));
 }
 
 /** Null when a later answer is there. People may change their mind even after the event. */
