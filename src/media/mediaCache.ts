@@ -1,6 +1,12 @@
 import type { MessageMedia } from '@/core/storage/messageRecord';
 import { randomUUID } from '@/platform/crypto/random';
-import { cacheFolder, type Folder, fleetingFolder, type LocalFile } from '@/platform/storage/files';
+import {
+  cacheFolder,
+  type Folder,
+  fileAt,
+  fleetingFolder,
+  type LocalFile,
+} from '@/platform/storage/files';
 
 type CachedMedia = Pick<MessageMedia, 'mediaId' | 'mimeType' | 'fileName'>;
 
@@ -97,6 +103,11 @@ export const mediaCache = {
         .list()
         .files.some((file) => file.uri === uri),
     ),
+
+  /** Such a file, once nobody wants to send it any more: a video can have gigabytes. */
+  async dropScratch(uri: string): Promise<void> {
+    if (mediaCache.isScratch(uri)) await trying('dropScratch', () => fileAt(uri).delete());
+  },
 
   evict: (userId: string, media: CachedMedia): Promise<void> =>
     trying('evict', () => mediaCache.fileFor(userId, media).delete()),

@@ -2,6 +2,7 @@
 
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { cacheFolder } from '@/platform/storage/files';
 import { showDialog } from '@/platform/system/dialogs';
 import { SignedOutError } from './accountFiles';
 import type { PickedMedia } from './mediaRepository';
@@ -39,6 +40,9 @@ test('one attachment is sent at a time, and tells how far it is', async () => {
 });
 
 test('what could not be uploaded can be sent again; what is too large cannot, and who has signed out is not asked', async () => {
+  const copy = cacheFolder.folder('ImagePicker').file('waves.mp4');
+  await copy.write('gigabytes');
+  const video = { kind: 'video', uri: copy.uri } as PickedMedia;
   vi.mocked(sendMediaMessage)
     .mockRejectedValueOnce(new Error('Upload failed'))
     .mockResolvedValueOnce({ status: 'sent' } as never)
@@ -46,9 +50,11 @@ test('what could not be uploaded can be sent again; what is too large cannot, an
     .mockRejectedValueOnce(new SignedOutError());
   vi.mocked(showDialog).mockImplementation(async ({ buttons }) => buttons.at(-1) ?? null);
   const { result } = renderHook(() => useMediaSender('chat', onNotSent));
-  await act(async () => expect(await result.current.send(photo)).toBe(true));
+  await act(async () => expect(await result.current.send(video)).toBe(true));
   expect(sendMediaMessage).toHaveBeenCalledTimes(2);
-  await act(async () => expect(await result.current.send(photo)).toBe(false));
-  await act(async () => expect(await result.current.send(photo)).toBe(false));
+  expect(copy.exists).toBe(true);
+  await act(async () => expect(await result.current.send(video)).toBe(false));
+  expect(copy.exists).toBe(false);
+  await act(async () => expect(await result.current.send(video)).toBe(false));
   expect(titles()).toEqual(['Upload failed', 'File too large']);
 });

@@ -5,6 +5,7 @@ import { t } from '@/i18n/translate';
 import { confirmAction } from '@/ui/confirmAction';
 import { notify } from '@/ui/dialogs';
 import { SignedOutError } from './accountFiles';
+import { mediaCache } from './mediaCache';
 import type { PickedMedia } from './mediaRepository';
 import { type AttachmentOptions, sendMediaMessage } from './mediaSender';
 import type { MediaPhase } from './mediaTransfer';
@@ -29,12 +30,14 @@ export function useMediaSender(
   async function send(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean> {
     if (isSending.current) {
       notify(tx('Please wait'), tx('Another attachment is still being sent.'));
+      await mediaCache.dropScratch(picked.uri);
       return false;
     }
     isSending.current = true;
     const isThere = await attempt(picked, options);
     isSending.current = false;
     setStatus(null);
+    if (!isThere) await mediaCache.dropScratch(picked.uri);
     return isThere;
   }
 

@@ -59,7 +59,12 @@ export async function pickStoryMedia(source: PickSource): Promise<PickedStoryMed
   // Readers refuse a type that does not fit the kind.
   const mimeType = file.mimeType?.startsWith(`${kind}/`) ? file.mimeType : usualType;
   const media = { uri, kind, mimeType, size, width, height, durationMs };
-  validatePicked(media);
+  try {
+    validatePicked(media);
+  } catch (error) {
+    await mediaCache.dropScratch(uri);
+    throw error;
+  }
   return media;
 }
 

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { mediaCache } from '@/media/mediaCache';
 import { LoopingVideo } from '@/platform/media/LoopingVideo';
 import type { PickSource } from '@/platform/media/mediaPicker';
 import { Picture } from '@/platform/media/Picture';
@@ -28,6 +29,11 @@ export function MediaArea({ media, onChange, disabled }: MediaAreaProps) {
     return orTell('stories.cantUse', picking, t('stories.tryAnother'));
   }
 
+  function remove() {
+    if (media) void mediaCache.dropScratch(media.uri);
+    onChange(null);
+  }
+
   if (media)
     return (
       <View style={styles.preview}>
@@ -42,7 +48,7 @@ export function MediaArea({ media, onChange, disabled }: MediaAreaProps) {
           variant="glass"
           size={38}
           disabled={disabled}
-          onPress={() => onChange(null)}
+          onPress={remove}
           style={styles.remove}
         />
       </View>
