@@ -3,7 +3,7 @@ import { useCallback, useEffect, useRef } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { currentSession } from '@/core/auth/session';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
-import { stopGoneVoiceNotes } from '@/media/voice/stopGoneVoiceNotes';
+import { stopGoneMedia } from '@/media/stopGoneMedia';
 import { useVoicePlayback } from '@/media/voice/voicePlayback';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
@@ -34,7 +34,7 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
     };
   }, [conversationId, userId]);
 
-  useEffect(() => stopGoneVoiceNotes(conversationId), [conversationId]);
+  useEffect(() => stopGoneMedia(conversationId), [conversationId]);
 
   // While another tab or screen lies over it, nobody reads what comes.
   useFocusEffect(

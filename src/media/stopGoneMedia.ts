@@ -1,0 +1,20 @@
+import { type ChatState, useMessagesStore } from '@/messages/openChat/openChatStore';
+import { useShownMedia } from './viewer/openViewer';
+import { useVoicePlayback } from './voice/voicePlayback';
+
+/**
+ * What leaves the chat is neither heard nor seen any longer: a note has no button left, and a photo or
+ * video can fill the screen. Gives the function that ends the watch.
+ */
+export const stopGoneMedia = (conversationId: string): (() => void) =>
+  useMessagesStore.subscribe((now, before) => {
+    const hasGone = (mediaId: string) =>
+      shows(before.chats[conversationId], mediaId) && !shows(now.chats[conversationId], mediaId);
+    const { playbacks, stop } = useVoicePlayback.getState();
+    for (const mediaId of Object.keys(playbacks)) if (hasGone(mediaId)) stop(mediaId);
+    const { shown } = useShownMedia.getState();
+    if (shown && hasGone(shown.media.mediaId)) useShownMedia.setState({ shown: null });
+  });
+
+const shows = (chat: ChatState | undefined, mediaId: string) =>
+  chat?.messages.some(({ media }) => media?.mediaId === mediaId);
