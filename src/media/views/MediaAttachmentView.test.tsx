@@ -63,6 +63,13 @@ test('a photo that did not come is tried again by a press, and then opens', asyn
   );
 });
 
+test('a photo whose file was cleared away since it was drawn comes again, and then opens', async () => {
+  vi.mocked(mediaRepository.findCached).mockReturnValueOnce('blob:cleared');
+  await show(1);
+  await act(async () => fireEvent.click(screen.getByRole('button')));
+  expect(openViewer).toHaveBeenCalledWith(expect.objectContaining({ uri: 'blob:photo' }));
+});
+
 test('whoever leaves the chat is not called back by a photo', async () => {
   const { promise, resolve } = Promise.withResolvers<string>();
   download.mockReturnValueOnce(promise);

@@ -8,6 +8,7 @@ import { Icon } from '@/ui/icons/Icon';
 import { fadeIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
+import { mediaRepository } from '../mediaRepository';
 import { formatDuration } from '../playback';
 import { AUTO_DOWNLOAD_MAX_BYTES, formatBytes } from '../uploadLimit';
 import { openViewer } from '../viewer/openViewer';
@@ -39,7 +40,8 @@ export function VisualAttachment(props: AttachmentProps) {
   }, []);
 
   async function open() {
-    const address = uri ?? (await load());
+    // The cache may have been cleared since the photo was drawn.
+    const address = mediaRepository.findCached(media) ?? (await load());
     // Whoever has gone on meanwhile does not want to be interrupted.
     if (!address || !isShown.current) return;
     const type = isVideo ? 'video' : 'image';
