@@ -21,13 +21,14 @@ alter schema public owner to postgres;
 grant usage on schema public to anon, authenticated, service_role;
 
 -- Older hosted projects open every new table and function to everybody; our first migration
--- takes that away again, and here it shows that it does.
+-- takes that away again, and here it shows that it does. Newer ones open nothing, not even to the
+-- functions of the service.
 alter default privileges for role postgres in schema public
-  grant all on tables to anon, authenticated, service_role;
+  grant all on tables to anon, authenticated;
 alter default privileges for role postgres in schema public
-  grant all on sequences to anon, authenticated, service_role;
+  grant all on sequences to anon, authenticated;
 alter default privileges for role postgres in schema public
-  grant all on functions to anon, authenticated, service_role;
+  grant all on functions to anon, authenticated;
 
 create schema if not exists extensions;
 grant usage on schema extensions to postgres, anon, authenticated, service_role;

@@ -50,6 +50,9 @@ create policy "listed, own and met bots" on public.bots for select to authentica
     )
   )
 );
+-- For the function bot-admin, with what the checks of the table call.
+grant insert on public.bots to service_role;
+grant execute on function public.is_bot_address, public.are_bot_commands to service_role;
 create policy "owners change" on public.bots for update to authenticated
   using (owner_id = (select public.my_id()));
 
