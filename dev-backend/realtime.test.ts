@@ -30,7 +30,7 @@ beforeAll(() =>
       with check (exists (select from public.members
         where room = (select realtime.topic()) and user_id = (select auth.uid()) and speaks));
     create policy "everybody sees" on realtime.messages for select to authenticated
-      using (extension = 'presence' and (select realtime.topic()) like 'presence:%');
+      using ((select realtime.topic()) like 'presence:%');
     create policy "their own presence" on realtime.messages for insert to authenticated
       with check (extension = 'presence'
         and (select realtime.topic()) = 'presence:' || (select auth.uid()));
@@ -198,9 +198,8 @@ test('presence is seen by all, replaced, taken back, and gone with the line', as
   expect(await asha.channel.track({ status: 'online' })).toBe('ok');
   await expect.poll(() => seen(bela)).toEqual([['phone', 'online']]);
   expect(seen(asha)).toEqual(seen(bela));
-  // The right to be present is none to send, and the right to see is none to hear.
+  // The right to be present is none to send.
   expect(await say(asha, 'hello')).toBe('error');
-  await sql(sendFromSql, [1, topic]);
 
   await asha.channel.track({ status: 'idle' });
   await expect.poll(() => bela.heard).toEqual(['left: online']);
@@ -334,8 +333,9 @@ test('broadcasts are kept for three days', async () => {
   await expect.poll(() => sql(kept)).toEqual([{ topic: 'newer' }]);
 });
 
-test('the right to see who is present lets in only those who ask to see it', async () => {
-  const asha = await backend.signedIn('asha');
-  const { states } = await join(asha, `presence:${asha.id}`);
+test('the right to see who is present lets nobody in by itself', async () => {
+  await sql(`create policy "seen only" on realtime.messages for select to authenticated
+    using (extension = 'presence' and (select realtime.topic()) = 'lobby')`);
+  const { states } = await join(await backend.signedIn('asha'), 'lobby', { presence: {} });
   expect(states).toEqual([expect.stringContaining('Unauthorized')]);
 });

@@ -123,8 +123,7 @@ export class Connection {
     if (presenceKey.length > MAX_KEY_LENGTH) throw new Error('The presence key is too long.');
 
     const topic = frame.topic.slice(PREFIX.length);
-    const followsPresence = presence.enabled === true;
-    const admission = await this.#admit(topic, frame.payload.access_token, followsPresence).catch(
+    const admission = await this.#admit(topic, frame.payload.access_token).catch(
       async (refusal) => {
         await sleep(this.#services.refusalMs);
         throw refusal;
@@ -140,7 +139,7 @@ export class Connection {
       joinRef: frame.joinRef,
       confirms: broadcast.ack === true,
       hearsItself: broadcast.self === true,
-      followsPresence,
+      followsPresence: presence.enabled === true,
       presenceKey,
     };
     this.#channels.set(frame.topic, channel);
@@ -151,18 +150,18 @@ export class Connection {
   /** A new token, or the bare key after signing out, may end what the last one allowed. */
   async #renew(channel: Joined, token: unknown) {
     try {
-      Object.assign(channel, await this.#admit(channel.topic, token, channel.followsPresence));
+      Object.assign(channel, await this.#admit(channel.topic, token));
       if (!channel.rights.sends.includes('presence')) this.#services.topics.untrack(channel);
     } catch (error) {
       this.#close(channel, (error as Error).message);
     }
   }
 
-  async #admit(topic: string, token: unknown, followsPresence: boolean) {
+  async #admit(topic: string, token: unknown) {
     const claims = this.#services.tokens.check(typeof token === 'string' ? token : this.#key);
     const rights = await this.#services.rightsOn(claims, topic);
-    // The right to see who is present counts only for those who ask to see it.
-    if (!rights.receives.some((extension) => extension === 'broadcast' || followsPresence))
+    // The right to see who is present lets nobody in by itself.
+    if (!rights.receives.includes('broadcast'))
       throw new Error(
         `Unauthorized: You do not have permissions to read from this Channel topic: ${topic}`,
       );

@@ -44,9 +44,7 @@ export class Topics {
     if (typeof event !== 'string')
       throw new Refusal(400, 'no_event', 'A broadcast needs the name of its event.');
     const receivers = this.#on(topic).filter(
-      (channel) =>
-        channel.rights.receives.includes('broadcast') &&
-        (channel !== sender || channel.hearsItself),
+      (channel) => channel !== sender || channel.hearsItself,
     );
     send(receivers, 'broadcast', { type: 'broadcast', event, payload });
   }

@@ -108,8 +108,9 @@ begin
 end $$;
 grant execute on function public.may_see_online to authenticated;
 
+-- Not only the right to see who is present: without the right to hear, the service lets nobody in.
 create policy "contacts see who is online" on realtime.messages for select to authenticated
-  using (extension = 'presence' and public.may_see_online(public.topic_id('presence')));
+  using (public.may_see_online(public.topic_id('presence')));
 create policy "only oneself is online" on realtime.messages for insert to authenticated
   with check (extension = 'presence' and public.topic_id('presence') = (select public.my_id()));
 

@@ -101,7 +101,7 @@ test('last seen and online follow the settings of both, and blocks', async () =>
   expect(await whoSees()).toEqual([]);
 
   const own = await rightsOn(backend, asha, `presence:${asha.id}`);
-  expect(own).toEqual({ receives: ['presence'], sends: ['presence'] });
+  expect(own).toEqual({ receives: ['broadcast', 'presence'], sends: ['presence'] });
 });
 
 test('a stranger becomes a contact when they are answered, not by opening a chat', async () => {
@@ -112,7 +112,7 @@ test('a stranger becomes a contact when they are answered, not by opening a chat
   await asha.writes(chat, { message_type: 'control' });
   expect(await sees()).toEqual([]);
   await asha.writes(chat);
-  expect(await sees()).toEqual(['presence']);
+  expect(await sees()).toEqual(['broadcast', 'presence']);
 });
 
 test('reports are written by people and read by none of them', async () => {
