@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { runJob } from '../supabase/tests/sender.fixture.ts';
 import { ownBackend } from '../test/backend.ts';
 import { isDue, startJobs } from './jobs.ts';
 
@@ -32,6 +33,13 @@ test('scheduled SQL runs at the start and again, whatever happens to other jobs'
   onTestFinished(await startJobs(backend.database));
   await expect.poll(() => sql('select from public.runs'), { timeout: 4000 }).toHaveLength(2);
   expect(complaints.mock.calls[0]?.[0]).toContain('"broken"');
+});
+
+test('what the service has noted of past runs goes after a day', async () => {
+  await sql(`insert into cron.job_run_details (command, start_time)
+    values ('old', now() - interval '25 hours'), ('new', now())`);
+  await runJob(backend, 'notes of past runs');
+  expect(await sql('select command from cron.job_run_details')).toEqual([{ command: 'new' }]);
 });
 
 test('the database calls a serverless function, which knows by the secret who asks', async () => {

@@ -14,6 +14,13 @@ language sql as $$
   on conflict (jobname) do update set schedule = excluded.schedule, command = excluded.command
 $$;
 
+-- Only the hosted service notes its runs here.
+create table if not exists cron.job_run_details (
+  runid bigint generated always as identity primary key,
+  command text,
+  start_time timestamptz
+);
+
 create schema if not exists net;
 create table if not exists net.http_request_queue (
   id bigint generated always as identity primary key,
@@ -45,4 +52,4 @@ create table if not exists vault.decrypted_secrets (
 );
 
 grant usage on schema cron, net, vault to postgres;
-grant all on cron.job, net.http_request_queue, vault.decrypted_secrets to postgres;
+grant all on cron.job, cron.job_run_details, net.http_request_queue, vault.decrypted_secrets to postgres;

@@ -7,6 +7,11 @@ begin
   if to_regnamespace('net') is null then create extension pg_net with schema extensions; end if;
 end $$;
 
+-- The service notes every run with its command, some 30,000 a day, and never removes a note.
+select cron.schedule('notes of past runs', '15 * * * *', $$
+  delete from cron.job_run_details where start_time < now() - interval '1 day'
+$$);
+
 -- Calls a serverless function once the transaction has ended well. The function knows by the secret
 -- that the database asks. A project that has no such secrets yet calls nothing.
 create function public.invoke_function(p_name text, p_body jsonb default '{}') returns void
