@@ -17,6 +17,8 @@ export interface Claims {
 export interface Statement {
   text: string;
   values?: unknown[];
+  /** Nothing that it calls can write or lock. */
+  isReadOnly?: boolean;
 }
 
 export type Rows = Record<string, unknown>[];
@@ -45,8 +47,12 @@ export class Database {
   }
 
   /** One transaction with the caller's rights. */
-  async asCaller<T>(claims: Claims, run: (query: Query) => Promise<T>): Promise<T> {
-    return transaction(this.#callers, run, becomeCaller(claims));
+  async asCaller<T>(
+    claims: Claims,
+    run: (query: Query) => Promise<T>,
+    isReadOnly?: boolean,
+  ): Promise<T> {
+    return transaction(this.#callers, run, becomeCaller(claims, isReadOnly));
   }
 
   /** The same for a single statement, sent with its begin and commit in one packet. */
@@ -57,7 +63,7 @@ export class Database {
       stream.cork();
       const answers = [
         client.query('begin'),
-        client.query(becomeCaller(claims)),
+        client.query(becomeCaller(claims, statement.isReadOnly)),
         client.query(prepared(statement)),
         client.query('commit'),
       ] as const;
@@ -241,11 +247,12 @@ async function transaction<T>(
   }
 }
 
-const becomeCaller = (claims: Claims) => ({
+const becomeCaller = (claims: Claims, isReadOnly = false) => ({
   name: 'become caller',
   text: `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true),
-    set_config('statement_timeout', '${TIME_LIMIT}', true)`,
-  values: [claims.role, JSON.stringify(claims)],
+    set_config('statement_timeout', '${TIME_LIMIT}', true),
+    set_config('transaction_read_only', $3, true)`,
+  values: [claims.role, JSON.stringify(claims), isReadOnly],
 });
 
 const statementNames = new Map<string, string>();

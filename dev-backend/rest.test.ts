@@ -220,6 +220,10 @@ test('refusals carry the codes that the app tells apart', async () => {
   await sql(`
     create function public.refuse(p_code text, p_text text) returns void language plpgsql
       as $$ begin raise exception '%', p_text using errcode = p_code; end $$;
+    create function public.writes() returns bigint language sql security definer
+      as $$ select nextval('public.notes_id_seq') $$;
+    create function public.says_it_only_reads() returns bigint language sql stable
+      as 'select public.writes()';
   `);
   const accessToken = async () => backend.tokens.sign({ role: 'authenticated', exp: 1 });
   const late = createClient(backend.address, PUBLIC_KEY, { accessToken });
@@ -229,6 +233,7 @@ test('refusals carry the codes that the app tells apart', async () => {
     ['P0002', 500, (db) => db.rpc('refuse', { p_code: 'P0002', p_text: 'Gone.' })],
     ['53400', 500, (db) => db.rpc('refuse', { p_code: '53400', p_text: 'Full.' })],
     ['PT429', 429, (db) => db.rpc('refuse', { p_code: 'PT429', p_text: 'Slowly.' })],
+    ['25006', 405, (db) => db.rpc('says_it_only_reads')],
     ['23505', 409, (db) => db.from('rooms').insert({ id: 1 })],
     ['23503', 409, (db) => db.from('covers').insert({ room_id: 99 })],
     ['42501', 403, (db) => db.from('people').insert({ id: 9, is_hidden: true })],

@@ -1,5 +1,5 @@
 import pg from 'pg';
-import type { Claims, Database, Statement } from './database.ts';
+import type { Claims, Database, Query, Statement } from './database.ts';
 import { type Answer, type Call, json, Refusal, readJson, type Service } from './http.ts';
 import { callProcedure, deleteRows, insertRows, selectRows, updateRows } from './restQuery.ts';
 import { type Schema, watchSchema } from './restSchema.ts';
@@ -79,7 +79,7 @@ async function run(
     const [result] = await database.queryAsCaller(claims, statement);
     return { ...NOTHING, ...result };
   }
-  return database.asCaller(claims, async (query) => {
+  const ask = async (query: Query) => {
     const [result = NOTHING] = await query<Result>(statement.text, statement.values);
     const { body, rows } = result;
     if (body === null || rows === null) return result;
@@ -87,7 +87,8 @@ async function run(
     if (rows !== 1)
       throw new Refusal(406, 'PGRST116', `One row was asked for, but there are ${rows}.`);
     return { ...result, body: body.slice(1, -1) };
-  });
+  };
+  return database.asCaller(claims, ask, statement.isReadOnly);
 }
 
 function answer(call: Call, { body, rows, total, status }: Result): Answer {
@@ -121,6 +122,7 @@ function statusOf(code: string, role: string): number {
   if (code === '42501') return role === 'anon' ? 401 : 403;
   if (code === '23503' || code === '23505') return 409;
   if (code === '42P01' || code === '42883') return 404;
+  if (code === '25006') return 405;
   if (code === 'P0001') return 400;
   return /^(40|53|54|55|57|58|P0|XX)/.test(code) ? 500 : 400;
 }

@@ -23,7 +23,7 @@ export function selectRows(
   const where = sql.where(source, selection);
   const total = isCounted ? `, (select count(*)::int from ${source.sql}${where}) as total` : '';
   const text = `with r as (${sql.rows(source, selection, where)}) select ${listOf('r')}${total} from r`;
-  return { text, values: sql.values };
+  return { text, values: sql.values, isReadOnly: true };
 }
 
 export function insertRows(
@@ -92,18 +92,21 @@ export function callProcedure(schema: Schema, name: string, body: unknown): Stat
   const named = parameters.map((one) => `${quote(one.name)} => input.${quote(one.name)}`);
   const call = `public.${quote(name)}(${named})`;
 
-  const { isVoid, isSet, hasColumns } = procedure;
-  if (isVoid)
-    return { text: `select null as body, null as rows, ${call}, ${STATUS} from ${input}`, values };
+  const { isVoid, isSet, hasColumns, isReadOnly } = procedure;
+  if (isVoid) {
+    const text = `select null as body, null as rows, ${call}, ${STATUS} from ${input}`;
+    return { text, values, isReadOnly };
+  }
   if (!isSet && !hasColumns) {
     const value = `coalesce(to_json(${call}), 'null')::text`;
-    return { text: `select ${value} as body, null as rows, ${STATUS} from ${input}`, values };
+    const text = `select ${value} as body, null as rows, ${STATUS} from ${input}`;
+    return { text, values, isReadOnly };
   }
   const rows = `select answer${hasColumns ? '.*' : ''} from ${input}, ${call} as answer limit ${MAX_ROWS}`;
   const result = isSet
     ? listOf(hasColumns ? 'r' : 'r.answer')
     : 'to_json(r)::text as body, null as rows';
-  return { text: `with r as (${rows}) select ${result}, ${STATUS} from r`, values };
+  return { text: `with r as (${rows}) select ${result}, ${STATUS} from r`, values, isReadOnly };
 }
 
 /** A procedure can choose the status of its answer, and so refuse without undoing what it wrote. */

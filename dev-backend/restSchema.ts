@@ -29,6 +29,8 @@ export interface Procedure {
   isSet: boolean;
   /** Answers with rows, not with bare values. */
   hasColumns: boolean;
+  /** Is declared "stable" or "immutable". */
+  isReadOnly: boolean;
 }
 
 /**
@@ -96,6 +98,7 @@ with tables as (
   where contype = 'f' and connamespace = 'public'::regnamespace
 ), procedures as (
   select proname as name, prorettype = 'void'::regtype as "isVoid", proretset as "isSet",
+    provolatile <> 'v' as "isReadOnly",
     typtype = 'c' or coalesce(proargmodes && '{o,b,t}', false) as "hasColumns",
     (select coalesce(json_agg(json_build_object(
         'name', name, 'type', format_type(type, null),
