@@ -12,6 +12,7 @@ import { canDeleteForEveryone } from './rules/deleteRules';
 import { canEditMessage, normalizeEditText } from './rules/editRules';
 import { buildForwardPayload, checkForwardSelection } from './rules/forwardRules';
 import type { Verdict } from './rules/verdict';
+import { deleteRow } from './sending/deleteRow';
 import { readEdits } from './stored/applyEdits';
 import { databaseOf } from './stored/databaseOf';
 
@@ -118,10 +119,6 @@ export async function setStarred(
 
 function demand(verdict: Verdict): void {
   if (!verdict.ok) throw new MessageActionError(verdict.reason);
-}
-
-async function deleteRow(id: string): Promise<void> {
-  await supabase.rpc('delete_message', { p_message_id: id }).throwOnError();
 }
 
 async function forwardMessage(

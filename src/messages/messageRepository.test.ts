@@ -157,19 +157,40 @@ test('a message whose answer was lost is sent once, with the time of the server'
   });
 });
 
-test('what is deleted while it waits for its turn to be sent reaches nobody', async () => {
+test('what is deleted before it was sent is not sent, or taken back from the others', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   for (const one of [asha, bela]) await one.opens(chat);
   const line = Promise.withResolvers<void>();
   asha.phone.network = (send) => line.promise.then(send);
-  const sending = ['one', 'too much', 'two'].map((text) => asha.sends(chat, text));
-  await asha.sees(chat, 'one', 'too much', 'two');
-  const [, regretted] = asha.messages.chats[chat]?.messages ?? [];
-  if (regretted) await asha.messages.deleteMessage(regretted, false);
+  const sending = ['on its way', 'waiting', 'kept'].map((text) => asha.sends(chat, text));
+  await asha.sees(chat, 'on its way', 'waiting', 'kept');
+  const shown = asha.messages.chats[chat]?.messages ?? [];
+  for (const message of shown.slice(0, 2)) await asha.messages.deleteMessage(message, false);
   line.resolve();
   await Promise.all(sending);
-  for (const one of [asha, bela]) await one.sees(chat, 'one', 'two');
+  await asha.sees(chat, 'kept');
+  await bela.sees(chat, undefined, 'kept');
+});
+
+test('what is deleted because it seems not to have been sent is taken back from the others', async () => {
+  expectWarnings(/send failed/);
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  for (const one of [asha, bela]) await one.opens(chat);
+  asha.phone.app.userChannel.stop();
+  asha.phone.network = async (send) => {
+    const response = await send();
+    return response.url.includes('/messages') ? offline(send) : response;
+  };
+  const message = await asha.sends(chat, 'too much');
+  expect(message.status).toBe('failed');
+  await bela.sees(chat, 'too much');
+  await asha.messages.deleteMessage(message, false);
+  asha.phone.network = online;
+  await syncs(asha, chat);
+  await bela.sees(chat, undefined);
+  await asha.sees(chat);
 });
 
 test('a timer that somebody sets counts on all devices, the latest one for good', async () => {

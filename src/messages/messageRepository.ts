@@ -20,11 +20,13 @@ import {
   payloadFromMessage,
   type VisiblePayload,
 } from './format/messageContent';
+import { isUnsent } from './format/messageFlags';
 import { quoteOf } from './format/messagePreview';
 import { type MessagePayload, targetOf } from './format/payload';
 import { messageReceiver } from './receiving/messageReceiver';
 import { applySetting, receive, storeRows } from './receiving/storeRows';
 import { computeStatus } from './rules/deliveryStatus';
+import { takeBack } from './sending/deleteRow';
 import { postMessage, refusalOf } from './sending/postMessage';
 import { databaseOf } from './stored/databaseOf';
 import { hideMessageLocally } from './stored/hideMessage';
@@ -242,6 +244,7 @@ export class MessageRepository {
     }
     // It may have been read back meanwhile, although the answer was lost.
     const stored = (await readMessage(database, id)) ?? result;
+    if (stored.deletedAt && !isUnsent(stored)) await takeBack(id);
     return refusal ? { ...stored, refusal } : stored;
   }
 }

@@ -17,6 +17,7 @@ import { isDeleted, isUnsent } from '../format/messageFlags';
 import { quoteOf } from '../format/messagePreview';
 import { type MessagePayload, resendableInner, targetOf } from '../format/payload';
 import { toMillis } from '../format/times';
+import { takeBack } from '../sending/deleteRow';
 import { noteResendRequest } from '../sending/resendAnswers';
 import { applyIncomingEdit, applyPendingEdits } from '../stored/applyEdits';
 import {
@@ -251,6 +252,7 @@ async function confirm(
 ): Promise<ApplyResult> {
   let message = stored;
   if (isUnsent(stored)) {
+    if (stored.deletedAt) receiving.afterwards.push(() => takeBack(row.id));
     await confirmSent(receiving.connection, row.id, row);
     if (payload) await applySetting(receiving, row, payload);
     message = { ...stored, status: 'sent', createdAt: row.created_at, expiresAt: row.expires_at };
