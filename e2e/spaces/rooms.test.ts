@@ -54,6 +54,10 @@ test('a voice room keeps its limit, and on a stage a raised hand is answered', a
   await asha.presses('Leave voice');
   await asha.sees('Join channel');
 
+  const icons = Promise.withResolvers<void>();
+  await asha.page
+    .context()
+    .route(/Ionicons/, (route) => icons.promise.then(() => route.continue()));
   await bothOpen(idOf('stage'));
   await asha.presses('Join stage');
   await asha.presses('Start stage');
@@ -62,17 +66,13 @@ test('a voice room keeps its limit, and on a stage a raised hand is answered', a
   await bela.sees('The new trail');
   await bela.presses('Join the audience');
   await bela.presses('Raise hand');
-  // Now and then a press just after the hand has come opens nothing; why is not known yet.
-  const invite = asha.page.getByRole('button', { name: 'Invite', exact: true });
-  await expect
-    .poll(
-      async () => {
-        if ((await asha.page.getByRole('dialog').count()) === 0) await asha.presses('Raised hands');
-        return invite.count();
-      },
-      { interval: 1000 },
-    )
-    .toBe(1);
+  // Its icon arrives during the press.
+  const hands = button(asha, 'Raised hands');
+  await hands.hover();
+  await asha.page.mouse.down();
+  icons.resolve();
+  await hands.locator('[style*=ionicons]').waitFor();
+  await asha.page.mouse.up();
   await asha.presses('Invite');
   await heading(bela, 'On stage · 2');
   await asha.page.keyboard.press('Escape');

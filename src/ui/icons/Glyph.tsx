@@ -21,8 +21,10 @@ export function Glyph({ name, size = 20, ...look }: GlyphProps) {
 
 /** Always from the icon font. */
 export function FontGlyph({ name, size = 20, color, style }: GlyphProps) {
+  // A browser forgets a press that began on something that has gone when the button is let go.
+  const room = { width: size, height: size, pointerEvents: 'none' } as const;
   return (
-    <Suspense fallback={<View style={{ width: size, height: size }} />}>
+    <Suspense fallback={<View style={room} />}>
       <FontIcon name={name} size={size} color={color} style={style} />
     </Suspense>
   );
