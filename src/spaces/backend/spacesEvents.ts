@@ -15,7 +15,7 @@ export type SpacesEvent =
   | { type: 'role.remove'; spaceId: string; roleId: string }
   | { type: 'member.upsert'; member: SpaceMember; user?: SpaceUser }
   | { type: 'member.remove'; spaceId: string; userId: string }
-  | { type: 'user.upsert'; user: UserChange }
+  | { type: 'user.upsert'; users: UserChange[] }
   | { type: 'message.upsert'; message: SpaceMessage }
   | { type: 'message.remove'; channelId: string; messageId: string }
   | { type: 'typing'; channelId: string; userId: string }

@@ -23,7 +23,7 @@ export class SpacePresence {
 
   setOwn(status: OwnStatus, activity: string | null): void {
     this.#own = { status, activity: activity?.trim() || null };
-    this.#emit({ type: 'user.upsert', user: { id: this.#myId, ...this.#shownOf(this.#myId) } });
+    this.#emit({ type: 'user.upsert', users: [{ id: this.#myId, ...this.#shownOf(this.#myId) }] });
   }
 
   showOn(channel: RealtimeChannel | null): void {
@@ -40,11 +40,12 @@ export class SpacePresence {
     const ids = new Set([...present.keys(), ...(this.#bySpace.get(spaceId)?.keys() ?? [])]);
     const before = Array.from(ids, (id) => ({ id, ...this.#shownOf(id) }));
     this.#bySpace.set(spaceId, present);
-    for (const { id, status, activity } of before) {
+    const users = before.flatMap(({ id, status, activity }) => {
       const now = this.#shownOf(id);
-      if (now.status !== status || now.activity !== activity)
-        this.#emit({ type: 'user.upsert', user: { id, ...now } });
-    }
+      return now.status === status && now.activity === activity ? [] : { id, ...now };
+    });
+    // In one go: thousands can be there when the person comes.
+    if (users.length > 0) this.#emit({ type: 'user.upsert', users });
   }
 
   countIn(spaceId: string): number {

@@ -58,7 +58,7 @@ export function createLocalSpacesBackend({ load, save, simulate } = DEMO): Space
 
     setPresence(status, activity) {
       const user = { id: local.me, status: shownStatus(status), activity };
-      if (local.me) local.listeners.emit({ type: 'user.upsert', user });
+      if (local.me) local.listeners.emit({ type: 'user.upsert', users: [user] });
     },
 
     watchSpace() {},

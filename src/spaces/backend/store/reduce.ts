@@ -73,7 +73,7 @@ export function reduce(
         members: members.filter(({ userId }) => userId !== event.userId),
       }));
     case 'user.upsert':
-      return withUsers(state, [event.user]);
+      return withUsers(state, event.users);
     case 'message.upsert':
       return withArrived(state, event.message, circumstances);
     case 'message.remove': {

@@ -215,7 +215,7 @@ describe('answers that come late', () => {
     const user = { id: 'bela', username: 'bela', displayName: 'Bela', status: 'offline' } as const;
     const member = { spaceId, userId: 'bela', roleIds: [], joinedAt: '' };
     server.emit({ type: 'member.upsert', member, user });
-    server.emit({ type: 'user.upsert', user: { id: 'bela', status: 'online' } });
+    server.emit({ type: 'user.upsert', users: [{ id: 'bela', status: 'online' }] });
     answer.resolve(snapshot);
     await refreshing;
     expect(store().data[spaceId]?.members).toContainEqual(member);

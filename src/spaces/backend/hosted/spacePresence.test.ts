@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import type { SpacesEvent } from '../spacesEvents';
+import { SpacePresence } from './spacePresence';
+
+test('thousands who are there when the person comes are told together', () => {
+  const events: SpacesEvent[] = [];
+  const presence = new SpacePresence('me', (event) => events.push(event));
+  const present = Object.fromEntries(Array.from({ length: 3000 }, (_, n) => [`u${n}`, [{}]]));
+  presence.hear('club', present);
+  presence.hear('club', { ...present, u7: [{ status: 'dnd' }] });
+  expect(events).toMatchObject([
+    { type: 'user.upsert', users: { length: 3000 } },
+    { type: 'user.upsert', users: [{ id: 'u7', status: 'dnd' }] },
+  ]);
+});
