@@ -81,13 +81,15 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
   const { getState: get, setState: set } = store;
   const isOver = () => get().backend !== backend;
 
-  const before = get().readStates;
+  const { readStates: before, spaceOrder: known } = get();
   const [spaces, reads, notif] = await Promise.all([
     backend.listSpaces(),
     backend.getReadStates(),
     backend.getNotificationSettings(),
   ]);
   if (isOver()) return;
+  // The person has come into a space or left one, which this list may not know.
+  if (get().spaceOrder !== known) return load(store, backend, refreshed);
   const readMeanwhile = Object.values(get().readStates).filter(
     (read) => read !== before[read.channelId] && read.mentionCount === 0 && before[read.channelId],
   );

@@ -45,9 +45,9 @@ beforeEach(async () => {
 afterEach(() => store().teardown());
 
 /** The next call of an operation waits for the test. */
-function hold<Name extends 'fetchMessages' | 'sendMessage' | 'getSnapshot' | 'listSpaces'>(
-  name: Name,
-) {
+function hold<
+  Name extends 'fetchMessages' | 'sendMessage' | 'getSnapshot' | 'listSpaces' | 'getReadStates',
+>(name: Name) {
   const answer = Promise.withResolvers<Awaited<ReturnType<SpacesBackend[Name]>>>();
   const operation = backend[name];
   const call = vi.fn(() => {
@@ -206,6 +206,17 @@ describe('answers that come late', () => {
     late.resolve(old);
     await slow;
     expect(store().spaces[spaceId]?.name).toBe('Newer');
+  });
+
+  test('a space that is joined while all are loaded anew stays', async () => {
+    const reads = hold('getReadStates');
+    const loading = store().reload();
+    await vi.advanceTimersByTimeAsync(0);
+    const { id } = await backend.createSpace({ name: 'New', mode: 'private', templateId: 'blank' });
+    reads.resolve([]);
+    await loading;
+    expect(store().spaces[id]?.name).toBe('New');
+    expect(store().spaceOrder).toContain(id);
   });
 
   test('a snapshot does not undo what was heard while it was on its way', async () => {
