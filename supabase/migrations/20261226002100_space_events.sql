@@ -213,12 +213,27 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
+-- A hidden channel is told to each of its viewers. Of several that change in one request, such as
+-- those of a category, a refresh tells.
+create function public.space_changed_with_others(p_channel public.space_channels) returns boolean
+language plpgsql set search_path = '' as $$
+begin
+  if p_channel.type = 'category' or public.space_is_open(p_channel) then return false; end if;
+  if current_setting('halu.changed_hidden_in', true) = p_channel.space_id::text then return true; end if;
+  perform set_config('halu.changed_hidden_in', p_channel.space_id::text, true);
+  return false;
+end $$;
+
 create function public.tell_of_space_channel() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   if tg_op = 'DELETE' then
+    -- A thread that goes with its channel needs no word, and a forum can have thousands.
+    if (public.space_governing(old)).id is null then return null; end if;
     perform public.space_tell_viewers(old, 'channel.remove', jsonb_build_object('channelId', old.id));
-  elsif tg_op = 'UPDATE' and public.space_view_rules(old) <> public.space_view_rules(new) then
+  elsif tg_op = 'UPDATE' and (
+    public.space_view_rules(old) <> public.space_view_rules(new) or public.space_changed_with_others(new)
+  ) then
     perform public.space_refresh(new.space_id);
   else
     perform public.space_tell_viewers(

@@ -65,11 +65,15 @@ alter table public.space_dropped_channels enable row level security;
 
 create function public.space_sweep_channel(p_channel uuid, p_most integer) returns void
 language plpgsql set search_path = '' as $$
+declare
+  v_count integer;
 begin
   delete from public.space_messages where id = any (array(
     select id from public.space_messages where channel_id = p_channel order by created_at desc limit p_most
   ));
-  if exists (select from public.space_messages where channel_id = p_channel) then
+  -- Asking whether any are left could go through the messages of all spaces, to find none.
+  get diagnostics v_count = row_count;
+  if v_count = p_most then
     insert into public.space_dropped_channels values (p_channel) on conflict do nothing;
   else
     delete from public.space_dropped_channels where id = p_channel;

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { key, runJob, type Sender, senders } from './sender.fixture.ts';
-import { addFile, makeSpace, SEALED, say, upload } from './space.fixture.ts';
+import { crowd, key, runJob, type Sender, senders } from './sender.fixture.ts';
+import { addFile, makeSpace, SEALED, say, USUAL, upload, VIEW } from './space.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -105,6 +105,69 @@ test('the messages of a large channel follow it, and a deleted account leaves th
   expect(await owner.call('space_list_mine')).toMatchObject([{ memberCount: 1 }]);
   await sql('delete from auth.users where id = $1', [owner.id]);
   expect(await sql('select from public.space_channels where space_id = $1', [id])).toEqual([]);
+});
+
+test('a forum goes without a look at the members for each post, or at the messages of other channels', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const { id, open, hidden } = await makeSpace(owner);
+  await sql(`insert into public.space_members (space_id, user_id) select $1, unnest($2::uuid[])`, [
+    id,
+    (await crowd(backend, 100)).map((person) => person.id),
+  ]);
+  await sql(
+    `insert into public.space_channels (space_id, type, parent_id, name)
+     select $1, 'public_thread', $2, 'post' from generate_series(1, 100)`,
+    [id, hidden],
+  );
+  await sql(
+    `insert into public.space_messages (channel_id, space_id, author_id, kind, created_at)
+     select $1, $2, $3, 'default', now() - n * interval '1 second' from generate_series(1, 5000) n`,
+    [open, id, owner.id],
+  );
+  await sql('analyze public.space_messages');
+  await backend.database.asOwner(async (query) => {
+    // The connection's earlier work may still be counted with it.
+    const rowsRead = async () => {
+      const [sum] = await query<{ rows: number }>(
+        `select sum(seq_tup_read + idx_tup_fetch)::integer as rows from pg_stat_xact_user_tables
+         where relname in ('space_members', 'space_messages')`,
+      );
+      return sum?.rows ?? 0;
+    };
+    const before = await rowsRead();
+    await query('delete from public.space_channels where id = $1', [hidden]);
+    expect((await rowsRead()) - before).toBeLessThan(1000);
+  });
+});
+
+test('of hidden channels that change together, only the first is told to each viewer', async () => {
+  const [owner, ...members] = await senders(backend, 'owner', 'a', 'b', 'c');
+  const { id: p_space, category, staff } = await makeSpace(owner, 'community', ...members);
+  for (const { id: p_user } of members)
+    await owner.call('space_set_member_roles', { p_space, p_user, p_roles: [staff] });
+  for (const p_name of ['one', 'two', 'three'])
+    await owner.call('space_create_channel', {
+      ...{ p_space, p_type: 'text', p_name, p_parent: category, p_topic: null },
+      ...{ p_private: false, p_allow_roles: [], p_user_limit: 0 },
+    });
+  const overwrite = (p_target: string, p_allow: number, p_deny: number) =>
+    owner.call('space_set_overwrite', {
+      ...{ p_channel: category, p_type: 0, p_target },
+      ...{ p_allow: `${p_allow}`, p_deny: `${p_deny}` },
+    });
+  await overwrite(staff, VIEW, 0);
+  await overwrite(p_space, 0, VIEW);
+
+  await sql('delete from realtime.messages where true');
+  await overwrite(staff, USUAL, 0);
+  const told = await sql<{ type: string; count: number }>(
+    `select payload ->> 'type' as type, count(*)::integer from realtime.messages group by 1 order by 1`,
+  );
+  expect(told).toEqual([
+    // Four viewers, and all for the category.
+    { type: 'channel.upsert', count: 5 },
+    { type: 'refresh', count: 1 },
+  ]);
 });
 
 test('a stranger takes no turn among the members, where they could hold everybody up', async () => {

@@ -1643,6 +1643,7 @@ export type Database = {
           topic: string | null;
           type: Database['public']['Enums']['space_channels_type'];
           user_limit: number;
+          space_changed_with_others: boolean | null;
           space_channel_json: Json | null;
           space_governing: {
             applied_tags: string[];
@@ -3775,6 +3776,12 @@ export type Database = {
           isOneToOne: true;
           isSetofReturn: false;
         };
+      };
+      space_changed_with_others: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: boolean;
       };
       space_channel_json: {
         Args: { c: Database['public']['Tables']['space_channels']['Row'] };
