@@ -100,7 +100,7 @@ begin
   ) values (
     p_space, p_type, v_parent.id, v_name, p_topic,
     (
-      select count(*) from public.space_channels
+      select coalesce(max(position) + 1, 0) from public.space_channels
       where space_id = p_space and parent_id is not distinct from v_parent.id
     ),
     v_overwrites, v_parent.id is not null and p_private is not true, coalesce(p_user_limit, 0),
@@ -172,6 +172,12 @@ begin
   perform public.space_require_managing(v_channel);
   update public.space_channels set parent_id = null where parent_id = p_channel and not is_thread;
   delete from public.space_channels where id = p_channel;
+  -- Or nobody could start another from that message.
+  update public.space_messages set thread_id = null
+  where id = v_channel.starter_message_id and thread_id = p_channel;
+  if found then
+    perform public.space_hint(v_channel.parent_id, array[v_channel.starter_message_id]);
+  end if;
   perform public.space_audit(v_channel.space_id, 'CHANNEL_DELETE', 'deleted #' || v_channel.name, p_channel);
 end $$;
 grant execute on function public.space_delete_channel to authenticated;

@@ -42,7 +42,8 @@ export const channelOperations = (local: LocalSpaces): ChannelOperations => ({
       parentId,
       name,
       topic: input.topic ?? null,
-      position: childrenOf(local, spaceId, parentId).length,
+      position:
+        Math.max(-1, ...childrenOf(local, spaceId, parentId).map(({ position }) => position)) + 1,
       overwrites: isPrivate ? hidden(inherited, spaceId, allowRoleIds, local.me) : inherited,
       synced: parent !== undefined && !isPrivate,
       userLimit: input.userLimit ?? 0,
@@ -84,6 +85,11 @@ export const channelOperations = (local: LocalSpaces): ChannelOperations => ({
       if (isThread(child.type)) local.removeChannel(child);
       else local.announceChannel(Object.assign(child, { parentId: null }));
     }
+    // Or nobody could start another from that message.
+    const starter = local
+      .messages(channel.parentId ?? '')
+      .find(({ threadId }) => threadId === channelId);
+    if (starter) local.announceMessage(Object.assign(starter, { threadId: null }));
     const space = local.space(spaceId);
     for (const key of ['systemChannelId', 'afkChannelId'] as const) {
       if (space[key] !== channelId) continue;

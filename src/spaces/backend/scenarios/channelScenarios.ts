@@ -50,6 +50,8 @@ export function channelScenarios(meet: Meet): void {
       synced: true,
       overwrites: staff.overwrites,
     });
+    await owner.does.deleteChannel(channel('mod-chat').id);
+    expect(await make({ parentId: staff.id })).toMatchObject({ position: 3 });
     expect(await make({ type: 'voice', userLimit: 4 })).toMatchObject({
       name: 'Chai  चर्चा!',
       position: 4,

@@ -220,8 +220,10 @@ export function messageScenarios(meet: Meet): void {
       [() => member.says(thread.id, 'more'), 'You can’t send messages in threads here.'],
       [() => member.does.updateChannel(thread.id, { name: 'Mine' }), NO_ACCESS],
     ]);
+    await owner.store.loadMessages(general);
     await owner.does.deleteChannel(thread.id);
     expect(await owner.reads(thread.id)).toEqual([]);
+    await owner.seesMessage(starter).toMatchObject({ threadId: null });
   });
 
   test('threads and posts begin only where they may, with the tags of their forum', async () => {
