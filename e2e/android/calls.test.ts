@@ -6,7 +6,15 @@ import { answersPrompt, isAway, LOCK_SCREEN, turnsLockOn } from './lockSteps.ts'
 import { owner, SMALL } from './owner.ts';
 import type { Phone } from './phone.ts';
 
-const IDLE = { sound: null, route: null, service: null, captures: new Map(), tasks: new Map() };
+const IDLE = {
+  sound: null,
+  vibratesForMs: 0,
+  route: null,
+  service: null,
+  captures: new Map(),
+  tasks: new Map(),
+};
+const RING_MS = 45_000;
 
 test('with Halu closed, a message opens its chat once, and a muted chat gets nothing', async () => {
   const { asha, bela, chat, nextPush } = await ashaKnowsBela();
@@ -81,6 +89,7 @@ test('a call goes on while Halu is not in front, and gives everything back at it
   await rings('video');
   await asha.sees('Incoming video call');
   expect(call.sound).toBe('ringtone');
+  expect(call.vibratesForMs).toBeGreaterThan(RING_MS);
   await asha.presses('Accept');
   await bela.seesCall({ status: 'connected' });
   await asha.sees('Swap videos');

@@ -13,6 +13,8 @@ export class CallFacilities {
   /** The tracks that hold a microphone, a camera or the screen, by id. */
   readonly captures = new Map<string, 'microphone' | 'user' | 'environment' | 'screen'>();
   sound: 'ringtone' | 'ringback' | null = null;
+  /** After so long a phone that only vibrates has stopped ringing. */
+  vibratesForMs = 0;
   /** Null outside a call. */
   route: 'earpiece' | 'speaker' | null = null;
   /** The title of the service that keeps the call alive. */
@@ -59,10 +61,14 @@ export function callModules(engine: Engine, system: System, emit: Emit): Record<
       },
     },
     InCallManager: {
-      startRingtoneWithVibration() {
+      startRingtoneWithVibration(_type: string, _seconds: number, pattern: number[]) {
         call.sound = 'ringtone';
+        call.vibratesForMs = pattern.reduce((sum, ms) => sum + ms, 0);
       },
-      stopRingtone: () => silence('ringtone'),
+      stopRingtone() {
+        silence('ringtone');
+        call.vibratesForMs = 0;
+      },
       stopRingback: () => silence('ringback'),
       start(media: string, _auto: boolean, ringback: string) {
         if (call.route) return;

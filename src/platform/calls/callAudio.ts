@@ -18,7 +18,11 @@ export interface CallAudio {
   stop(): void;
 }
 
-const VIBRATION_MS = [0, 800, 400, 800];
+/**
+ * It is played once, and a phone that only vibrates stops ringing with its end: so it is longer than
+ * any call rings.
+ */
+const VIBRATION_MS = [0, ...Array<number[]>(20).fill([800, 400, 800, 1000]).flat()];
 
 let started: Kind | null = null;
 
