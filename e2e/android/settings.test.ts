@@ -37,6 +37,9 @@ test('the lock comes after its time, lies over an open sheet, and opens only to 
   await answersPrompt(asha, true);
   await asha.sees('Display name');
   expect(asha.views.visible().map(({ props }) => props.text)).toContain('Half a thought');
+  // Whoever finds the phone sets its clock back.
+  isAway(asha, -3600_000);
+  await answersPrompt(asha, true);
 
   asha.startsHalu();
   await expect.poll(() => asha.screen).toEqual(LOCK_SCREEN);
