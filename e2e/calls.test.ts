@@ -11,7 +11,8 @@ test('two people hear and see each other, switch cameras on at once, and share a
   const both = await twoInAChat();
   const [asha, bela] = both;
   const said = await listenOnSocket(asha);
-  await asha.presses('Voice call');
+  // The second press finds the call on its way.
+  await asha.page.getByRole('button', { name: 'Voice call' }).dblclick();
   await asha.sees('Ringing…');
   await bela.sees('Incoming voice call');
   await bela.presses('Accept');

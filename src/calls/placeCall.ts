@@ -45,10 +45,16 @@ export function returnToCallIn(conversationId: string): boolean {
   return true;
 }
 
+/** The microphone opens and the server makes the call, while the button can still be pressed. */
+let isStarting = false;
+
 async function startOrReturn(
   conversationId: string,
   failure: TextKey,
   start: () => Promise<string>,
 ) {
-  if (!returnToCallIn(conversationId)) await orTell(failure, start().then(openCallScreen));
+  if (isStarting || returnToCallIn(conversationId)) return;
+  isStarting = true;
+  await orTell(failure, start().then(openCallScreen));
+  isStarting = false;
 }
