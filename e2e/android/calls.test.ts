@@ -82,6 +82,23 @@ test('with Halu closed, a call is given up, declined, and answered', async () =>
   await expect.poll(() => asha.system.call).toEqual(IDLE);
 });
 
+test('a phone that was offline shows no call that is over by then', async () => {
+  const { asha, bela, rings, nextPush } = await ashaKnowsBela();
+  const { tray } = asha.system;
+  asha.closesHalu();
+  for (const isAsked of [false, true]) {
+    await rings('voice');
+    const ring = await nextPush();
+    bela.phone.app.callService.endCall();
+    const end = await nextPush();
+    asha.receives(ring);
+    if (isAsked) await vi.waitUntil(() => tray.due.size > 0, { interval: 5 });
+    asha.receives(end);
+    await sleep(500);
+    expect(tray.lines).toEqual([]);
+  }
+});
+
 test('a call goes on while Halu is not in front, and gives everything back at its end', async () => {
   const { asha, bela, rings } = await ashaKnowsBela();
   const { call } = asha.system;

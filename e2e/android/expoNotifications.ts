@@ -11,6 +11,8 @@ export interface Shown {
   isOfSystem?: boolean;
 }
 
+const SHOWING_MS = 200;
+
 /** The notifications of the phone, and what the app has set up for them. They outlive the app. */
 export class Tray {
   /** Where Expo's push service is. Null for a build without a project there. */
@@ -20,6 +22,8 @@ export class Tray {
   readonly categories = new Map<string, { identifier: string; buttonTitle: string }[]>();
   readonly tasks = new Set<string>();
   shown: Shown[] = [];
+  /** What the system has been asked to show, and has not yet. */
+  readonly due = new Set<Shown>();
   registration: string | null = null;
   /** Set by the app that runs. */
   app!: {
@@ -33,6 +37,15 @@ export class Tray {
       const buttons = this.categories.get(categoryIdentifier)?.map((one) => one.buttonTitle);
       return `${title}: ${body}${buttons ? ` [${buttons.join(', ')}]` : ''}`;
     });
+  }
+
+  /** The system answers first, and shows it then. */
+  ask(notification: Shown): void {
+    this.due.add(notification);
+    setTimeout(() => {
+      this.due.delete(notification);
+      this.show(notification);
+    }, SHOWING_MS);
   }
 
   show(notification: Shown): void {
@@ -61,12 +74,16 @@ export function notificationModules(engine: Engine, system: System): Record<stri
     const event = { id: notification.identifier, notification: bundleOf(notification) };
     emit('ExpoNotificationsHandlerModule', 'onHandleNotification', event);
   };
+  const unfinished = new Map<string, () => void>();
   const runTasks = (data: object) => {
-    for (const taskName of tray.tasks)
+    for (const taskName of tray.tasks) {
+      const eventId = randomUUID();
+      unfinished.set(eventId, engine.keepTimersRunning());
       emit('ExpoTaskManager', 'TaskManager.executeTask', {
         data,
-        executionInfo: { taskName, eventId: randomUUID() },
+        executionInfo: { taskName, eventId },
       });
+    }
   };
   let lastResponse: object | null = null;
 
@@ -111,7 +128,7 @@ export function notificationModules(engine: Engine, system: System): Record<stri
         trigger: Untyped,
       ) {
         const dataString = JSON.stringify(data);
-        tray.show({
+        tray.ask({
           identifier,
           channelId: trigger?.channelId,
           content: { ...content, dataString },
@@ -151,7 +168,9 @@ export function notificationModules(engine: Engine, system: System): Record<stri
     ExpoTaskManager: {
       __expo_module_name__: 'ExpoTaskManager',
       EVENT_NAME: 'TaskManager.executeTask',
-      async notifyTaskFinishedAsync() {},
+      async notifyTaskFinishedAsync(_name: string, { eventId }: Untyped) {
+        unfinished.get(eventId)?.();
+      },
     },
   };
 }

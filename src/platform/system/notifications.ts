@@ -38,6 +38,8 @@ export interface Tap {
 }
 
 const PUSH_TASK = 'halu-push';
+const SHOWING_TRIES = 40;
+const SHOWING_PAUSE_MS = 50;
 const { AndroidImportance, AndroidNotificationVisibility } = Notifications;
 
 export const hasChannels: boolean = true;
@@ -140,12 +142,19 @@ export function showInForeground(isShown: (data: unknown) => boolean): void {
   });
 }
 
+/** Settles once it can be dismissed. In the background only a task may wait for that. */
 export async function showNotification(notification: LocalNotification): Promise<void> {
   const { channelId, categoryId, ...content } = notification;
-  await Notifications.scheduleNotificationAsync({
+  const id = await Notifications.scheduleNotificationAsync({
     content: { ...content, categoryIdentifier: categoryId },
     trigger: { channelId },
   });
+  // The system has only been asked by now. Where the person wants none, it never shows.
+  for (let tries = 0; tries < SHOWING_TRIES; tries++) {
+    const shown = await Notifications.getPresentedNotificationsAsync();
+    if (shown.some(({ request }) => request.identifier === id)) return;
+    await new Promise((resolve) => setTimeout(resolve, SHOWING_PAUSE_MS));
+  }
 }
 
 /** Those that the system has drawn by itself have no data. */

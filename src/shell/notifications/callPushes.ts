@@ -25,8 +25,9 @@ onDataPush(async (data) => {
   }
 
   const callId = callIdFromPushData(data);
-  if (!callId || isInForeground() || over.has(callId)) return;
+  if (!callId || isInForeground()) return;
   await applyLanguage(await chosenLanguage());
+  if (over.has(callId)) return;
   await showNotification({
     title: typeof callerName === 'string' ? callerName : 'Halu',
     body: t(callType === 'video' ? 'call.incomingVideo' : 'call.incomingVoice'),
