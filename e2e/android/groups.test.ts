@@ -42,7 +42,7 @@ test('an image goes into a channel, and the picker’s copy of it does not stay'
   await bela.followsLink(await sharedLink(asha));
   await bela.presses('Follow');
 
-  const copy = asha.willPick('rain.png', 'image/png', PHOTO);
+  const copy = asha.willPick('rain.heic', 'image/heic', PHOTO, 12_000_000);
   await asha.presses('Add photo');
   await asha.sees('Remove photo');
   await asha.presses('Post update');

@@ -1,10 +1,12 @@
 import { type DocumentPickerAsset, getDocumentAsync } from 'expo-document-picker';
 import {
+  type ImagePickerAsset,
   launchCameraAsync,
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
   requestMediaLibraryPermissionsAsync,
 } from 'expo-image-picker';
+import { fileAt } from '@/platform/storage/files';
 import { callHolds, NOT_DURING_A_CALL } from './callHold';
 import { askWebCamera, useWebCamera } from './webCamera';
 
@@ -45,13 +47,14 @@ export async function pickPhotoOrVideo(
   });
   const [asset] = assets ?? [];
   if (!asset) return null;
-  const { uri, width, height, duration, file } = asset;
+  if (asset.type !== 'video') return photoOf(asset);
+  const { uri, mimeType, fileSize: size, fileName, width, height, duration, file } = asset;
   return {
     uri,
-    isVideo: asset.type === 'video',
-    mimeType: asset.mimeType,
-    size: asset.fileSize,
-    fileName: asset.fileName ?? undefined,
+    isVideo: true,
+    mimeType,
+    size,
+    fileName: fileName ?? undefined,
     width,
     height,
     // Only the browser gives a `File`, and it counts in seconds.
@@ -63,9 +66,24 @@ export async function pickPhotoOrVideo(
 export async function pickPhoto(): Promise<PickedFile | null> {
   const { assets } = await launchImageLibraryAsync({ mediaTypes: ['images'], quality: 0.8 });
   const [asset] = assets ?? [];
-  if (!asset) return null;
-  const { uri, mimeType, fileSize: size, fileName, width, height } = asset;
-  return { uri, isVideo: false, mimeType, size, fileName: fileName ?? undefined, width, height };
+  return asset ? photoOf(asset) : null;
+}
+
+/**
+ * Android hands out a smaller copy, a JPEG unless the photo is a PNG, but tells the type and the
+ * size of the original.
+ */
+function photoOf({ uri, mimeType, fileSize, fileName, width, height, file }: ImagePickerAsset) {
+  const copyType = mimeType?.endsWith('png') ? mimeType : 'image/jpeg';
+  return {
+    uri,
+    isVideo: false,
+    mimeType: file ? mimeType : copyType,
+    size: file ? fileSize : fileAt(uri).size,
+    fileName: fileName ?? undefined,
+    width,
+    height,
+  };
 }
 
 /** A photo, which the person can cut to a square; null when they change their mind. */
