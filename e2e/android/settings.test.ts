@@ -41,6 +41,9 @@ test('the lock comes after its time, lies over an open sheet, and opens only to 
   isAway(asha, -3600_000);
   await answersPrompt(asha, true);
 
+  asha.getsNewWindow();
+  await expect.poll(() => system.allowsPictures).toBe(false);
+
   asha.startsHalu();
   await expect.poll(() => asha.screen).toEqual(LOCK_SCREEN);
   await answersPrompt(asha, true);

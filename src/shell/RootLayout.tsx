@@ -36,7 +36,8 @@ export function RootLayout() {
   const backgroundColor = useColorScheme() === 'light' ? light.bg : dark.bg;
 
   useEffect(() => {
-    cleanUpAccountFiles();
+    // Android can move the running app to a new window, where the layout is mounted again.
+    if (!useAuthStore.getState().initialized) cleanUpAccountFiles();
     useAuthStore.getState().initialize();
     firstScreen.then(() => setReady(true));
   }, []);

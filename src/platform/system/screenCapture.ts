@@ -1,9 +1,32 @@
-import { allowScreenCaptureAsync, preventScreenCaptureAsync } from 'expo-screen-capture';
+import { requireNativeModule } from 'expo';
+import { onForegroundChange } from './appState';
+
+/** Of `expo-screen-capture`. */
+const system = requireNativeModule<{
+  preventScreenCapture(): Promise<void>;
+  allowScreenCapture(): Promise<void>;
+}>('ExpoScreenCapture');
+
+const preventedBy = new Set<string>();
+
+const tellSystem = (): Promise<void> =>
+  preventedBy.size > 0 ? system.preventScreenCapture() : system.allowScreenCapture();
+
+// After a change of the font size, for one, the app goes on in a new window, which allows them.
+onForegroundChange((isInFront) => {
+  if (isInFront && preventedBy.size > 0) tellSystem().catch(() => {});
+});
 
 /** Whether this device can keep a screen from being photographed. */
 export const screenProtectionSupported = (): boolean => true;
 
 /** Lasts until it is allowed again under every key under which it was prevented. */
-export const preventScreenCapture = (key: string): Promise<void> => preventScreenCaptureAsync(key);
+export function preventScreenCapture(key: string): Promise<void> {
+  preventedBy.add(key);
+  return tellSystem();
+}
 
-export const allowScreenCapture = (key: string): Promise<void> => allowScreenCaptureAsync(key);
+export function allowScreenCapture(key: string): Promise<void> {
+  preventedBy.delete(key);
+  return tellSystem();
+}

@@ -14,10 +14,13 @@ export const hasShortcuts: boolean = true;
 /** In place of all that there were. */
 export const setShortcuts = (shortcuts: Shortcut[]): Promise<void> => setItems(shortcuts);
 
+let first = initial;
+
 /** Told of each shortcut by which the person opens the app, also the one that started it. */
 export function onShortcut(open: (href: unknown) => void): () => void {
   const tell = ({ params }: Action) => open(params?.href);
-  if (initial) tell(initial);
+  if (first) tell(first);
+  first = undefined;
   const subscription = addListener(tell);
   return () => subscription.remove();
 }
