@@ -3,13 +3,21 @@ const INACCURACY_MS = 5000;
 
 /** By how much the backend's clock is ahead of this device's; null before the first answer. */
 let aheadMs: number | null = null;
+/** What this device's clock showed at the last answer when its processor began to count. */
+let countedFrom = 0;
 
 /** Messages expire by this time: a phone whose clock is wrong loses none and keeps none. */
 export const serverNow = (): number => Date.now() + (aheadMs ?? 0);
 
-export const isServerTimeKnown = (): boolean => aheadMs !== null;
+/** Not any more once the device's clock was set, or it has slept: then the next answer tells. */
+export const isServerTimeKnown = (): boolean =>
+  aheadMs !== null && Math.abs(startOfCount() - countedFrom) < INACCURACY_MS;
 
 export function noticeServerTime(time: number): void {
   const difference = time - Date.now();
   aheadMs = Math.abs(difference) > INACCURACY_MS ? difference : 0;
+  countedFrom = startOfCount();
 }
+
+/** Nobody can set the count of the processor. */
+const startOfCount = (): number => Date.now() - performance.now();

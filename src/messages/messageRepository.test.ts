@@ -136,6 +136,18 @@ test.each([25, -25])(
   },
 );
 
+test('a clock that is set while the app runs takes no message that is still to be seen', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.messages.setTimer(chat, 3600);
+  await asha.sends(chat, 'until noon');
+  await bela.seesInList(chat, { lastMessage: { content: 'until noon' } });
+  bela.phone.clockAheadMs = 25 * HOUR_MS;
+  await bela.chats.refreshLocal();
+  await bela.chats.load();
+  await bela.seesInList(chat, { lastMessage: { content: 'until noon' } });
+});
+
 test('a message whose answer was lost is sent once, with the time of the server', async () => {
   expectWarnings(/send failed/);
   const [asha, bela] = await people('asha', 'bela');

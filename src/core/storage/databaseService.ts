@@ -249,7 +249,7 @@ export class DatabaseService {
   }
 
   /**
-   * Gives the number of messages that had expired. Hidden ones wait for the first answer of the
+   * Gives the number of messages that had expired. Hidden ones wait for an answer of the
    * backend: by a wrong clock, messages would be lost that are still to be seen.
    */
   async purgeExpired(): Promise<number> {
