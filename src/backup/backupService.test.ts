@@ -3,7 +3,7 @@ import { askService } from '../../test/askService';
 import { countMessages, remembers, storedOn } from '../../test/history';
 import { type Person, people } from '../../test/person';
 import { expectWarnings } from '../../test/warnings';
-import { AUTO_BACKUP_INTERVAL_MS } from './backupStore';
+import { AUTO_BACKUP_INTERVAL_MS, EMPTY_BACKUP_STATUS, isAutoBackupDue } from './backupStore';
 
 const { address } = await askService('backend');
 
@@ -119,4 +119,15 @@ test('erasing the device takes the backup key, the Drive and a pending transfer'
   await new app.TransferReceiver().prepare();
   await app.eraseDevice();
   expect(JSON.stringify([...phone.secrets, ...phone.values])).not.toContain(id);
+});
+
+test.each([
+  ['a day ago', true, AUTO_BACKUP_INTERVAL_MS],
+  ['less than a day ago', false, AUTO_BACKUP_INTERVAL_MS - 1],
+  ['by a clock that was a month ahead', true, -30 * AUTO_BACKUP_INTERVAL_MS],
+])('after a backup %s, the next one is due: %s', (_, isDue, age) => {
+  const now = Date.now();
+  const lastBackupAt = new Date(now - age).toISOString();
+  const status = { ...EMPTY_BACKUP_STATUS, methods: ['recovery' as const], lastBackupAt };
+  expect(isAutoBackupDue(status, now)).toBe(isDue);
 });

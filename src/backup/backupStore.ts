@@ -58,6 +58,7 @@ export async function backupStoreReady(): Promise<void> {
 
 export function isAutoBackupDue(status: BackupStatus, now = Date.now()): boolean {
   if (!status.autoDaily || status.methods.length === 0) return false;
-  // Also when there was none, or its time cannot be read.
-  return !(now - Date.parse(status.lastBackupAt ?? '') < AUTO_BACKUP_INTERVAL_MS);
+  const age = now - Date.parse(status.lastBackupAt ?? '');
+  // Also when there was none, its time cannot be read, or the clock was ahead then.
+  return !(age >= 0 && age < AUTO_BACKUP_INTERVAL_MS);
 }

@@ -249,8 +249,8 @@ export class DatabaseService {
   }
 
   /**
-   * Gives the number of messages that had expired. Hidden ones wait for an answer of the
-   * backend: by a wrong clock, messages would be lost that are still to be seen.
+   * Gives the number of messages that had expired. Hidden ones wait for an answer of the backend: by
+   * a wrong clock, messages would be lost that are still to be seen.
    */
   async purgeExpired(): Promise<number> {
     if (!isServerTimeKnown()) return 0;
