@@ -108,7 +108,7 @@ begin
 end $$;
 grant execute on function public.may_see_online to authenticated;
 
--- Not only the right to see who is present: without the right to hear, the service lets nobody in.
+-- Not only the right to see who is present: the service may let nobody in without the right to hear.
 create policy "contacts see who is online" on realtime.messages for select to authenticated
   using (public.may_see_online(public.topic_id('presence')));
 create policy "only oneself is online" on realtime.messages for insert to authenticated
