@@ -30,6 +30,8 @@ begin
   if tg_op = 'UPDATE' and old.revoked_at is not null then return old; end if;
   if new.revoked_at is null then
     new.session_id := (auth.jwt() ->> 'session_id')::uuid;
+    -- The device's own clock may be wrong by years.
+    if tg_op = 'UPDATE' then new.last_seen_at := now(); end if;
   else
     delete from auth.sessions where id = old.session_id and user_id = old.user_id;
     delete from public.push_tokens where device_id = old.id;

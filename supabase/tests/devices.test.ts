@@ -76,6 +76,9 @@ test('a device that was logged out can do nothing, and its sign-in registers no 
 
 test('a person has ten devices: one more logs out the one that was away for longest', async () => {
   const [asha] = await senders(backend, 'asha');
+  // By a clock that is wrong.
+  const lastSeen = { last_seen_at: '2020-01-01T00:00:00Z' };
+  await asha.client.from('devices').update(lastSeen).eq('id', asha.deviceId).throwOnError();
   const added = await backend.database.asOwner((query) =>
     query<{ id: string }>(
       `insert into public.devices (user_id, identity_public_key, last_seen_at)
