@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { noticeServerTime } from '@/core/serverClock';
 import { SAMPLES } from '../format/payload.fixture';
 import { callOrMailUrl, parseContact } from './contactCard';
 import { parseEvent } from './event';
@@ -122,6 +123,14 @@ test('the end of a poll is known only when it is likely', () => {
   expect(endOf('2026-01-01T00:00:00.001Z')).toBe('2026-01-01T00:00:00.001Z');
   expect(endOf('2026-07-02T23:59:59Z')).toBe('2026-07-02T23:59:59.000Z');
   expect(endOf('2026-07-03T00:00:00Z')).toBeUndefined();
+});
+
+test('a phone whose clock is months behind knows when a poll ends', () => {
+  const inMonths = Date.now() + 100 * 86_400_000;
+  onTestFinished(() => noticeServerTime(Date.now()));
+  noticeServerTime(inMonths);
+  const ends = new Date(inMonths + 60_000).toISOString();
+  expect(parsePoll({ ...poll, ends })?.ends).toBe(ends);
 });
 
 test.each([

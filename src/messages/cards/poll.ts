@@ -1,3 +1,4 @@
+import { serverNow } from '@/core/serverClock';
 import type { PollCard, PollVotes } from '@/core/storage/messageExt';
 import { isAfter, toMillis } from '../format/times';
 import { isObject, matches, timeOf, trimmedTextOf } from '../format/untrusted';
@@ -21,7 +22,7 @@ export const POLL_OPTION_ID = /^[a-z\d]{1,8}$/;
 const FIRST_END_MS = Date.UTC(2026, 0);
 const CLOCK_DIFFERENCE_MS = 86_400_000;
 
-export function parsePoll(value: unknown, now = Date.now()): PollCard | null {
+export function parsePoll(value: unknown, now = serverNow()): PollCard | null {
   if (!isObject(value)) return null;
   const q = trimmedTextOf(value.q, MAX_POLL_QUESTION);
   const opts = parseOptions(value.opts);
