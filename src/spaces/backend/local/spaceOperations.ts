@@ -64,6 +64,7 @@ export const spaceOperations = (local: LocalSpaces): SpaceOperations => ({
     if (local.space(spaceId).ownerId === local.me)
       throw new SpacesError('Transfer ownership or delete the Space before leaving.');
     local.removeMember(spaceId, local.me);
+    local.db.notif = local.db.notif.filter((setting) => setting.spaceId !== spaceId);
     local.announce({ type: 'space.remove', spaceId });
   },
 });

@@ -148,7 +148,7 @@ export function spaceScenarios(meet: Meet): void {
     await stranger.sees(spaceId, ({ members }) => members.length).toBe(4);
   });
 
-  test('what somebody has read and how they want to be notified is theirs, and is kept', async () => {
+  test('what somebody has read and how they want to be notified is theirs, and is kept until they leave', async () => {
     const { owner, member, stranger, spaceId, general } = await community(meet);
     const elsewhere = await spaceOf(member, 'blank');
     const { id } = await owner.says(general, 'hello');
@@ -175,5 +175,7 @@ export function spaceScenarios(meet: Meet): void {
     });
     expect(member.store.notif.map(({ level }) => level).sort()).toEqual(['all', 'mentions']);
     expect(await owner.does.getNotificationSettings()).toEqual([]);
+    await member.does.leaveSpace(spaceId);
+    expect([member.store.notif, await member.does.getNotificationSettings()]).toEqual([[], []]);
   });
 }

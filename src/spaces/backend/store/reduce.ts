@@ -146,6 +146,7 @@ function withoutSpace(state: SpacesState, spaceId: string): SpacesState {
     spaces: without(state.spaces, [spaceId]),
     data: without(state.data, [spaceId]),
     spaceOrder: state.spaceOrder.filter((id) => id !== spaceId),
+    notif: state.notif.filter((setting) => setting.spaceId !== spaceId),
     activeSpaceId: state.activeSpaceId === spaceId ? null : state.activeSpaceId,
   };
 }
