@@ -93,6 +93,7 @@ select cron.schedule('messages of deleted channels', '* * * * *', $$
   select public.space_sweep_channel(id, 20000) from public.space_dropped_channels limit 10
 $$);
 
+-- With those whom it names and who have left: no snapshot has their names.
 create function public.space_message_json(m public.space_messages) returns json
 language plpgsql stable set search_path = '' as $$
 begin
@@ -107,6 +108,14 @@ begin
       select json_build_object('emoji', emoji, 'userIds', array_agg(user_id order by created_at))
       from public.space_message_reactions where message_id = m.id
       group by emoji order by min(created_at)
+    ),
+    'formerMembers', array(
+      select public.space_user_json(profile, exists (select from public.bots where user_id = profile.id))
+      from public.profiles profile
+      where id = any (m.mentions || m.author_id)
+        and not exists (
+          select from public.space_members where space_id = m.space_id and user_id = profile.id
+        )
     )
   );
 end $$;

@@ -14,7 +14,7 @@ export async function decodeMessage(wire: WireMessage): Promise<SpaceMessage> {
 
 /** What cannot be opened is locked. */
 async function openMessage(wire: WireMessage): Promise<SpaceMessage> {
-  const { ciphertext, keyVersion, content, attachments, ...fields } = wire;
+  const { ciphertext, keyVersion, content, attachments, formerMembers, ...fields } = wire;
   if (!ciphertext)
     return { ...fields, content: content ?? '', attachments: attachmentsOf(attachments) };
 

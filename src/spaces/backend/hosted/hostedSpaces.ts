@@ -156,6 +156,12 @@ export class HostedSpaces {
   }
 
   async decode(wire: WireMessage[]): Promise<SpaceMessage[]> {
+    const users = wire.flatMap(({ formerMembers }) => formerMembers);
+    if (users.length > 0)
+      this.emit({
+        type: 'user.upsert',
+        users: users.map((user) => this.#presence.withStatus(user)),
+      });
     return Promise.all(
       wire.map(async (one) => {
         const message = await decodeMessage(one);

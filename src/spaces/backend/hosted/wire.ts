@@ -23,6 +23,8 @@ export type WireMessage = Omit<SpaceMessage, 'content' | 'attachments'> & {
   keyVersion: number | null;
   /** As its sender wrote them. */
   attachments: unknown;
+  /** Of those whom it names. */
+  formerMembers: WireUser[];
 };
 
 export type WireSnapshot = Omit<SpaceSnapshot, 'roles' | 'channels' | 'users'> & {

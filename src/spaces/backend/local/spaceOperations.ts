@@ -82,7 +82,8 @@ export function snapshotOf(local: LocalSpaces, spaceId: string): SpaceSnapshot {
     ),
     voiceStates: voice.filter((state) => state.spaceId === spaceId),
     stages: stages.filter(({ channelId }) => channels.some(({ id }) => id === channelId)),
-    users: members.flatMap(({ userId }) => users[userId] ?? []),
+    // Also those who have left: what they wrote is still there.
+    users: Object.values(users),
   };
 }
 

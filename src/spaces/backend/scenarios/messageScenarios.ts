@@ -158,6 +158,16 @@ export function messageScenarios(meet: Meet): void {
     expect(await owner.reads(general)).toEqual(['three']);
   });
 
+  test('who has left keeps their name on what they wrote, and where they are mentioned', async () => {
+    const { owner, mod, member, general, spaceId } = await talk();
+    await member.says(general, `ask <@${mod.id}>`);
+    for (const { does } of [member, mod]) await does.leaveSpace(spaceId);
+    await owner.starts();
+    await owner.store.loadMessages(general);
+    for (const { id, name } of [member, mod])
+      expect(owner.store.users[id]).toMatchObject({ displayName: name });
+  });
+
   test('only a new emoji needs the permission to react', async () => {
     const { owner, member, stranger, general, denyAll } = await talk();
     const message = await owner.says(general, 'hello');
