@@ -229,12 +229,7 @@ export class DatabaseService {
   /** Deletes a message on this device only; its row stays, so that it is not fetched again. */
   markMessageDeleted(id: string): Promise<void> {
     return this.#transaction('markMessageDeleted', undefined, async (connection) => {
-      await connection.run(
-        `UPDATE messages
-        SET deleted_at = ?, content = NULL, media_json = NULL, reply_preview = NULL, ext_json = NULL
-        WHERE id = ?`,
-        [now(), id],
-      );
+      await connection.run(`${HIDE_MESSAGES} WHERE id = ?`, [now(), id]);
       await connection.run('DELETE FROM message_edits WHERE target_id = ?', [id]);
     });
   }
@@ -243,8 +238,18 @@ export class DatabaseService {
   clearConversation(conversationId: string): Promise<void> {
     return this.#transaction('clearConversation', undefined, async (connection) => {
       await clearKnownHistory(connection, conversationId);
-      for (const table of ['messages', 'message_edits', 'message_stars', 'message_updates'])
+      for (const table of ['message_edits', 'message_stars', 'message_updates'])
         await connection.run(`DELETE FROM ${table} WHERE conversation_id = ?`, [conversationId]);
+      // An own message that was not read back yet would come again, and without its text.
+      await connection.run(
+        `DELETE FROM messages WHERE conversation_id = ?1 AND NOT (
+          is_own = 1 AND status NOT IN ('sending', 'failed') AND created_at > coalesce(
+            (SELECT cleared_at FROM known_history WHERE conversation_id = ?1), '9'
+          )
+        )`,
+        [conversationId],
+      );
+      await connection.run(`${HIDE_MESSAGES} WHERE conversation_id = ?`, [now(), conversationId]);
     });
   }
 
@@ -399,6 +404,11 @@ export class DatabaseService {
 }
 
 export const databaseService = new DatabaseService();
+
+const HIDE_MESSAGES = `
+  UPDATE messages
+  SET deleted_at = ?, content = NULL, media_json = NULL, reply_preview = NULL, ext_json = NULL
+`;
 
 /** Later than any time, as times are compared: as texts. */
 const END_OF_TIME = '9999';

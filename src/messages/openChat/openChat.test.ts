@@ -34,6 +34,18 @@ test('after a long absence, scrolling up meets every message; a cleared chat sta
   expect(shown()?.hasMore).toBe(false);
 });
 
+test('a chat that is cleared right after writing stays empty', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  asha.phone.app.userChannel.stop();
+  await asha.sends(chat, 'forget it');
+  await asha.messages.clearLocalHistory(chat);
+  await asha.chats.load();
+  await asha.opens(chat);
+  await asha.sees(chat);
+});
+
 test('after a night without a line, messages come as soon as there is one', async () => {
   allowWarnings(/permission denied|Unauthorized/);
   const [asha, bela] = await people('asha', 'bela');
