@@ -7,12 +7,15 @@ import { leadBack, returnAddress } from './returnAddress.ts';
 import { startSession } from './sessions.ts';
 import { findUser } from './users.ts';
 
+/** Each with the column that keeps when the last one was sent. */
 const MAILS = {
   signup: {
+    sentAt: 'confirmation_sent_at',
     subject: 'Confirm your email',
     text: 'Follow this link to confirm your address and finish signing up:',
   },
   recovery: {
+    sentAt: 'recovery_sent_at',
     subject: 'Reset your password',
     text: 'Follow this link on the device that asked for it to choose a new password:',
   },
@@ -29,6 +32,18 @@ export async function mailLink(
   user: { id: string; email: string },
   challenge: string,
 ) {
+  const { sentAt, subject, text } = MAILS[purpose];
+  const due = await query(
+    `update auth.users set ${sentAt} = now()
+     where id = $1 and (${sentAt} > now() - interval '60 seconds') is not true returning id`,
+    [user.id],
+  );
+  if (due.length === 0)
+    throw new Refusal(
+      429,
+      'over_email_send_rate_limit',
+      'For security purposes, you can only request this after 60 seconds.',
+    );
   const parameters = new URLSearchParams({
     token: await issueToken(query, purpose, user.id, { challenge, begunAt: Date.now() }),
     type: purpose,
@@ -36,7 +51,8 @@ export async function mailLink(
   });
   auth.mailbox.send({
     to: user.email,
-    ...MAILS[purpose],
+    subject,
+    text,
     link: `${call.origin}/auth/v1/verify?${parameters}`,
   });
 }

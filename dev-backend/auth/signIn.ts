@@ -36,7 +36,6 @@ export async function signUp(auth: Auth, call: Call): Promise<Answer> {
       known ??
       (await createUser(query, { email, provider: 'email', data, passwordHash, isConfirmed }));
     if (isConfirmed) return json(200, await startSession(auth, query, user.id, 'password'));
-    await query('update auth.users set confirmation_sent_at = now() where id = $1', [user.id]);
     await mailLink(auth, query, call, 'signup', user, challengeIn(fields));
     return json(200, user);
   });

@@ -25,6 +25,7 @@ create table if not exists auth.users (
   updated_at timestamptz not null default now()
 );
 alter table auth.users add column if not exists confirmation_sent_at timestamptz;
+alter table auth.users add column if not exists recovery_sent_at timestamptz;
 
 -- The ways in which an account can sign in: its own password, Google.
 create table if not exists auth.identities (

@@ -93,6 +93,9 @@ export const isTooFast = (error: unknown): boolean => (error as { code?: string 
 const NO_CONNECTION =
   /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request|loading module .* failed/i;
 
+/** The sign-in service names seconds, or a "rate limit". */
+const TOO_OFTEN = /^over_(email_send|request)_rate_limit$/;
+
 /** The database says so, wherever it runs. */
 const DEVICE_FULL = /disk is full/i;
 /** To a person. "{}" is all that the client makes of a server that has failed. */
@@ -103,8 +106,9 @@ const SAYS_NOTHING = /^(\{\})?$|sqlite/i;
  * among the phrases are said in the person's language.
  */
 export function friendlyError(error: unknown, fallback = 'Something went wrong'): string {
-  const message = (error as { message?: unknown } | null | undefined)?.message;
+  const { message, code } = Object(error);
   const text = typeof message === 'string' ? message : '';
+  if (TOO_OFTEN.test(code)) return tx('You are doing that too fast. Wait a moment and try again.');
   if (NO_CONNECTION.test(text)) return tx('No connection. Check your internet and try again.');
   if (DEVICE_FULL.test(text)) return tx('This device is full. Free up some space and try again.');
   return tx((SAYS_NOTHING.test(text) ? fallback : text) as Phrase);

@@ -11,10 +11,6 @@ test('a lost mail is sent again, and a mistyped address frees the name after a d
   const details = { password: 'correct horse', username: 'asha', displayName: 'Asha' };
   const signUpAs = (email: string) => signUp({ ...details, email });
   const mailed = { success: true, needsEmailConfirmation: true };
-  expect(await signUpAs('ahsa@test.invalid')).toEqual(mailed);
-  expect(await signUpAs('ahsa@test.invalid')).toEqual(mailed);
-  expect(backend.mailbox.messages).toHaveLength(2);
-
   const hoursPass = async (hours: number) => {
     await backend.database.asOwner((query) =>
       query('update auth.users set confirmation_sent_at = confirmation_sent_at - $1::interval', [
@@ -23,6 +19,14 @@ test('a lost mail is sent again, and a mistyped address frees the name after a d
     );
     await runJob(backend, 'unconfirmed accounts');
   };
+  expect(await signUpAs('ahsa@test.invalid')).toEqual(mailed);
+  expect((await signUpAs('ahsa@test.invalid')).error).toBe(
+    'You are doing that too fast. Wait a moment and try again.',
+  );
+  await hoursPass(1 / 60);
+  expect(await signUpAs('ahsa@test.invalid')).toEqual(mailed);
+  expect(backend.mailbox.messages).toHaveLength(2);
+
   await hoursPass(23);
   expect((await signUpAs('asha@test.invalid')).error).toBe('That username is already taken.');
   await hoursPass(1);
