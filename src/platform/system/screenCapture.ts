@@ -12,7 +12,7 @@ const preventedBy = new Set<string>();
 const tellSystem = (): Promise<void> =>
   preventedBy.size > 0 ? system.preventScreenCapture() : system.allowScreenCapture();
 
-// After a change of the font size, for one, the app goes on in a new window, which allows them.
+// An app that was swiped away can run on, and gets a new window later, which allows them.
 onForegroundChange((isInFront) => {
   if (isInFront && preventedBy.size > 0) tellSystem().catch(() => {});
 });
