@@ -171,6 +171,7 @@ test('during a call nothing else sounds or records, and it stays on the earpiece
   await asha.presses('Record voice message', 1000);
   await asha.presses('Play voice message');
   await asha.attaches('Camera', 'waves.mp4', 'video/mp4', Buffer.from('waves'));
+  await asha.presses('Video');
   await asha.presses('Play video');
   await expect.poll(() => [...system.sounding]).toMatchObject([{ duration: 20 }]);
 

@@ -7,11 +7,11 @@ import {
   type PickedFile,
   type PickSource,
   pickDocument,
-  pickPhotoOrVideo,
 } from '@/platform/media/mediaPicker';
 import { fileAt } from '@/platform/storage/files';
 import { shareFile } from '@/platform/system/shareFile';
 import { forAccount } from './accountFiles';
+import { choosePhotoOrVideo } from './choosePhotoOrVideo';
 import { sanitizeFileName, storableName } from './fileName';
 import { mediaCache } from './mediaCache';
 import { confirmMedia, createMedia, findMedia } from './mediaServer';
@@ -167,7 +167,7 @@ export const mediaRepository = new MediaRepository();
 
 async function pick(source: PickSource, refusal: string, maxVideoSeconds?: number) {
   if (!(await mayPickFrom(source))) throw new Error(refusal);
-  const file = await pickPhotoOrVideo(source, maxVideoSeconds);
+  const file = await choosePhotoOrVideo(source, maxVideoSeconds);
   if (!file) return null;
   if (file.isVideo) return toPickedMedia(file, 'video', 'video/mp4');
   // What cannot be drawn here would be an empty box; as a file, another app may open it.

@@ -2,6 +2,7 @@ import { currentSession } from '@/core/auth/session';
 import { callProcedure, friendlyError, supabase } from '@/core/backend';
 import { tx } from '@/i18n/phrases';
 import { type ActiveAccount, forAccount } from '@/media/accountFiles';
+import { choosePhotoOrVideo } from '@/media/choosePhotoOrVideo';
 import { extensionFor, mediaCache } from '@/media/mediaCache';
 import {
   decryptToLocal,
@@ -11,7 +12,7 @@ import {
   putCiphertext,
 } from '@/media/mediaTransfer';
 import { MediaTooLargeError } from '@/media/uploadLimit';
-import { mayPickFrom, type PickSource, pickPhotoOrVideo } from '@/platform/media/mediaPicker';
+import { mayPickFrom, type PickSource } from '@/platform/media/mediaPicker';
 import type { LocalFile } from '@/platform/storage/files';
 import { MAX_STORY_VIDEO_MS, type StoryMediaRef } from './storyPayload';
 
@@ -50,7 +51,7 @@ export async function pickStoryMedia(source: PickSource): Promise<PickedStoryMed
         ? 'Allow camera access in Settings to post stories.'
         : 'Allow photo library access in Settings to post stories.',
     );
-  const file = await pickPhotoOrVideo(source, MAX_STORY_VIDEO_MS / 1000);
+  const file = await choosePhotoOrVideo(source, MAX_STORY_VIDEO_MS / 1000);
   if (!file) return null;
   const { uri, isVideo, size = 0, width, height, durationMs } = file;
   const [kind, usualType] = isVideo

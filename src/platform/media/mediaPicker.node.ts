@@ -5,6 +5,7 @@ const chosen = async () => JSON.parse(thisDevice.values.get('picked file') ?? 'n
 
 export const mayPickFrom: typeof phone.mayPickFrom = async (source) =>
   thisDevice.values.get('refused source') !== source;
+export const takesOneKind: typeof phone.takesOneKind = () => false;
 export const pickPhotoOrVideo: typeof phone.pickPhotoOrVideo = chosen;
 export const pickPhoto: typeof phone.pickPhoto = chosen;
 export const pickSquarePhoto: typeof phone.pickSquarePhoto = chosen;

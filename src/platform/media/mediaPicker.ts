@@ -31,17 +31,22 @@ export async function mayPickFrom(source: PickSource): Promise<boolean> {
   return (await request()).granted;
 }
 
-/** Null when the person changes their mind. During a voice call the camera takes only photos. */
+/** Android's camera app opens for photos or for videos. A voice call leaves it only the photos. */
+export const takesOneKind = (source: PickSource): boolean =>
+  source === 'camera' && !useWebCamera.getState().hasHost && !callHolds('microphone');
+
+/** Null when the person changes their mind. */
 export async function pickPhotoOrVideo(
   source: PickSource,
   maxVideoSeconds?: number,
+  kinds: ('images' | 'videos')[] = ['images', 'videos'],
 ): Promise<PickedFile | null> {
   const isCamera = source === 'camera';
   if (isCamera && callHolds('camera')) throw new Error(NOT_DURING_A_CALL);
   if (isCamera && useWebCamera.getState().hasHost) return askWebCamera(maxVideoSeconds);
   const launch = isCamera ? launchCameraAsync : launchImageLibraryAsync;
   const { assets } = await launch({
-    mediaTypes: isCamera && callHolds('microphone') ? ['images'] : ['images', 'videos'],
+    mediaTypes: isCamera && callHolds('microphone') ? ['images'] : kinds,
     quality: 0.85,
     videoMaxDuration: maxVideoSeconds,
   });

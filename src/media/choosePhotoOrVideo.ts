@@ -1,0 +1,23 @@
+import { t } from '@/i18n/translate';
+import {
+  type PickedFile,
+  type PickSource,
+  pickPhotoOrVideo,
+  takesOneKind,
+} from '@/platform/media/mediaPicker';
+import { type DialogButton, showDialog } from '@/platform/system/dialogs';
+
+/** Asks which it is to be where that has to be known before. Null when the person changes their mind. */
+export async function choosePhotoOrVideo(
+  source: PickSource,
+  maxVideoSeconds?: number,
+): Promise<PickedFile | null> {
+  if (!takesOneKind(source)) return pickPhotoOrVideo(source, maxVideoSeconds);
+  const cancel: DialogButton = { label: t('common.cancel'), style: 'cancel' };
+  const video: DialogButton = { label: t('media.video') };
+  const photo: DialogButton = { label: t('media.photo') };
+  const title = t('thread.camera');
+  const pressed = await showDialog({ title, buttons: [cancel, video, photo] });
+  if (pressed !== video && pressed !== photo) return null;
+  return pickPhotoOrVideo(source, maxVideoSeconds, [pressed === video ? 'videos' : 'images']);
+}
