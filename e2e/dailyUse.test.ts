@@ -94,6 +94,24 @@ test('a recording goes on while messages are selected, and ends when its chat is
   await asha.page.getByRole('timer', { includeHidden: true }).waitFor({ state: 'detached' });
 });
 
+test('a double click sends once, and does nothing to what takes its place', async () => {
+  const asha = await visitor('asha', { ...desktop, permissions: ['microphone'] });
+  const [bela] = await people('bela');
+  await asha.signsUp();
+  await asha.findsAndOpens(bela);
+  const pressesTwice = (label: string) =>
+    asha.page.getByRole('button', { name: label, exact: true }).dblclick();
+  await typesOn(asha, 'At six', 'At six');
+  await pressesTwice('Send');
+  await typesOn(asha, 'Or rather', 'Or rather');
+  await asha.chooses('Edit', 'At six');
+  await typesOn(asha, ' sharp', 'At six sharp');
+  await pressesTwice('Save edit');
+  await asha.sees('edited');
+  await typesOn(asha, ' not', 'Or rather not');
+  expect(await asha.page.getByRole('timer').count()).toBe(0);
+});
+
 test('on a small phone nothing is out of reach', async () => {
   const asha = await visitor('asha');
   const place = async (name: string | RegExp) => {

@@ -17,7 +17,8 @@ export const MessageInput: typeof phone.MessageInput = ({
     const isSubmit = event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing;
     if (!onSubmit || !isSubmit || !canHover()) return;
     event.preventDefault();
-    onSubmit();
+    // Held down after an edit, it would also send what was being written before.
+    if (!event.nativeEvent.repeat) onSubmit();
   };
   // Browsers put the caret before a text that was not typed into the field: a draft, an emoji.
   const textWhenLeft = useRef('');

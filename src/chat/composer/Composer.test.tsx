@@ -111,5 +111,8 @@ test('the Enter key sends, but not inside a word or with Shift, and finishes a n
   enter();
   expect(onSend).toHaveBeenCalledWith('hi @Ann Lee');
   enter();
+  // A draft that comes back while the key is still held down.
+  type('not yet');
+  enter({ repeat: true });
   expect(onSend).toHaveBeenCalledOnce();
 });

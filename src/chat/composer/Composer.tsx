@@ -98,6 +98,7 @@ function ChatComposer({
   const [typing] = useState(() => typingSignal(onTyping));
   const [newText, setNewText] = useState(draft.text);
   const [edit, setEdit] = useState(draft.edit);
+  const [hasPressed, setPressed] = useState(false);
   const isDemo = useAuthStore((state) => state.isDemo);
   const voice = useVoiceRecorder({
     onRecorded: (recording) => onAttach(voiceRecordingToMedia(recording)),
@@ -129,6 +130,12 @@ function ChatComposer({
     };
   }, [isRecording, inputRef]);
 
+  useEffect(() => {
+    if (!hasPressed) return;
+    const timer = setTimeout(() => setPressed(false), DOUBLE_PRESS_MS);
+    return () => clearTimeout(timer);
+  }, [hasPressed]);
+
   const subject = editing ? `edit ${editing.id}` : replyTo?.id;
   useEffect(() => {
     if (!subject) return;
@@ -143,6 +150,7 @@ function ChatComposer({
   const mayBeBlank = editing !== null && editing.messageType !== 'text';
   // A name that was picked can make a text longer than the field lets anybody type.
   const canSubmit = (!isBlank || mayBeBlank) && text.length <= MAX_TEXT_LENGTH;
+  const isForVoice = !editing && isBlank && !isDemo;
   const query = activeMentionQuery(text);
   const candidates = query === null ? [] : filterMentionCandidates(people, query);
 
@@ -249,25 +257,40 @@ function ChatComposer({
             </View>
           )}
         </View>
-        {!editing && isBlank && !isDemo ? (
-          voiceStatus !== 'locked' && <VoiceRecordButton voice={voice} disabled={isAttaching} />
-        ) : (
-          <Pop key={editing ? 'save' : 'send'} {...KEEP_FOCUS}>
-            <IconButton
-              icon={editing ? 'check' : 'send'}
-              label={t(editing ? 'thread.saveEdit' : 'thread.send')}
-              size={52}
-              variant={canSubmit ? 'brass' : 'filled'}
-              disabled={!canSubmit}
-              onPress={submit}
-              style={styles.button}
-            />
-          </Pop>
+        {!(isForVoice && voiceStatus === 'locked') && (
+          <View {...KEEP_FOCUS}>
+            <View style={hasPressed && styles.resting}>
+              {isForVoice ? (
+                <VoiceRecordButton voice={voice} disabled={isAttaching} />
+              ) : (
+                <Pop key={editing ? 'save' : 'send'}>
+                  <IconButton
+                    icon={editing ? 'check' : 'send'}
+                    label={t(editing ? 'thread.saveEdit' : 'thread.send')}
+                    size={52}
+                    variant={canSubmit ? 'brass' : 'filled'}
+                    disabled={!canSubmit}
+                    onPress={() => {
+                      setPressed(true);
+                      void submit();
+                    }}
+                    style={styles.button}
+                  />
+                </Pop>
+              )}
+            </View>
+          </View>
         )}
       </View>
     </View>
   );
 }
+
+/**
+ * The second press of a double click would fall on what has taken the button's place: it would
+ * begin a recording, or send what was being written before an edit.
+ */
+const DOUBLE_PRESS_MS = 500;
 
 /** In a browser, a pressed button takes the focus from the field. */
 const KEEP_FOCUS = { onMouseDown: (event: Event) => event.preventDefault() } as ViewProps;
@@ -308,4 +331,5 @@ const useStyles = makeStyles((c, type) => ({
     backgroundColor: c.raised,
   },
   button: { borderRadius: 26 },
+  resting: { pointerEvents: 'none' },
 }));
