@@ -22,7 +22,7 @@ interface OpenChat {
   /** The message to begin at, and the search that led to it. */
   messageId?: string;
   query?: string;
-  /** Tells two calls of the same address apart. */
+  /** Tells two calls of the same message apart. */
   visit?: number;
   /** Nobody has asked for it: it was on top. */
   isFirst?: boolean;
@@ -55,7 +55,7 @@ export function ChatsScreen() {
           }
           onOpenMessage={(conversationId, messageId, query) =>
             isWide
-              ? setOpenChat({ conversationId, messageId, query })
+              ? setOpenChat(anew({ conversationId, messageId, query }))
               : openMessage(conversationId, messageId, query)
           }
         />
@@ -80,6 +80,11 @@ export function ChatsScreen() {
     </Screen>
   );
 }
+
+/** Begins at the message also when that was the last one to be opened. */
+const anew =
+  (chat: OpenChat) =>
+  (shown: OpenChat | null): OpenChat => ({ ...chat, visit: (shown?.visit ?? 0) + 1 });
 
 /** The last one that was chosen, here or by an address. At first it is the one on top. */
 function useOpenChat(isWide: boolean) {
@@ -118,12 +123,7 @@ function useOpenChat(isWide: boolean) {
   }>();
   useEffect(() => {
     if (!open) return;
-    setOpenChat((shown) => ({
-      conversationId: open,
-      messageId,
-      query: q,
-      visit: (shown?.visit ?? 0) + 1,
-    }));
+    setOpenChat(anew({ conversationId: open, messageId, query: q }));
     // So that the same address works again later.
     router.setParams({ open: undefined, messageId: undefined, q: undefined });
   }, [open, messageId, q]);

@@ -14,6 +14,7 @@ export function useListPosition(
   sentId: string | null,
 ) {
   const height = useRef(0);
+  const shownSentId = useRef<string | null>(null);
   const hasFocus = items.some(({ id }) => id === focusMessageId);
 
   useEffect(() => {
@@ -21,7 +22,10 @@ export function useListPosition(
   }, [list, focusMessageId, hasFocus]);
 
   useEffect(() => {
-    if (sentId) list.current?.scrollToEnd({ animated: false });
+    // Who has jumped back meets it again on the way to the end.
+    if (!sentId || sentId === shownSentId.current) return;
+    shownSentId.current = sentId;
+    list.current?.scrollToEnd({ animated: false });
   }, [list, sentId]);
 
   return ({ nativeEvent }: LayoutChangeEvent) => {

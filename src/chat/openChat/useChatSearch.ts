@@ -11,8 +11,12 @@ export function useChatSearch(conversationId: string, onJump: (messageId: string
   // New results begin anew.
   const index = step.results === results ? step.index : Math.min(0, results.length - 1);
   const current = results[index];
-  const go = (direction: 'older' | 'newer') =>
-    setStep({ results, index: stepResult(index, results.length, direction) });
+  function go(direction: 'older' | 'newer') {
+    const next = stepResult(index, results.length, direction);
+    setStep({ results, index: next });
+    // The only match is never a new one.
+    if (next === index && current) onJump(current.id);
+  }
 
   const jump = useEffectEvent(onJump);
   const currentId = current?.id;

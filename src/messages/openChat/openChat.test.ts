@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Device } from '../../../test/device';
+import { remembers } from '../../../test/history';
 import { offline, online } from '../../../test/network';
 import { people } from '../../../test/person';
 import { allowWarnings } from '../../../test/warnings';
@@ -65,6 +66,23 @@ test('after a night without a line, messages come as soon as there is one', asyn
   expect(data.session).toBeNull();
   bela.phone.setNetwork(online);
   await bela.seesInList(chat, { lastMessage: { content: 'good morning' } });
+});
+
+test('who has jumped far back stays there when a slow line brings the newest messages', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await remembers(asha, chat, 2500);
+  const answers = Promise.withResolvers<void>();
+  asha.phone.setNetwork((send) => answers.promise.then(send));
+  const opening = asha.opens(chat);
+  const shown = () => asha.messages.chats[chat];
+  await expect.poll(() => shown()?.messages.length).toBe(50);
+  const [first] = await asha.phone.app.messagingStore.getMessagesFrom(chat, '2025');
+  await asha.messages.jumpTo(chat, String(first?.id));
+  asha.messages.clearFocus(chat);
+  answers.resolve();
+  await opening;
+  expect(shown()).toMatchObject({ messages: { 0: { id: first?.id } }, hasNewer: true });
 });
 
 test('what members claim on the topic of a conversation changes nothing that is stored', async () => {
@@ -194,7 +212,13 @@ test('a jump far back goes on in both directions, and writing leads back to the 
   expect(texts()).toEqual(numbered(30, 2298));
   await send('chat', { t: 'text', body: 'new' });
   expect(texts()).toEqual([...numbered(2451, 2500), 'new']);
+  // Older messages would bring the mark along, and the list would go there.
+  expect(shown()?.focusMessageId).toBeNull();
   await jumpTo('chat', '2000');
+  const marks: unknown[] = [];
+  useMessagesStore.subscribe(({ chats }) => marks.push(chats.chat?.focusMessageId));
+  await jumpTo('chat', '2000');
+  expect(marks).toEqual([null, '2000']);
   while (shown()?.hasNewer) await loadNewer('chat');
   expect(texts()).toEqual([...numbered(1980, 2500), 'new']);
 });

@@ -217,6 +217,11 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
         isLoading: false,
       }));
     }
+    if (get().chats[conversationId]?.focusMessageId === messageId) {
+      // The list goes there a second time only if it has seen the focus go.
+      get().clearFocus(conversationId);
+      await new Promise((resolve) => setTimeout(resolve));
+    }
     update(session, conversationId, () => ({ focusMessageId: messageId }));
     return true;
   },
@@ -468,6 +473,8 @@ async function showStored(session: SessionSnapshot, conversationId: string): Pro
     hasMore: messages.length > 0,
     hasNewer: false,
     isLoading: messages.length === 0,
+    // Otherwise the list would go there as soon as older messages bring it along.
+    focusMessageId: null,
   }));
   await showTimer(session, conversationId);
 }
@@ -509,8 +516,9 @@ const isOnScreen = (conversationId: string): boolean =>
 const isFresh = ({ createdAt }: MessageRecord): boolean =>
   serverNow() - toMillis(createdAt) < FRESH_MS;
 
-const hasJumped = ({ messages, focusMessageId }: ChatState): boolean =>
-  messages.some(({ id }) => id === focusMessageId);
+/** Far back also after the mark on the message has gone. */
+const hasJumped = ({ messages, hasNewer, focusMessageId }: ChatState): boolean =>
+  hasNewer || messages.some(({ id }) => id === focusMessageId);
 
 const findConversation = (conversationId: string): ConversationRecord | undefined =>
   useChatsStore.getState().conversations.find(({ id }) => id === conversationId);
