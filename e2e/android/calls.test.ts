@@ -107,8 +107,11 @@ test('a call goes on while Halu is not in front, and gives everything back at it
   await asha.sees('Incoming video call');
   expect(call.sound).toBe('ringtone');
   expect(call.vibratesForMs).toBeGreaterThan(RING_MS);
+  // She leaves right after the press.
+  asha.hasHaluInFront(false);
   await asha.presses('Accept');
   await bela.seesCall({ status: 'connected' });
+  asha.hasHaluInFront(true);
   await asha.sees('Swap videos');
   await expect
     .poll(() => asha.views.visible().filter(({ props }) => props.streamURL))

@@ -24,7 +24,8 @@ export class CallFacilities {
 }
 
 /** After `modules/halu-calls`. */
-export function haluCalls(engine: Engine, { call }: System) {
+export function haluCalls(engine: Engine, system: System) {
+  const { call } = system;
   let tasks = 0;
   return {
     async startTask(name: string) {
@@ -32,7 +33,7 @@ export function haluCalls(engine: Engine, { call }: System) {
       engine.later(engine.global.RN$AppRegistry.startHeadlessTask, tasks, name, {});
     },
     async startService(title: string) {
-      call.service = title;
+      if (system.isInFront) call.service = title;
     },
     async stopService() {
       call.service = null;

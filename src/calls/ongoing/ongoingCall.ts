@@ -2,6 +2,7 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { t } from '@/i18n/translate';
 import { callAudio } from '@/platform/calls/callAudio';
 import { keepTimersRunning, showOngoingCall } from '@/platform/calls/inBackground';
+import { onForegroundChange } from '@/platform/system/appState';
 import { onPageEnd } from '@/platform/system/page';
 import { dismissCallNotifications } from '../callNotifications';
 import { type CallRosterEntry, type CallRow, callRepository } from '../callRepository';
@@ -150,7 +151,11 @@ export abstract class OngoingCall {
         this.emit();
       },
     };
-    this.#stops.push(showInBackground());
+    this.#stops.push(
+      showInBackground(),
+      // Refused to an app that has just left the front.
+      onForegroundChange((isInFront) => isInFront && showInBackground()),
+    );
     void dismissCallNotifications(this.record.id);
     this.every(LEVELS_MS, () => void this.#pollLevels());
     return true;
