@@ -34,11 +34,6 @@ export function apply(store: Store, event: SpacesEvent): void {
     case 'messages.reload':
       void after.reloadMessages(event.channelId);
       break;
-    case 'message.remove': {
-      const gone = before.messages[event.channelId]?.items.find(({ id }) => id === event.messageId);
-      forgetOpenedFiles((url) => gone?.attachments.some((file) => file.url === url) ?? false);
-      break;
-    }
     case 'typing':
       setTimeout(() => endTyping(store, event.channelId, event.userId), TYPING_CHECK_MS);
       break;

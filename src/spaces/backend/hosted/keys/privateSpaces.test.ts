@@ -4,7 +4,7 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
 import type { Device } from '../../../../../test/device.ts';
-import { online } from '../../../../../test/network.ts';
+import { offline, online } from '../../../../../test/network.ts';
 import { person } from '../../../../../test/person.ts';
 import { onServer } from '../../../../../test/sharedDatabase.ts';
 import { expectWarnings } from '../../../../../test/warnings.ts';
@@ -268,7 +268,9 @@ test('tables and bucket hold no word of messages and files, which members open u
 
   const copies = () => globSync('**/space-*', { cwd: belas.phone.folder });
   expect(copies()).toHaveLength(2);
+  belas.phone.setNetwork(offline);
   await asha.does.deleteMessage(message.id, general);
+  belas.phone.setNetwork(online);
   await expect.poll(copies).toHaveLength(1);
   belas.phone.app.cleanUpAccountFiles();
   await belas.account.logout();
