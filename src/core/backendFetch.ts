@@ -16,6 +16,7 @@ export const onRefusal = (listener: () => void): void => void refusalListeners.a
 /** Every request to the backend. Whatever an account has left running, none leaves without one. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
+  if (address.endsWith('grant_type=refresh_token')) return renewToken(input, init);
   if (address.includes('/auth/v1/')) return countingFromNow(await fetch(input, init));
   const mayLeave = WITHOUT_ACCOUNT.test(address) || (await clientStorage.getItem(SESSION_KEY));
   const send = address.includes('/rest/v1/') ? askDatabase : askOtherService;
@@ -23,6 +24,20 @@ export const backendFetch: typeof fetch = async (input, init) => {
   if (response.status === 401 || response.status === 403)
     for (const tell of refusalListeners) tell();
   return response;
+};
+
+/** What the sign-in service answers when it is the session that it refuses. */
+const SESSION_REFUSALS = [400, 401, 403];
+
+/**
+ * The client takes any other refusal for the end of the session, too: that too many phones share an
+ * address, that the plan is used up, that the project is paused. It waits when the service is away.
+ */
+const renewToken: typeof fetch = async (input, init) => {
+  const response = await fetch(input, init);
+  return response.ok || SESSION_REFUSALS.includes(response.status)
+    ? countingFromNow(response)
+    : new Response(null, { status: 503 });
 };
 
 /** In the words of the database, the storage and the functions. */
