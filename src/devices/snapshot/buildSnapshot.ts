@@ -60,24 +60,28 @@ export async function buildSnapshot(
   const pieces = [utf8(`${head.slice(0, -1)},"tables":{`)];
   const write = (text: string) => pieces.push(utf8(text));
 
-  await database.transaction(async (connection) => {
-    const tables = await chooseRows(connection, kind, createdAt);
-    const total = tables.reduce((sum, { places }) => sum + places.length, 0);
-    // No device would read it.
-    checkRowCount(total);
-    let done = 0;
-    for (const [index, { name, places }] of tables.entries()) {
-      const columns = await localColumns(connection, name);
-      write(`${index ? ',' : ''}"${name}":{"columns":${JSON.stringify(columns)},"rows":[`);
-      for (const [page, slice] of slices(places, ROWS_AT_ONCE).entries()) {
-        if (page > 0) write(',');
-        write(await readRows(connection, name, columns, slice));
-        done += slice.length;
-        onProgress?.(done / total);
+  // In no transaction: with years of messages, no chat could be opened meanwhile.
+  const tables = await chooseRows(database, kind, createdAt);
+  const total = tables.reduce((sum, { places }) => sum + places.length, 0);
+  // No device would read it.
+  checkRowCount(total);
+  let done = 0;
+  for (const [index, { name, places }] of tables.entries()) {
+    const columns = await localColumns(database, name);
+    write(`${index ? ',' : ''}"${name}":{"columns":${JSON.stringify(columns)},"rows":[`);
+    let separator = '';
+    for (const slice of slices(places, ROWS_AT_ONCE)) {
+      const rows = await readRows(database, name, columns, slice);
+      // All of them may have gone since they were chosen.
+      if (rows) {
+        write(separator + rows);
+        separator = ',';
       }
-      write(']}');
+      done += slice.length;
+      onProgress?.(done / total);
     }
-  });
+    write(']}');
+  }
   write('}}');
   const bytes = await joinPaced(pieces);
   wipe(...pieces);

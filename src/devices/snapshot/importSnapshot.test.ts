@@ -132,6 +132,23 @@ test('a link carries the newest 200 of a chat, and nothing that means only this 
   ]);
 });
 
+test('the chats can be used, and even cleared, while a backup of them is written', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await remembers(asha, chat, 10_000);
+  const { buildSnapshot, requireSession, decodeSnapshot } = asha.phone.app;
+  let clearing: Promise<unknown> | undefined;
+  const order: string[] = [];
+  const { bytes } = await buildSnapshot(requireSession(), 'full', () => {
+    clearing ??= asha.messages.clearLocalHistory(chat).then(() => order.push('cleared'));
+  });
+  order.push('written');
+  await clearing;
+  expect(order).toEqual(['cleared', 'written']);
+  const { tables } = await decodeSnapshot(bytes, asha.id);
+  expect(tables.messages?.rows.length).toBeLessThan(10_000);
+});
+
 test('reading back asks the backend for nothing that has come along, or was cleared', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const chats = [await asha.startsChat(bela), await asha.startsChat(chitra)] as const;
