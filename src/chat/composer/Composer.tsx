@@ -165,6 +165,8 @@ function ChatComposer({
   }
 
   function change(next: string) {
+    // The next press is for this text.
+    setPressed(false);
     if (editing) changeEdit({ id: editing.id, text: next });
     else changeDraft(next);
   }
