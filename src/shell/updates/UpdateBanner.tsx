@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
+import { useCallHold } from '@/platform/media/callHold';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { Icon, type IconName } from '@/ui/icons/Icon';
@@ -15,14 +16,16 @@ import { closePrompt, installUpdate, startUpdates, useUpdateStore } from './upda
 const PILL_MARGIN = 6;
 const PILL_HEIGHT = 32;
 
-/** Over every screen, once there is something to install. */
+/** Over every screen, once there is something to install; not over a call, which it would end. */
 export function UpdateBanner() {
   const t = useT();
   const phase = useUpdateStore((state) => state.phase);
   const version = useUpdateStore((state) => state.offer?.version);
   const promptClosed = useUpdateStore((state) => state.promptClosed);
+  const isInCall = useCallHold(({ speaker }) => speaker);
   useEffect(() => startUpdates(), []);
 
+  if (isInCall) return null;
   if (phase === 'web') return <UpdatePill icon="refresh" label={t('updates.pillReload')} />;
   if (phase !== 'ready') return null;
   if (!promptClosed) return <ReadyCard />;
