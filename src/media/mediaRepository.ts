@@ -19,6 +19,7 @@ import {
   decryptToLocal,
   encryptForUpload,
   fetchCiphertext,
+  MediaUnavailableError,
   type OnMediaProgress,
   putCiphertext,
 } from './mediaTransfer';
@@ -121,10 +122,11 @@ export class MediaRepository {
   async downloadDecrypted(media: StoredMedia, { onProgress }: Watched = {}): Promise<string> {
     const cached = this.findCached(media);
     if (cached) return cached;
-    const key = `${requireSession().userId}:${media.mediaId}`;
+    const key = downloadKey(requireSession(), media);
+    const isWanted = () => this.#downloads.has(key);
     const download =
       this.#downloads.get(key) ??
-      fetchAndDecrypt(media, onProgress).finally(() => this.#downloads.delete(key));
+      fetchAndDecrypt(media, isWanted, onProgress).finally(() => this.#downloads.delete(key));
     this.#downloads.set(key, download);
     return download;
   }
@@ -140,10 +142,12 @@ export class MediaRepository {
       throw new Error('Sharing is not available on this device.');
   }
 
-  /** For a message that is deleted. */
+  /** For a message that is deleted. What is still being downloaded goes as soon as it is there. */
   async evict(media: MessageMedia | undefined): Promise<void> {
     const session = currentSession();
-    if (session && media) await mediaCache.evict(session.userId, media);
+    if (!session || !media) return;
+    this.#downloads.delete(downloadKey(session, media));
+    await mediaCache.evict(session.userId, media);
   }
 
   /**
@@ -211,13 +215,23 @@ function isThere(uri: string): boolean {
   }
 }
 
-const fetchAndDecrypt = (media: MessageMedia, onProgress?: OnMediaProgress) =>
+const downloadKey = ({ userId }: { userId: string }, { mediaId }: MessageMedia) =>
+  `${userId}:${mediaId}`;
+
+const fetchAndDecrypt = (
+  media: MessageMedia,
+  isWanted: () => boolean,
+  onProgress?: OnMediaProgress,
+) =>
   forAccount(async (account) => {
     const { url, headers } = await findMedia(media.mediaId, account.signal);
     const encrypted = await fetchCiphertext(url, account, headers, onProgress);
     try {
       const target = mediaCache.fileFor(account.userId, media);
-      return await decryptToLocal(encrypted, media, target, account, onProgress);
+      const uri = await decryptToLocal(encrypted, media, target, account, onProgress);
+      if (isWanted()) return uri;
+      await target.delete();
+      throw new MediaUnavailableError();
     } finally {
       await encrypted.dispose();
     }

@@ -101,6 +101,38 @@ test('what is deleted while a photo that answers it is uploaded is not quoted', 
   expect(await placesOf('secret', bela)).toEqual([]);
 });
 
+test('a photo that is deleted while it is downloaded leaves no file', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  for (const one of [asha, bela]) await one.opens(chat);
+  const picked = asha.phone.app.cacheFolder.folder('ImagePicker').file('photo.jpg');
+  await picked.write('a photo');
+  const photo = { uri: picked.uri, kind: 'image', mimeType: 'image/jpeg', size: 7 } as const;
+  const message = await asha.phone.app.sendMediaMessage(
+    chat,
+    { ...photo, thumb: 'AAAA' },
+    { caption: 'the sea' },
+  );
+  await bela.sees(chat, 'the sea');
+  const { media } = Object(bela.messages.chats[chat]?.messages[0]);
+  const [isComing, hasGone] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  bela.phone.network = async (send) => {
+    const response = await send();
+    if (response.url.includes('/object/sign/')) {
+      isComing.resolve();
+      await hasGone.promise;
+    }
+    return response;
+  };
+  const download = bela.phone.app.mediaRepository.downloadDecrypted(media);
+  await isComing.promise;
+  await asha.messages.deleteMessage(message, true);
+  await bela.sees(chat, undefined);
+  hasGone.resolve();
+  await expect(download).rejects.toThrow('no longer available');
+  expect(bela.phone.app.mediaRepository.findCached(media)).toBeNull();
+});
+
 test('who comes back to a group no longer finds what was deleted meanwhile', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const [direct, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];

@@ -4,7 +4,7 @@ import { useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import { readClearingTimes } from '@/core/storage/knownHistory';
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
-import { mediaCache } from '@/media/mediaCache';
+import { mediaRepository } from '@/media/mediaRepository';
 import type { Connection } from '@/platform/storage/database';
 import { isControlPayload } from '../cards/extensionPayload';
 import {
@@ -200,12 +200,12 @@ export const isSameMessage = (
 
 /** Deletes a stored message for everyone; its tombstone keeps its place in the chat. */
 export async function revokeMessage(
-  { connection, session, afterwards }: Receiving,
+  { connection, afterwards }: Receiving,
   { id, media, revokedAt, deletedAt }: MessageRecord,
   at: string,
 ): Promise<Extract<ApplyResult, { kind: 'deleted' }>> {
   if (!revokedAt) await revoke(connection, id, at);
-  if (media) afterwards.push(() => mediaCache.evict(session.userId, media));
+  if (media) afterwards.push(() => mediaRepository.evict(media));
   const tombstone = deletedAt ? null : await readMessage(connection, id);
   return { kind: 'deleted', id, tombstone: tombstone ?? undefined };
 }

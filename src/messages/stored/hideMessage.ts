@@ -1,6 +1,6 @@
 import type { SessionSnapshot } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
-import { mediaCache } from '@/media/mediaCache';
+import { mediaRepository } from '@/media/mediaRepository';
 import { databaseOf } from './databaseOf';
 import { readMessage } from './messageTable';
 
@@ -11,5 +11,5 @@ export async function hideMessageLocally(session: SessionSnapshot, id: string): 
   await databaseService.markMessageDeleted(id);
   const left = await readMessage(database, id);
   if (left && !left.deletedAt) throw new Error('Something went wrong');
-  if (message?.media) await mediaCache.evict(session.userId, message.media);
+  await mediaRepository.evict(message?.media);
 }
