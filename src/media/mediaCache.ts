@@ -47,6 +47,8 @@ const folderOf = (userId: string) => root.folder(plainName(userId));
 /** What is on its way: encrypted, sent, received or decrypted just now. */
 const transfersOf = (userId: string) => folderOf(userId).folder('tmp');
 const sharedOf = (userId: string) => folderOf(userId).folder('share');
+const sharedFolder = (userId: string, mediaId: string) =>
+  sharedOf(userId).folder(plainName(mediaId));
 const stories = fleetingFolder.folder('halu-stories');
 const spaces = fleetingFolder.folder('halu-spaces');
 
@@ -70,10 +72,14 @@ export const mediaCache = {
   tempFile: (userId: string, suffix = '.bin'): LocalFile =>
     transfersOf(userId).file(randomUUID() + suffix),
 
-  /** For another app, under the name that it will show. Only the last copy stays. */
-  async shareCopy(userId: string, uri: string, name: string): Promise<LocalFile> {
+  /**
+   * For another app, under the name that it will show. Only the last copy stays; that of an attachment
+   * is evicted with it.
+   */
+  async shareCopy(userId: string, uri: string, name: string, mediaId?: string): Promise<LocalFile> {
     await sharedOf(userId).delete();
-    const copy = sharedOf(userId).file(name);
+    const folder = mediaId ? sharedFolder(userId, mediaId) : sharedOf(userId);
+    const copy = folder.file(name);
     await copy.copyFrom(uri);
     return copy;
   },
@@ -110,7 +116,9 @@ export const mediaCache = {
   },
 
   evict: (userId: string, media: CachedMedia): Promise<void> =>
-    trying('evict', () => mediaCache.fileFor(userId, media).delete()),
+    trying('evict', () =>
+      deleteAll([mediaCache.fileFor(userId, media), sharedFolder(userId, media.mediaId)]),
+    ),
 
   /** Deletes what belongs to no message any more; gives the number of files. */
   async sweep(userId: string, liveMediaIds: Set<string>, now = Date.now()): Promise<number> {
@@ -120,7 +128,7 @@ export const mediaCache = {
       ...folderOf(userId)
         .list()
         .files.filter((file) => !live.has(mediaIdIn(file.name)) && age(file) >= FRESH_MS),
-      ...[transfersOf(userId), sharedOf(userId)]
+      ...[transfersOf(userId), sharedOf(userId), ...sharedOf(userId).list().folders]
         .flatMap((folder) => folder.list().files)
         .filter((file) => age(file) > FRESH_MS),
     ];

@@ -136,7 +136,7 @@ export class MediaRepository {
     const uri = await this.downloadDecrypted(media, watched);
     const name = sanitizeFileName(media.fileName) ?? `file-${media.mediaId.slice(0, 8)}`;
     const copy = await forAccount(({ userId }) =>
-      mediaCache.shareCopy(userId, uri, storableName(name)),
+      mediaCache.shareCopy(userId, uri, storableName(name), media.mediaId),
     );
     if (!(await shareFile(copy, media.mimeType)))
       throw new Error('Sharing is not available on this device.');

@@ -65,7 +65,8 @@ test.each(Object.entries(WAYS))(
     await asha.messages.send(chat, { t: 'text', body: 'see?' }, { replyTo: message });
     await bela.sees(chat, 'secret two', 'see?');
     const { media } = Object(bela.messages.chats[chat]?.messages[0]);
-    await bela.phone.app.mediaRepository.downloadDecrypted(media);
+    await bela.phone.app.mediaRepository.openDocument(media);
+    const { uri } = JSON.parse(bela.phone.values.get('shared file') ?? '');
     expect(await placesOf('secret', bela)).toEqual(['cached', 'messages', 'edits', 'chat']);
 
     await goes(message, everybody);
@@ -73,7 +74,7 @@ test.each(Object.entries(WAYS))(
       await expect.poll(() => placesOf('secret', one)).toEqual([]);
       await expect.poll(() => one.phone.app.mediaRepository.findCached(media)).toBeNull();
     }
-    expect(picked.exists).toBe(false);
+    expect([picked.exists, bela.phone.app.fileAt(uri).exists]).toEqual([false, false]);
   },
 );
 
