@@ -93,6 +93,29 @@ test('keys that could not be uploaded are uploaded the next time', async () => {
   await device.claim();
 });
 
+test('however often an upload fails, the keys that others can claim keep their secrets', async () => {
+  const device = await newDevice();
+  const { local, store, server } = device;
+  const { uploadPreKeys } = server;
+  const upkeep = new PreKeyUpkeep({ sodium, local, store, server });
+  await upkeep.refreshPreKeys();
+  await backend.database.asOwner((query) =>
+    query(
+      `update public.one_time_prekeys set claimed_at = now() where device_id = $1 and id not in (
+         select id from public.one_time_prekeys where device_id = $1 order by id desc limit 10
+       )`,
+      [local.deviceId],
+    ),
+  );
+  server.uploadPreKeys = async () => Promise.reject(new Error('fetch failed'));
+  for (let tries = 0; tries < 6; tries++)
+    await expect(upkeep.refreshPreKeys()).rejects.toThrow('fetch failed');
+  server.uploadPreKeys = uploadPreKeys;
+  expect((await upkeep.refreshPreKeys()).oneTime).toBe(100);
+  const { oneTimePreKeyId } = await device.claim();
+  expect(await store.get('opk', String(oneTimePreKeyId))).not.toBeNull();
+});
+
 test('a new signing key signs a new prekey, as others would refuse the old one', async () => {
   const device = await newDevice();
   await device.refresh();

@@ -45,6 +45,8 @@ export interface PreKeyUpkeepOptions {
 export class PreKeyUpkeep {
   readonly #options: PreKeyUpkeepOptions;
   #refreshing: Promise<PreKeyStatus> | null = null;
+  /** Stored, and not known to be published. */
+  #unpublished: OneTimePreKeyRecord[] = [];
 
   constructor(options: PreKeyUpkeepOptions) {
     this.#options = options;
@@ -77,8 +79,10 @@ export class PreKeyUpkeep {
       state.nextSpkId = idAfter(signedPreKey.id);
     }
 
-    let oneTimePreKeys: OneTimePreKeyRecord[] = [];
-    if (status.oneTime < ONE_TIME_PREKEY_LOW_WATER) {
+    // The same for any number of tries: the store would drop older ones that others have claimed.
+    let oneTimePreKeys = this.#unpublished;
+    if (status.oneTime >= ONE_TIME_PREKEY_LOW_WATER) oneTimePreKeys = [];
+    else if (oneTimePreKeys.length === 0) {
       const missing = ONE_TIME_PREKEY_TARGET - status.oneTime;
       oneTimePreKeys = generateOneTimePreKeys(sodium, state.nextOpkId, missing, at);
       for (const preKey of oneTimePreKeys)
@@ -88,6 +92,7 @@ export class PreKeyUpkeep {
 
     // Stored first: a published key that this device does not have leads to unreadable messages.
     if (writes.length > 0) await store.write([...writes, stateWrite(state)]);
+    this.#unpublished = oneTimePreKeys;
 
     const isPublished = signedPreKey.id === status.signedPreKeyId;
     if (!isPublished || oneTimePreKeys.length > 0) {
@@ -97,6 +102,7 @@ export class PreKeyUpkeep {
         oneTimePreKeys.map(published),
       );
       status.signedPreKeyId = signedPreKey.id;
+      this.#unpublished = [];
     }
 
     await this.#cleanupPreKeys(state, at);
