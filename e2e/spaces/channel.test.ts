@@ -101,6 +101,20 @@ test('slow mode and a timeout hold a member back, and a refused edit keeps its t
   expect(await field.inputValue()).toBe('Second spam');
   await bela.presses('Cancel');
 
+  const answer = Promise.withResolvers<void>();
+  await bela.page.route('**/space_edit_message', (route) =>
+    answer.promise.then(() => route.continue()),
+  );
+  await chooses(bela, 'Edit message', 'First');
+  await bela.presses('Save');
+  await keyboard.press('Escape');
+  await chooses(bela, 'Edit message', 'First');
+  await field.press('!');
+  answer.resolve();
+  await bela.sees('(edited)');
+  expect(await field.inputValue()).toBe('First 🥭! here!');
+  await bela.presses('Cancel');
+
   await bela.writes('More spam');
   await bela.sees('Not sent · tap to retry');
   await chooses(bela, 'Delete message', 'More spam');

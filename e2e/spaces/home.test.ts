@@ -50,6 +50,17 @@ test('a space is made, its link goes through a chat, and the friend comes and le
   // Its one use is spent.
   await bela.opensHalu(address);
   await bela.sees('This invite isn’t valid or has expired.');
+
+  // Who does not wait for a new space stays where they have gone.
+  await bela.opensHalu('/space/create');
+  const answer = Promise.withResolvers<void>();
+  await bela.page.route('**/space_create', (route) => answer.promise.then(() => route.continue()));
+  await pressesAll(bela, 'Friends', 'Next', 'Create Space', 'Close', 'Back to Halu chats');
+  const loaded = bela.page.waitForResponse('**/space_get_snapshot');
+  answer.resolve();
+  await loaded;
+  await bela.presses('New chat');
+  await bela.fillsIn('Search by name or @username', 'Asha');
 });
 
 test('the list of channels follows what the others do, and what one is allowed', async () => {

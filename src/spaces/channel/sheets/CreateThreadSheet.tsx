@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { cutText } from '@/core/cutText';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceChannel } from '../../model/channel';
 import { tokenize } from '../../model/markup';
@@ -31,6 +32,7 @@ export function CreateThreadSheet({ channel, from, onClose, onCreated }: CreateT
   const [content, setContent] = useState('');
   const [isPrivate, setPrivate] = useState(false);
   const [isCreating, setCreating] = useState(false);
+  const isGone = useIsGone();
 
   async function create() {
     if (!name.trim() || isCreating) return;
@@ -44,7 +46,7 @@ export function CreateThreadSheet({ channel, from, onClose, onCreated }: CreateT
     };
     const thread = await run((backend) => backend.createThread(input));
     setCreating(false);
-    if (!thread) return;
+    if (!thread || isGone()) return;
     onClose();
     onCreated(thread.id);
   }

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
 import { Button } from '../../ui/kit/Button';
@@ -17,6 +18,7 @@ export function EditSheet({ message, onClose }: { message: SpaceMessage; onClose
   );
   const [text, setText] = useState(written.text);
   const [isSaving, setSaving] = useState(false);
+  const isGone = useIsGone();
 
   async function save() {
     setSaving(true);
@@ -26,7 +28,7 @@ export function EditSheet({ message, onClose }: { message: SpaceMessage; onClose
       return true;
     });
     setSaving(false);
-    if (isSaved) onClose();
+    if (isSaved && !isGone()) onClose();
   }
 
   return (

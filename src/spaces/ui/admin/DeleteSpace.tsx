@@ -1,4 +1,4 @@
-import { router } from 'expo-router';
+import { router, useNavigation } from 'expo-router';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { useT } from '@/i18n/translate';
@@ -12,13 +12,14 @@ import { SectionPage } from './SectionPage';
 export function DeleteSpace({ space: { id, name } }: { space: Space }) {
   const t = useT();
   const styles = useAdminStyles();
+  const navigation = useNavigation();
   const [typed, setTyped] = useState('');
   const [isDeleting, setDeleting] = useState(false);
 
   async function remove() {
     setDeleting(true);
     await run((backend) => backend.deleteSpace(id), t('spaces.set.spaceDeleted'));
-    router.dismissTo('/(tabs)/spaces');
+    if (navigation.isFocused()) router.dismissTo('/(tabs)/spaces');
   }
 
   return (

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
 import { MAX_NAME_LENGTH } from '../../backend/files/fileTree';
 import { spaceFiles } from '../../backend/files/spaceFiles';
 import type { SpaceFile } from '../../model/message';
@@ -123,11 +124,14 @@ function NameSheet({ title, action, initial = '', save, onClose }: NameSheetProp
   const t = useT();
   const [name, setName] = useState(initial);
   const [isSaving, setSaving] = useState(false);
+  const isGone = useIsGone();
 
   async function submit() {
     if (isSaving) return;
     setSaving(true);
-    if (await save(name)) onClose();
+    const isSaved = await save(name);
+    if (isGone()) return;
+    if (isSaved) onClose();
     else setSaving(false);
   }
 

@@ -13,7 +13,7 @@ import { SpaceIcon } from '../kit/SpaceIcon';
 import { spacesStyles } from '../kit/tokens';
 import { Counts } from './Counts';
 import { belongsTo, type DiscoverCategory } from './discoverCategories';
-import { enterSpace } from './enterSpace';
+import { useEnterSpace } from './useEnterSpace';
 import { useReadyBackend } from './useReadyBackend';
 
 interface CommunitiesProps {
@@ -26,6 +26,7 @@ export function Communities({ search, category }: CommunitiesProps) {
   const t = useT();
   const styles = useStyles();
   const run = useSpacesStore((state) => state.run);
+  const enterSpace = useEnterSpace();
   const shown = useListing(search)?.filter((space) => belongsTo(space, category));
   const [isJoining, setJoining] = useState(false);
   const isNarrowed = search !== '' || category.key !== 'all';
@@ -34,7 +35,7 @@ export function Communities({ search, category }: CommunitiesProps) {
     setJoining(true);
     const joined = t('spaces.discover.joined', { name });
     if (await run((backend) => backend.joinDiscoverable(id), joined)) await enterSpace(id);
-    else setJoining(false);
+    setJoining(false);
   }
 
   return (

@@ -15,9 +15,9 @@ import { IconBtn } from '../kit/IconBtn';
 import { SpaceIcon } from '../kit/SpaceIcon';
 import { Toasts } from '../kit/Toasts';
 import { spacesStyles } from '../kit/tokens';
-import { enterSpace } from './enterSpace';
 import { ModeChoice } from './ModeChoice';
 import { TemplateChoice } from './TemplateChoice';
+import { useEnterSpace } from './useEnterSpace';
 
 const STEPS = [
   { title: 'spaces.create.title', sub: 'spaces.create.sub' },
@@ -33,6 +33,7 @@ export function CreateSpaceScreen() {
   const styles = useStyles();
   const firstName = useSpacesStore(({ me }) => me?.displayName.split(' ')[0]);
   const ready = useSpacesStore((state) => state.ready);
+  const enterSpace = useEnterSpace();
   const [step, setStep] = useState<0 | 1 | 2>(0);
   const [templateId, setTemplateId] = useState('friends');
   const [mode, setMode] = useState<SpaceMode>('private');
@@ -59,9 +60,11 @@ export function CreateSpaceScreen() {
       (backend) => backend.createSpace({ name, mode, templateId, accent }),
       t('spaces.create.created'),
     );
-    if (!space) return setCreating(false);
-    await applyDefaultNotify(space.id);
-    await enterSpace(space.id);
+    if (space) {
+      await applyDefaultNotify(space.id);
+      await enterSpace(space.id);
+    }
+    setCreating(false);
   }
 
   return (

@@ -10,7 +10,7 @@ import { Ico } from '../kit/Ico';
 import { SpaceIcon } from '../kit/SpaceIcon';
 import { spacesStyles } from '../kit/tokens';
 import { Counts } from './Counts';
-import { enterSpace } from './enterSpace';
+import { useEnterSpace } from './useEnterSpace';
 import { useReadyBackend } from './useReadyBackend';
 
 const SAMPLE_CODE = 'pQwRnvX';
@@ -94,6 +94,7 @@ function InvitedSpace({ preview }: { preview: InvitePreview }) {
   const { id, name, iconUrl, accent, mode } = preview.space;
   const t = useT();
   const styles = useStyles();
+  const enterSpace = useEnterSpace();
   const [isJoining, setJoining] = useState(false);
 
   async function accept() {
@@ -103,9 +104,11 @@ function InvitedSpace({ preview }: { preview: InvitePreview }) {
       (backend) => backend.acceptInvite(preview.code),
       t('spaces.discover.joined', { name }),
     );
-    if (!space) return setJoining(false);
-    await applyDefaultNotify(space.id);
-    await enterSpace(space.id);
+    if (space) {
+      await applyDefaultNotify(space.id);
+      await enterSpace(space.id);
+    }
+    setJoining(false);
   }
 
   return (

@@ -7,6 +7,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
+import { MessageInput } from '@/ui/MessageInput';
 import { SectionLabel } from './SectionLabel';
 import { spacesStyles, useS } from './tokens';
 
@@ -21,11 +22,12 @@ interface FieldProps extends Omit<TextInputProps, 'style'> {
 export function Field({ label, hint, style, ...input }: FieldProps) {
   const S = useS();
   const styles = useStyles();
+  const Input = input.multiline ? MessageInput : TextInput;
 
   return (
     <View style={[styles.field, style]}>
       {label ? <SectionLabel style={styles.label}>{label}</SectionLabel> : null}
-      <TextInput
+      <Input
         aria-label={label ?? input.placeholder}
         placeholderTextColor={S.text3}
         {...input}

@@ -1,6 +1,9 @@
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
+import type { SpacesBackend } from '../../backend/spacesBackend';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { P, type PermissionBits } from '../../model/permissions';
 import { Button } from '../kit/Button';
@@ -47,6 +50,8 @@ export function Sanctions({
   const run = useSpacesStore((state) => state.run);
   const { name } = useMemberDisplay(spaceId, userId);
   const isTimedOut = useIsTimedOut(spaceId, userId);
+  const isGone = useIsGone();
+  const [isRemoving, setRemoving] = useState(false);
 
   const durations = [
     { value: 60, label: tx('60 sec') },
@@ -67,19 +72,24 @@ export function Sanctions({
     run(
       (backend) => backend.timeoutMember(spaceId, userId, inSeconds(seconds), reason),
       tx('Timed out for {{duration}}', { duration }),
-    ).then(() => on.onOpen(null));
+    ).then(() => isGone() || on.onOpen(null));
   const endTimeout = () =>
     run((backend) => backend.timeoutMember(spaceId, userId, null), t('spaces.ui.timeoutRemoved'));
+  async function remove(operation: (backend: SpacesBackend) => Promise<void>, successText: string) {
+    setRemoving(true);
+    await run(operation, successText);
+    if (!isGone()) on.onRemoved();
+  }
   const kick = () =>
-    run(
+    remove(
       (backend) => backend.kickMember(spaceId, userId, reason),
       t('spaces.ui.wasKicked', { name }),
-    ).then(on.onRemoved);
+    );
   const ban = () =>
-    run(
+    remove(
       (backend) => backend.banMember(spaceId, userId, { reason, purgeSeconds }),
       t('spaces.ui.wasBanned', { name }),
-    ).then(on.onRemoved);
+    );
 
   const opener = (sanction: Sanction) => ({
     danger: true,
@@ -120,7 +130,13 @@ export function Sanctions({
           {open === 'kick' && (
             <View style={styles.box}>
               <Field placeholder={t('spaces.ui.reasonAudit')} {...reasonField} />
-              <Button small kind="danger" title={t('spaces.ui.kick')} onPress={kick} />
+              <Button
+                small
+                kind="danger"
+                title={t('spaces.ui.kick')}
+                loading={isRemoving}
+                onPress={kick}
+              />
             </View>
           )}
         </>
@@ -137,7 +153,13 @@ export function Sanctions({
                 value={purgeSeconds}
                 onChange={on.onChangePurge}
               />
-              <Button small kind="danger" title={t('spaces.ui.ban')} onPress={ban} />
+              <Button
+                small
+                kind="danger"
+                title={t('spaces.ui.ban')}
+                loading={isRemoving}
+                onPress={ban}
+              />
             </View>
           )}
         </>

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceChannel } from '../../model/channel';
@@ -121,11 +122,12 @@ function DeleteEntry({ channel: { id, type, name }, onClose }: ActionsProps) {
   const styles = useStyles();
   const run = useSpacesStore((state) => state.run);
   const [step, setStep] = useState<'offering' | 'asking' | 'deleting'>('offering');
+  const isGone = useIsGone();
 
   async function remove() {
     setStep('deleting');
     await run((backend) => backend.deleteChannel(id), t('spaces.ui.deleted'));
-    onClose();
+    if (!isGone()) onClose();
   }
 
   if (step === 'offering')

@@ -3,6 +3,7 @@ import { Text, View } from 'react-native';
 import { toggled } from '@/core/toggled';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
 import type { NewChannelInput } from '../../backend/spacesBackend';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { isTextLike, type SpaceChannel } from '../../model/channel';
@@ -51,6 +52,7 @@ function Form({ onClose, spaceId, parentId = null, category, onCreated }: Create
   const [isPrivate, setPrivate] = useState(false);
   const [allowRoleIds, setAllowRoleIds] = useState<string[]>([]);
   const [isBusy, setBusy] = useState(false);
+  const isGone = useIsGone();
   const canCreate = name.trim() !== '' && !isBusy;
 
   async function create() {
@@ -61,7 +63,7 @@ function Form({ onClose, spaceId, parentId = null, category, onCreated }: Create
       backend.createChannel({ ...input, parentId: category ? null : parentId }),
     );
     setBusy(false);
-    if (!channel) return;
+    if (!channel || isGone()) return;
     onClose();
     onCreated?.(channel);
   }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { Button } from '../kit/Button';
 import { Field } from '../kit/Field';
@@ -23,11 +24,13 @@ function Form({ onClose, spaceId, userId }: NicknameSheetProps) {
   const run = useSpacesStore((state) => state.run);
   const stored = useSpacesStore((state) => memberOf(dataOf(state, spaceId), userId)?.nickname);
   const [nickname, setNickname] = useState(stored ?? '');
+  const isGone = useIsGone();
 
-  const reset = () => run((backend) => backend.setNickname(spaceId, userId, null)).then(onClose);
+  const close = () => isGone() || onClose();
+  const reset = () => run((backend) => backend.setNickname(spaceId, userId, null)).then(close);
   const save = () =>
     run(
-      (backend) => backend.setNickname(spaceId, userId, nickname).then(onClose),
+      (backend) => backend.setNickname(spaceId, userId, nickname).then(close),
       t('spaces.ui.nicknameUpdated'),
     );
 

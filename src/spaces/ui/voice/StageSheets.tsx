@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
 import type { VoiceModeration } from '../../backend/spacesBackend';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { VoiceState } from '../../model/voice';
@@ -28,6 +29,7 @@ export function StartStageSheet({
   const joinVoice = useSpacesStore((state) => state.joinVoice);
   const [topic, setTopic] = useState('');
   const [isStarting, setStarting] = useState(false);
+  const isGone = useIsGone();
 
   async function start() {
     if (!topic.trim() || isStarting) return;
@@ -35,7 +37,7 @@ export function StartStageSheet({
     // The person may have been disconnected while typing.
     await joinVoice(channelId);
     await run((backend) => backend.startStage(channelId, topic), t('spaces.stage.live'));
-    onClose();
+    if (!isGone()) onClose();
   }
 
   return (
