@@ -133,6 +133,13 @@ test('a long channel is paged through without a jump, and its "new" line stands 
   await scene.bela.does.ackChannel(channelId, idOf(498));
   await asha.says(channelId, 'As I said', { replyToId: idOf(20) });
   const bela = await signedIn(scene.bela, desktop);
+  const context = bela.page.context();
+  await context.route('**/space_get_messages', (route) => route.abort());
+  await bela.opensHalu(address);
+  await bela.page.getByRole('alert').waitFor();
+  expect(await bela.page.innerText('body')).not.toContain('Welcome to');
+  bela.errors.length = 0;
+  await context.unrouteAll();
   await bela.opensHalu(address);
   const aboveLine499 = async () =>
     (await placeOf(rowOf(bela, 'Line 499'))) -

@@ -85,15 +85,20 @@ export function messageActions(store: Store): MessageActions {
         const [fetched, changes] = await fetchPage(backend, channelId);
         changePage(backend, channelId, (page) => withFirstPage(page, fetched, changes));
       } catch (error) {
-        if (
-          changePage(backend, channelId, ({ items }) => ({
-            ...NO_PAGE,
-            items,
-            loaded: true,
-            failed: true,
-          }))
-        )
-          get().toast(failureText(error, 'Could not load messages'));
+        const isWanted = changePage(backend, channelId, ({ items }) => ({
+          ...NO_PAGE,
+          items,
+          loaded: true,
+          failed: true,
+        }));
+        if (!isWanted) return;
+        get().toast(failureText(error, 'Could not load messages'));
+        // The person may have opened it again by then.
+        tryAgain(
+          store,
+          channelId,
+          () => get().messages[channelId]?.failed && get().reloadMessages(channelId),
+        );
       }
     },
 

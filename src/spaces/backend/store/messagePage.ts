@@ -9,7 +9,7 @@ export interface MessagePage {
   hasMore: boolean;
   /** The first load is over. */
   loaded: boolean;
-  /** It brought nothing, and is tried again at the next opening. */
+  /** It brought nothing, and is tried again. */
   failed?: boolean;
 }
 

@@ -119,6 +119,13 @@ describe('messages', () => {
     expect(call).not.toHaveBeenCalled();
   });
 
+  test('a channel that stays open after a failure loads by itself', async () => {
+    hold('fetchMessages').reject(new Error(''));
+    await store().loadMessages(general);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(texts()).toContainEqual(expect.stringContaining('book tips'));
+  });
+
   test('a change to an older message than the loaded ones neither shows, nor counts, nor makes paging skip', async () => {
     await opensWith(range(100, 50));
     store().ack(general);

@@ -45,7 +45,7 @@ const FAR_FROM_END = 900;
 export function MessageList(props: MessageListProps) {
   const { spaceId, channelId, name, page, firstUnreadId, targetId, sentKey, onLeave, ...row } =
     props;
-  const { items, hasMore } = page;
+  const { items, hasMore, failed } = page;
   const t = useT();
   const S = useS();
   const styles = useStyles();
@@ -83,7 +83,7 @@ export function MessageList(props: MessageListProps) {
         wide={isWide}
         {...row}
       />
-    ) : (
+    ) : failed ? null : (
       <Welcome spaceId={spaceId} channelId={channelId} />
     );
 
@@ -116,7 +116,7 @@ export function MessageList(props: MessageListProps) {
         {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}
         ListHeaderComponent={
-          <View style={styles.start}>{hasMore && <Spinner color={S.text3} />}</View>
+          <View style={styles.start}>{(hasMore || failed) && <Spinner color={S.text3} />}</View>
         }
         ListFooterComponent={<View style={styles.end} />}
         style={styles.fill}
