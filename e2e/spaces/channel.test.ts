@@ -30,7 +30,8 @@ test('two people write in a private channel, by keyboard and by finger', async (
   await bela.presses('Add a photo');
   await (await chooser).setFiles({ name: 'view.png', mimeType: 'image/png', buffer: PICTURE });
   await bela.sees('Remove photo');
-  await bela.writes('Coming :)');
+  await bela.fillsIn('Message', 'Coming :)');
+  await bela.page.getByRole('button', { name: 'Send', exact: true }).dblclick();
   await asha.sees('Coming 🙂');
   await expect.poll(() => isDrawn(asha, 'view.png')).toBe(true);
 

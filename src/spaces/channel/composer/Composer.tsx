@@ -41,6 +41,9 @@ interface ComposerProps {
 /** A sheet gives the focus back to where it came from when it has gone. */
 const AFTER_SHEET_MS = 150;
 
+/** The send button goes with the text, and another stands in its place when a second press comes. */
+const DOUBLE_PRESS_MS = 500;
+
 /** Where messages are written, or why they cannot be. */
 export function Composer(props: ComposerProps) {
   const { id, spaceId, type, locked } = props.channel;
@@ -77,6 +80,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   const S = useS();
   const styles = useStyles();
   const box = useRef<ComponentRef<typeof View>>(null);
+  const submittedAt = useRef(0);
   const isInFront = useIsFocused();
   const perms = useChannelPerms(spaceId, channelId);
   const enterToSend = useSpacesPrefs((prefs) => prefs.enterToSend);
@@ -133,8 +137,17 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   }
   function submit() {
     afterSending(sendDraft(to));
-    // The button that had the focus is gone.
+    submittedAt.current = Date.now();
+    keepWriting();
+  }
+  /** The button that had the focus is gone. */
+  function keepWriting() {
     if (canHover()) inputRef.current?.focus();
+  }
+  function isMeant(): boolean {
+    if (Date.now() - submittedAt.current > DOUBLE_PRESS_MS) return true;
+    keepWriting();
+    return false;
   }
 
   const [first] = suggestions;
@@ -185,6 +198,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
         />
         <MediaButtons
           boxRef={box}
+          isMeant={isMeant}
           onSend={(media) => afterSending(sendMedia(to, media))}
           canSend={waitSec === 0}
           onEmoji={insertEmoji}

@@ -12,6 +12,8 @@ import { PICKER_TABS, type PickerTab, TabIcon } from '../picker/TabIcon';
 interface MediaButtonsProps {
   /** The picker stands above it. */
   boxRef: RefObject<ComponentRef<typeof View> | null>;
+  /** Asked at each press. */
+  isMeant: () => boolean;
   canSend: boolean;
   onSend: (media: SpaceMedia) => void;
   onEmoji: (emoji: string, keepOpen: boolean) => void;
@@ -25,7 +27,7 @@ const LABELS = {
 } as const;
 
 /** The ways to the picker, and the picker. */
-export function MediaButtons({ boxRef, canSend, onSend, onEmoji }: MediaButtonsProps) {
+export function MediaButtons({ boxRef, isMeant, canSend, onSend, onEmoji }: MediaButtonsProps) {
   const t = useT();
   const { width } = useLayout();
   const [tab, setTab] = useState<PickerTab>('emoji');
@@ -33,6 +35,7 @@ export function MediaButtons({ boxRef, canSend, onSend, onEmoji }: MediaButtonsP
   const [anchor, setAnchor] = useState<PickerAnchor>();
 
   function open(tab: PickerTab) {
+    if (!isMeant()) return;
     Keyboard.dismiss();
     boxRef.current?.measureInWindow((x, y, w) => {
       setAnchor({ top: y, right: x + w });
