@@ -68,7 +68,9 @@ export function SpaceSettingsScreen() {
   const styles = useAdminStyles();
   const { isWide } = useLayout();
   const space = useSpace(useLocalSearchParams<{ spaceId: string }>().spaceId);
-  const [shown, setShown] = useState(isWide ? SECTIONS[0] : undefined);
+  const [chosen, setChosen] = useState(isWide ? SECTIONS[0] : undefined);
+  // A tablet may have been turned before anything was chosen.
+  const shown = chosen ?? (isWide ? SECTIONS[0] : undefined);
   if (!space) return <Missing title={t('spaces.set.notFound')} />;
 
   const alone = isWide ? undefined : shown;
@@ -77,7 +79,11 @@ export function SpaceSettingsScreen() {
       title={t(`spaces.set.${alone?.key ?? 'title'}`)}
       left={
         alone && (
-          <IconBtn name="arrow-back" label={t('common.back')} onPress={() => setShown(undefined)} />
+          <IconBtn
+            name="arrow-back"
+            label={t('common.back')}
+            onPress={() => setChosen(undefined)}
+          />
         )
       }
       right={
@@ -89,7 +95,7 @@ export function SpaceSettingsScreen() {
       }
     >
       <View style={[styles.fill, { flexDirection: 'row' }]}>
-        {!alone && <SectionList space={space} shown={shown} onShow={setShown} />}
+        {!alone && <SectionList space={space} shown={shown} onShow={setChosen} />}
         {shown && <shown.Content space={space} />}
       </View>
     </AdminFrame>
