@@ -298,6 +298,10 @@ begin
   if p_kind not in ('delivered', 'read') then
     raise exception 'There is no receipt of the kind "%".', p_kind;
   end if;
+  -- A new device learns only after a moment what the person has chosen.
+  if exists (select from public.user_settings where user_id = me and not read_receipts) then
+    p_kind := 'delivered';
+  end if;
   update public.conversation_members set
     last_delivered_at = greatest(last_delivered_at, moment),
     last_read_at = case p_kind when 'read' then moment else last_read_at end

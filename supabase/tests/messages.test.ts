@@ -254,6 +254,17 @@ test('what somebody has read is told once for each message, however often they s
     .toMatchObject([first, second].map(({ created_at: at }) => ['receipt', { kind: 'read', at }]));
 });
 
+test('who tells nobody what they have read tells it from no device', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const settings = { user_id: bela.id, read_receipts: false };
+  await bela.client.from('user_settings').insert(settings).throwOnError();
+  const inChat = await asha.hears(`conversation:${chat}`);
+  const { created_at: at } = await asha.writes(chat);
+  await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'read' });
+  await expect.poll(() => inChat[1]).toMatchObject(['receipt', { kind: 'delivered', at }]);
+});
+
 test('members tell that they are typing, unless the other has blocked them', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const topic = `conversation:${await asha.startsChat(bela)}`;
