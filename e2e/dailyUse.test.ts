@@ -81,9 +81,7 @@ test('a recording goes on while messages are selected, and ends when its chat is
   const asha = await visitor('asha', desktop);
   const [bela] = await people('bela');
   await asha.signsUp();
-  await asha.presses('New chat');
-  await asha.fillsIn('Search by name or @username', bela.username);
-  await asha.presses('Message');
+  await startsChat(asha, bela);
   await typesOn(asha, 'Listen', 'Listen');
   await asha.presses('Send');
   // The first press only asks for the microphone.
@@ -98,7 +96,7 @@ test('a double click sends once, and does nothing to what takes its place', asyn
   const asha = await visitor('asha', { ...desktop, permissions: ['microphone'] });
   const [bela] = await people('bela');
   await asha.signsUp();
-  await asha.findsAndOpens(bela);
+  await startsChat(asha, bela);
   const pressesTwice = (label: string) =>
     asha.page.getByRole('button', { name: label, exact: true }).dblclick();
   await typesOn(asha, 'At six', 'At six');
@@ -144,6 +142,13 @@ test('on a small phone nothing is out of reach', async () => {
     await asha.presses(label);
   await asha.sees('Long-press');
 });
+
+/** On a wide window, where a card stands for each person. */
+async function startsChat(person: Visitor, other: { username: string }) {
+  await person.presses('New chat');
+  await person.fillsIn('Search by name or @username', other.username);
+  await person.presses('Message');
+}
 
 /** Without a click into the field. */
 async function typesOn(person: Visitor, words: string, whole: string) {

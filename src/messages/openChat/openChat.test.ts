@@ -68,6 +68,22 @@ test('after a night without a line, messages come as soon as there is one', asyn
   await bela.seesInList(chat, { lastMessage: { content: 'good morning' } });
 });
 
+test('what the device has counts as read, also when the person leaves before a slow line answers', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await asha.sends(chat, 'hello');
+  await bela.seesInList(chat, { unreadCount: 1 });
+  const answers = Promise.withResolvers<void>();
+  bela.phone.setNetwork((send) => answers.promise.then(send));
+  const opening = bela.opens(chat);
+  await bela.seesInList(chat, { unreadCount: 0 });
+  bela.closes(chat);
+  answers.resolve();
+  await opening;
+  await asha.seesTicks(chat, 'read');
+});
+
 test('who has jumped far back stays there when a slow line brings the newest messages', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

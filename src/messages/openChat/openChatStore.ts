@@ -137,6 +137,8 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     const staleSince = new Date(serverNow() - STALE_SENDING_MS).toISOString();
     await messagingStore.failStaleSending(conversationId, staleSince);
     await showStored(session, conversationId);
+    // The person may have read it and gone before a slow line has brought the rest.
+    if (findConversation(conversationId)?.unreadCount) void markRead(conversationId);
 
     if (!findConversation(conversationId)) await loadConversation(session, conversationId);
     if (get().chats[conversationId]?.isUnavailable) return;
@@ -309,8 +311,10 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
   async markConversationRead(conversationId) {
     requireSession();
     await databaseService.markConversationRead(conversationId);
-    await messageRepository.markReceipt(conversationId, 'read');
-    await useChatsStore.getState().refreshLocal();
+    await Promise.all([
+      messageRepository.markReceipt(conversationId, 'read'),
+      useChatsStore.getState().refreshLocal(),
+    ]);
   },
 
   async setTimer(conversationId, seconds) {
