@@ -136,6 +136,21 @@ test('five earlier sessions are kept, each once', () => {
   expect(swapped).toEqual({ active: newest, previous: [active, ...previous.slice(1)] });
 });
 
+test('all sessions together keep a thousand keys for late messages, the newest', async () => {
+  const [asha, bela] = twoDevices();
+  const writesMany = () => {
+    asha.opensSession(bela);
+    return Array.from({ length: 601 }, (_, n) => asha.writes(`message ${n}`));
+  };
+  const [first, second] = [writesMany(), writesMany()];
+  for (const slot of [first[600], second[600]]) if (slot) await bela.reads(slot, asha);
+  const { active, previous = [] } = bela.record ?? {};
+  const counts = [active, ...previous].map((session) => session?.ratchet.skipped.length);
+  expect(counts).toEqual([600, 400]);
+  for (const slot of [first[599], second[0]])
+    if (slot) expect(await bela.reads(slot, asha)).toMatch(/^message/);
+});
+
 test('a message that no session can open tells why', async () => {
   const [asha, bela] = twoDevices();
   const stranger = new Device('stranger');

@@ -14,6 +14,7 @@ import {
   decodeHeader,
   initAlice,
   initBob,
+  MAX_STORED_SKIPPED_KEYS,
   type RatchetState,
   ratchetDecrypt,
   ratchetEncrypt,
@@ -75,7 +76,8 @@ export const emptyRecord = (): SessionRecord => ({ active: null, previous: [] })
 /** Makes the session the one to send with. */
 export function installSession(record: SessionRecord | null, session: SessionState): SessionRecord {
   const others = heldSessions(record).filter(({ baseKey }) => baseKey !== session.baseKey);
-  return { active: session, previous: others.slice(0, MAX_PREVIOUS_SESSIONS) };
+  const left = MAX_STORED_SKIPPED_KEYS - session.ratchet.skipped.length;
+  return { active: session, previous: withKeys(others.slice(0, MAX_PREVIOUS_SESSIONS), left) };
 }
 
 export function archiveActive(record: SessionRecord | null): SessionRecord {
@@ -246,6 +248,17 @@ const slotData = (sodium: Sodium, session: SessionState, binding: Uint8Array): U
   unb64(sodium, session.ad),
   binding,
 ];
+
+/**
+ * With so many keys for late messages in all, those of the newest sessions. Each message reads and
+ * writes the whole record, which its sender could otherwise make large enough to keep a phone busy.
+ */
+function withKeys([session, ...older]: SessionState[], left: number): SessionState[] {
+  if (!session) return [];
+  const skipped = left > 0 ? session.ratchet.skipped.slice(-left) : [];
+  const limited = { ...session, ratchet: { ...session.ratchet, skipped } };
+  return [limited, ...withKeys(older, left - skipped.length)];
+}
 
 const heldSessions = (record: SessionRecord | null): SessionState[] =>
   record ? [...(record.active ? [record.active] : []), ...record.previous] : [];
