@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { StyleSheet, View, type ViewProps } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { UserSummary } from '@/core/storage/conversationRecord';
@@ -23,6 +23,7 @@ import { onForegroundChange } from '@/platform/system/appState';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { notify } from '@/ui/dialogs';
 import { IconButton } from '@/ui/IconButton';
+import { KEEP_FOCUS } from '@/ui/keepFocus';
 import { MentionList } from '@/ui/MentionList';
 import { type InputRef, MessageInput } from '@/ui/MessageInput';
 import { Pop } from '@/ui/motion/Pop';
@@ -293,9 +294,6 @@ function ChatComposer({
  * begin a recording, or send what was being written before an edit.
  */
 const DOUBLE_PRESS_MS = 500;
-
-/** In a browser, a pressed button takes the focus from the field. */
-const KEEP_FOCUS = { onMouseDown: (event: Event) => event.preventDefault() } as ViewProps;
 
 const useStyles = makeStyles((c, type) => ({
   composer: { gap: 8, paddingTop: 8, paddingHorizontal: 12 },

@@ -6,6 +6,7 @@ import { Picture } from '@/platform/media/Picture';
 import { fileAt } from '@/platform/storage/files';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { IconButton } from '@/ui/IconButton';
+import { KEEP_FOCUS } from '@/ui/keepFocus';
 import { MessageInput } from '@/ui/MessageInput';
 import { orTell } from '@/ui/orTell';
 import { useAction } from '@/ui/useAction';
@@ -90,13 +91,15 @@ export function PostComposer({ channelId, onPosting }: PostComposerProps) {
               style={styles.input}
             />
           </View>
-          <IconButton
-            icon="send"
-            label={t('channels.post')}
-            variant={hasContent ? 'brass' : 'filled'}
-            disabled={isBusy || !hasContent}
-            onPress={() => run('channels.postFailed', publish)}
-          />
+          <View {...KEEP_FOCUS}>
+            <IconButton
+              icon="send"
+              label={t('channels.post')}
+              variant={hasContent ? 'brass' : 'filled'}
+              disabled={isBusy || !hasContent}
+              onPress={() => run('channels.postFailed', publish)}
+            />
+          </View>
         </View>
       </View>
     </View>
