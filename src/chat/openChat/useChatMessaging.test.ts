@@ -73,6 +73,12 @@ test('what cannot be forwarded is left out, and the sheet stays open until somet
   expect(chat.current.forwarding).toBeNull();
   act(() => chat.current.openForward([photo, first]));
   expect(chat.current.forwarding).toEqual([first]);
+  // In the sheet, the button would stay grey without a word.
+  act(() => chat.current.openForward(Array(31).fill(second)));
+  expect(chat.current.forwarding).toEqual([first]);
+  expect(showDialog).toHaveBeenLastCalledWith(
+    expect.objectContaining({ message: 'You can forward up to 30 messages at a time.' }),
+  );
 
   const forward = vi.fn();
   useMessagesStore.setState({ forward });

@@ -7,7 +7,7 @@ import { t } from '@/i18n/translate';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { canDeleteForEveryone } from '@/messages/rules/deleteRules';
 import { canEditMessage, editHistory } from '@/messages/rules/editRules';
-import { isForwardable } from '@/messages/rules/forwardRules';
+import { checkForwardSelection, isForwardable } from '@/messages/rules/forwardRules';
 import { messagingStore } from '@/messages/stored/messagingStore';
 import { copyText } from '@/platform/system/clipboard';
 import { notify } from '@/ui/dialogs';
@@ -121,8 +121,11 @@ function useForwarding(conversationId: string, clearSelection: () => void) {
 
     openForward(messages: MessageRecord[]) {
       const forwardable = messages.filter(isForwardable);
-      if (forwardable.length > 0) setIds(forwardable.map(({ id }) => id));
-      else notify(t('messages.cantForward'), t('messages.cantForwardBody'));
+      if (forwardable.length === 0)
+        return notify(t('messages.cantForward'), t('messages.cantForwardBody'));
+      const verdict = checkForwardSelection(forwardable, 1);
+      if (verdict.ok) setIds(forwardable.map(({ id }) => id));
+      else notify(t('messages.forwardFailed'), verdict.reason);
     },
 
     closeForward: () => setIds([]),

@@ -1,4 +1,5 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { tx } from '@/i18n/phrases';
 import { payloadFromMessage } from '../format/messageContent';
 import { isDeleted, isUnsent } from '../format/messageFlags';
 import {
@@ -19,7 +20,9 @@ export const MAX_FORWARD_MESSAGES = 30;
 export function checkForwardSelection(messages: MessageRecord[], chatCount: number): Verdict {
   if (messages.length === 0) return refuse('Select at least one message.');
   if (messages.length > MAX_FORWARD_MESSAGES)
-    return refuse(`You can forward up to ${MAX_FORWARD_MESSAGES} messages at a time.`);
+    return refuse(
+      tx('You can forward up to {{limit}} messages at a time.', { limit: MAX_FORWARD_MESSAGES }),
+    );
   if (!messages.every(isForwardable)) return refuse('Some of these messages can’t be forwarded.');
   if (chatCount === 0) return refuse('Choose at least one chat.');
   const limit = maxForwardTargets(messages);
