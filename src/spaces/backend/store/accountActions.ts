@@ -81,7 +81,7 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
   const { getState: get, setState: set } = store;
   const isOver = () => get().backend !== backend;
 
-  const { readStates: before, spaceOrder: known } = get();
+  const { readStates: before, spaces: held, spaceOrder: known } = get();
   const [spaces, reads, notif] = await Promise.all([
     backend.listSpaces(),
     backend.getReadStates(),
@@ -95,8 +95,10 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
   );
   const readStates = [...reads, ...readMeanwhile];
   const spaceOrder = spaces.map(({ id }) => id);
+  // What has been heard meanwhile is newer than the list.
+  const heard = Object.entries(get().spaces).filter(([id, space]) => space !== held[id]);
   set({
-    spaces: Object.fromEntries(spaces.map((space) => [space.id, space])),
+    spaces: Object.fromEntries([...spaces.map((space) => [space.id, space] as const), ...heard]),
     spaceOrder,
     readStates: Object.fromEntries(readStates.map((read) => [read.channelId, read])),
     notif,

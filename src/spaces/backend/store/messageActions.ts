@@ -59,11 +59,12 @@ export function messageActions(store: Store): MessageActions {
     const page = withoutMessage(messages[channelId] ?? NO_PAGE, nonce);
     setPage(channelId, { ...page, items: [...page.items, waiting] });
     try {
-      const stored = await backend.sendMessage(outgoing);
+      const [stored, changes] = await withChanges(backend, () => backend.sendMessage(outgoing));
       changePage(backend, channelId, (page) => {
         const rest = withoutMessage(page, nonce);
-        // Its event may have come first, and a reaction after that.
-        return holds(rest, stored.id) ? rest : withMessage(rest, stored);
+        // Its event may have come first, and after that a reaction, or its end.
+        const isKnown = holds(rest, stored.id) || changes.get(stored.id) === null;
+        return isKnown ? rest : withMessage(rest, stored);
       });
       // Where spaces live on the device, the copy is the attachment.
       if (backend.kind !== 'local') void dropPicked(waiting.attachments);
@@ -175,20 +176,25 @@ export function messageActions(store: Store): MessageActions {
   };
 }
 
-/** With what has changed while the answer was on its way. */
-async function fetchPage(
+const fetchPage = (
   backend: SpacesBackend,
   channelId: string,
   before?: SpaceMessage,
   limit = MESSAGE_PAGE_SIZE,
-): Promise<[SpaceMessage[], Changes]> {
+) => withChanges(backend, () => backend.fetchMessages(channelId, before?.id ?? null, limit));
+
+/** With what has changed while the answer was on its way. */
+async function withChanges<Answer>(
+  backend: SpacesBackend,
+  ask: () => Promise<Answer>,
+): Promise<[Answer, Changes]> {
   const changes: Changes = new Map();
   const stop = backend.subscribe((event) => {
     if (event.type === 'message.upsert') changes.set(event.message.id, event.message);
     if (event.type === 'message.remove') changes.set(event.messageId, null);
   });
   try {
-    return [await backend.fetchMessages(channelId, before?.id ?? null, limit), changes];
+    return [await ask(), changes];
   } finally {
     stop();
   }

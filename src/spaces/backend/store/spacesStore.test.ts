@@ -105,6 +105,18 @@ describe('messages', () => {
     expect(texts().slice(-2)).toEqual(['150', 'stored']);
   });
 
+  test('what is deleted before its sender has the answer does not come back', async () => {
+    await opensWith([]);
+    const sending = hold('sendMessage');
+    const sent = store().sendMessage(general, 'spam');
+    const stored = numbered(1, { content: 'spam' });
+    arrives(stored);
+    server.emit({ type: 'message.remove', channelId: general, messageId: stored.id });
+    sending.resolve(stored);
+    await sent;
+    expect(texts()).toEqual([]);
+  });
+
   test('a channel loads at its next opening after a failure, and after a message sent from outside it', async () => {
     await store().sendMessage(general, 'from outside');
     hold('fetchMessages').reject(new Error(''));
@@ -215,7 +227,7 @@ describe('answers that come late', () => {
     expect(store().spaces[spaceId]?.name).toBe('Newer');
   });
 
-  test('a space that is joined while all are loaded anew stays', async () => {
+  test('a space that is joined or renamed while all are loaded anew stays so', async () => {
     const reads = hold('getReadStates');
     const loading = store().reload();
     await vi.advanceTimersByTimeAsync(0);
@@ -224,6 +236,14 @@ describe('answers that come late', () => {
     await loading;
     expect(store().spaces[id]?.name).toBe('New');
     expect(store().spaceOrder).toContain(id);
+
+    const again = hold('getReadStates');
+    const reloading = store().reload();
+    await vi.advanceTimersByTimeAsync(0);
+    await backend.updateSpace(id, { name: 'Newer' });
+    again.resolve([]);
+    await reloading;
+    expect(store().spaces[id]?.name).toBe('Newer');
   });
 
   test('a snapshot does not undo what was heard while it was on its way', async () => {
