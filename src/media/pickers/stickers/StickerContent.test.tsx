@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { MessageMedia } from '@/core/storage/messageRecord';
@@ -45,9 +45,10 @@ test('a picture that could not be loaded is tried again, and then can be saved',
   const save = vi.spyOn(stickerService, 'saveReceived').mockResolvedValue(null);
   const message = messageWith({ messageType: 'sticker', content: 'Sticker', media, isOwn: false });
   const { container } = render(<StickerContent message={message} />);
-  await expect.poll(() => container.textContent).toContain('Tap to retry');
+  // With this one the button already does what it says.
+  await screen.findByText('Tap to retry');
   fireEvent.click(sticker());
-  await expect.poll(() => container.querySelector('img')?.src).toMatch('a.webp');
+  await waitFor(() => expect(container.querySelector('img')?.src).toMatch('a.webp'));
 
   fireEvent.click(sticker());
   vi.mocked(confirmAction).mock.lastCall?.[0].onConfirm();
