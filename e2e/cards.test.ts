@@ -31,8 +31,16 @@ test('three people vote, answer, share and pay in a group', async () => {
       .getByRole('radio', { name: new RegExp(`^${name},`) })
       .click();
 
-  await composes(asha, 'Poll', { Question: 'Lunch?', 'Option 1': 'Rice', 'Option 2': 'Dosa' });
+  const link = 'https://menu.example/AF1QipNq3rT5xYw8ZkLmV0oPbUeHsJdGcBnMaQwErTyU';
+  await composes(asha, 'Poll', {
+    Question: 'Lunch?',
+    'Option 1': 'Rice',
+    'Option 2': 'Dosa',
+    'Option 3': link,
+  });
   await allSee('Rice, 0 votes');
+  const fits = (row: Element) => row.scrollWidth <= row.clientWidth;
+  expect(await bela.page.getByRole('radio', { name: link }).evaluate(fits)).toBe(true);
   await Promise.all([picks(asha, 'Rice'), picks(bela, 'Rice'), picks(chitra, 'Dosa')]);
   await allSee('Rice, 2 votes', 'Dosa, 1 vote');
 

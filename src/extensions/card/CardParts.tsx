@@ -75,7 +75,8 @@ const styles = StyleSheet.create({
   card: { width: 272, maxWidth: '100%', gap: 8, paddingTop: 4, paddingBottom: 2 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   head: { flexShrink: 1, gap: 6 },
-  text: { flexShrink: 1 },
+  // Without the width, a browser lets a long word, such as a link, run out of the card.
+  text: { flexShrink: 1, minWidth: 0 },
   links: { flexDirection: 'row', flexWrap: 'wrap', marginTop: 2, paddingTop: 4, borderTopWidth: 1 },
   link: {
     flexGrow: 1,
