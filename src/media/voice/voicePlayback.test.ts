@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openSound, type SoundStatus } from '@/platform/media/soundPlayer';
+import { useCover } from '@/platform/system/cover';
 import { useVoicePlayback } from './voicePlayback';
 
 vi.mock('@/platform/media/soundPlayer');
@@ -65,6 +66,15 @@ test('the speed chosen last is that of the notes to come, not of those already b
   expect(sounds.get('file b')?.calls.at(-1)).toBe('rate 2');
   pause();
   expect(playback('b')?.isPlaying).toBe(false);
+});
+
+test('no note sounds behind the lock', () => {
+  play('a', 'file a', 1);
+  useCover.setState({ cover: 'blank' });
+  expect(playback('a')?.isPlaying).toBe(true);
+  useCover.setState({ cover: 'lock' });
+  expect(playback('a')?.isPlaying).toBe(false);
+  useCover.setState({ cover: null });
 });
 
 test.each(['reset', 'pause'] as const)(

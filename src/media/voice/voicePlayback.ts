@@ -1,6 +1,7 @@
 import { create } from 'zustand';
-import { callHolds, whenCallTakes } from '@/platform/media/callHold';
+import { callHolds } from '@/platform/media/callHold';
 import { openSound, type SoundPlayer, type SoundStatus } from '@/platform/media/soundPlayer';
+import { whenInterrupted } from '@/platform/media/whenInterrupted';
 
 type Playback = Pick<SoundStatus, 'isPlaying' | 'positionMs' | 'durationMs' | 'hasFailed'> & {
   rate: number;
@@ -114,4 +115,4 @@ export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
   };
 });
 
-whenCallTakes('speaker', () => useVoicePlayback.getState().pause());
+whenInterrupted(() => useVoicePlayback.getState().pause());

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { askForMicrophone, recordSound } from '@/platform/media/soundRecorder';
+import { useCover } from '@/platform/system/cover';
 import { expectWarnings } from '../../../test/warnings';
 import { createVoiceRecorder, LIVE_BARS, type VoiceRecording } from './voiceRecorder';
 
@@ -92,6 +93,17 @@ test('a finger that is quicker than the recorder locks it by a tap and ends it o
   await held;
   expect(voice.getState().status).toBe('idle');
   expect(recordings).toEqual([]);
+});
+
+test('no microphone listens behind the lock', async () => {
+  const voice = recorder();
+  await voice.getState().start();
+  voice.getState().lock();
+  microphone.durationMs = 5000;
+  useCover.setState({ cover: 'lock' });
+  await expect.poll(() => voice.getState().status).toBe('idle');
+  expect(recordings).toEqual([]);
+  useCover.setState({ cover: null });
 });
 
 test('without permission or microphone nothing is recorded, and the person reads why', async () => {

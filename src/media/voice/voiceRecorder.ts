@@ -1,7 +1,8 @@
 import { createStore, type StoreApi } from 'zustand';
 import { tx } from '@/i18n/phrases';
-import { callHolds, NOT_DURING_A_CALL, whenCallTakes } from '@/platform/media/callHold';
+import { callHolds, NOT_DURING_A_CALL } from '@/platform/media/callHold';
 import { askForMicrophone, recordSound, type SoundRecording } from '@/platform/media/soundRecorder';
+import { whenInterrupted } from '@/platform/media/whenInterrupted';
 import { fileAt } from '@/platform/storage/files';
 import { downsampleWaveform, meteringToLevel } from '../waveform';
 import { useVoicePlayback } from './voicePlayback';
@@ -47,7 +48,7 @@ export type VoiceRecorder = StoreApi<VoiceRecorderState>;
 
 /** For each recorder that is not idle, what throws its recording away. */
 const discards = new Set<() => unknown>();
-whenCallTakes('speaker', () => {
+whenInterrupted(() => {
   for (const discard of discards) discard();
 });
 

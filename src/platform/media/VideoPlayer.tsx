@@ -1,8 +1,8 @@
 import { useVideoPlayer, VideoView } from 'expo-video';
 import { useEffect, useRef } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
-import { whenCallTakes } from './callHold';
 import { useSilenceInCall } from './useSilenceInCall';
+import { whenInterrupted } from './whenInterrupted';
 
 interface VideoPlayerProps {
   uri: string;
@@ -13,15 +13,15 @@ interface VideoPlayerProps {
 const TAP_MS = 250;
 
 /**
- * A whole video with the controls of the system. It plays as soon as it is there. A call that comes
- * pauses it, and during one it is silent.
+ * A whole video with the controls of the system. It plays as soon as it is there. A call that comes and
+ * the lock pause it, and during a call it is silent.
  */
 export function VideoPlayer({ uri, style, onTap }: VideoPlayerProps) {
   const player = useVideoPlayer(uri);
   useSilenceInCall(player);
   useEffect(() => {
     player.play();
-    return whenCallTakes('speaker', () => player.pause());
+    return whenInterrupted(() => player.pause());
   }, [player]);
   const touchedAt = useRef(0);
   // Touches are only watched: the system's controls get them all the same.

@@ -1,12 +1,13 @@
 import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
-import { useCallHold, whenCallTakes } from './callHold';
+import { useCallHold } from './callHold';
 import type * as phone from './VideoPlayer';
+import { whenInterrupted } from './whenInterrupted';
 
 export const VideoPlayer: typeof phone.VideoPlayer = ({ uri, style, onTap }) => {
   const video = useRef<HTMLVideoElement>(null);
   const isInCall = useCallHold(({ speaker }) => speaker);
-  useEffect(() => whenCallTakes('speaker', () => video.current?.pause()), []);
+  useEffect(() => whenInterrupted(() => video.current?.pause()), []);
   return (
     <View style={style}>
       <video

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
-import { whenCallTakes } from './callHold';
 import type { PickedFile } from './mediaPicker';
+import { whenInterrupted } from './whenInterrupted';
 
 interface WebCameraRequest {
   maxVideoSeconds?: number;
@@ -25,4 +25,4 @@ export const askWebCamera = (maxVideoSeconds?: number): Promise<PickedFile | nul
     useWebCamera.setState({ request: { maxVideoSeconds, resolve, reject } }),
   ).finally(() => useWebCamera.setState({ request: null }));
 
-whenCallTakes('speaker', () => useWebCamera.getState().request?.resolve(null));
+whenInterrupted(() => useWebCamera.getState().request?.resolve(null));
