@@ -5,8 +5,8 @@ import path from 'node:path';
 import { onTestFinished } from 'vitest';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
 import { askService } from './askService.ts';
-import { type Network, offline, online } from './network.ts';
-import { Run } from './run.ts';
+import { type Network, online } from './network.ts';
+import { NO_SOCKETS, Run } from './run.ts';
 import { allowWarnings } from './warnings.ts';
 
 export type App = typeof import('./app.ts');
@@ -100,7 +100,7 @@ export class Device {
   setNetwork(network: Network) {
     this.network = network;
     if (network !== online) allowWarnings(LINE_LOST);
-    if (network === offline) this.#run.closeSockets();
+    if (NO_SOCKETS.has(network)) this.#run.closeSockets();
     if (network === online) setTimeout(() => this.#run.fireTimersDueWithin(RECONNECT_MS), 20);
   }
 }

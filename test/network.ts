@@ -9,6 +9,9 @@ export const offline: Network = async () => {
   throw new TypeError('fetch failed');
 };
 
+/** Requests pass, but no websocket does. */
+export const withoutSockets: Network = (send) => send();
+
 /** The server does what it is asked, and the device never hears of it. */
 export const losesAnswers: Network = (send) => send().then(() => offline(send));
 

@@ -1,6 +1,6 @@
 import type { OWN } from './bundle.ts';
 import type { Device } from './device.ts';
-import { offline } from './network.ts';
+import { offline, withoutSockets } from './network.ts';
 
 type Work = (...values: unknown[]) => void;
 
@@ -112,7 +112,7 @@ export class Run {
       },
       WebSocket: class extends WebSocket {
         constructor(address: string, protocols?: string[]) {
-          super(device.network === offline ? 'ws://127.0.0.1:9' : address, protocols);
+          super(NO_SOCKETS.has(device.network) ? 'ws://127.0.0.1:9' : address, protocols);
           sockets.add(this);
           this.addEventListener('close', () => sockets.delete(this));
         }
@@ -127,6 +127,8 @@ export class Run {
     };
   }
 }
+
+export const NO_SOCKETS = new Set([offline, withoutSockets]);
 
 /** A new one each time: a shared one would remember all who wait for it. */
 const never = () => new Promise<never>(() => {});

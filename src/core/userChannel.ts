@@ -23,6 +23,7 @@ export class UserChannel {
   /** By event. They outlive `stop`. */
   readonly #handlers = new Map<string, Set<Handler>>();
   readonly #joinListeners = new Set<() => void>();
+  readonly #lossListeners = new Set<() => void>();
 
   start(userId: string): void {
     if (this.#open?.userId === userId) return;
@@ -37,8 +38,9 @@ export class UserChannel {
       onJoin: () => {
         for (const tell of this.#joinListeners) tell();
       },
-      onLost(reason) {
+      onLost: (reason) => {
         console.warn('[Realtime] user channel error', reason);
+        for (const tell of this.#lossListeners) tell();
         if (reason.includes('Unauthorized')) void renewSession();
       },
     });
@@ -61,6 +63,12 @@ export class UserChannel {
   onJoin(listener: () => void): () => void {
     this.#joinListeners.add(listener);
     return () => this.#joinListeners.delete(listener);
+  }
+
+  /** When the line is lost, or was never there. */
+  onLost(listener: () => void): () => void {
+    this.#lossListeners.add(listener);
+    return () => this.#lossListeners.delete(listener);
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { offline, online } from '../../test/network';
+import { offline, online, withoutSockets } from '../../test/network';
 import { type Person, people } from '../../test/person';
 
 /** Those who are typing, as somebody sees it at this time. */
@@ -27,6 +27,22 @@ test('ticks follow a message to the other phone and its reader', async () => {
   bela.phone.setInForeground(true);
   await asha.seesTicks(chat, 'read', 'read');
   await asha.seesInList(chat, { lastMessage: { preview: 'are you there?', status: 'read' } });
+});
+
+test('where no socket gets through, a phone asks for its messages', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.sends(chat, 'hello');
+  await bela.seesInList(chat, { lastMessage: { content: 'hello' } });
+  bela.phone.setNetwork(withoutSockets);
+  await expect.poll(() => bela.phone.hasSocket).toBe(false);
+  await asha.sends(chat, 'are you there?');
+  await expect
+    .poll(() => {
+      bela.phone.waits(30_000);
+      return bela.chats.conversations[0]?.lastMessage?.content;
+    })
+    .toBe('are you there?');
 });
 
 test('typing shows on the other side for as long as it lasts', async () => {

@@ -4,16 +4,32 @@ import { loadSoon, showMarks, unarchiveWhereDue, useChatsStore } from './list/ch
 import { messageRepository } from './messageRepository';
 import { selfSync } from './ownDevices/selfSync';
 
+const ASK_MS = 30_000;
+
 /**
  * Keeps all chats up to date. What the backend tells at once only says that there is something new;
  * this device then reads it. Gives the function that ends it.
  */
 export function startInbox(): () => void {
   const { load, refreshLocal } = useChatsStore.getState();
+  const catchUp = async () => {
+    await load();
+    await read((session) => messageRepository.resumeSending(session));
+  };
+  // Some networks let no socket through, and the backend takes only so many.
+  let asking: ReturnType<typeof setInterval> | undefined;
+  const stopAsking = () => {
+    clearInterval(asking);
+    asking = undefined;
+  };
   const endings = [
-    userChannel.onJoin(async () => {
-      await load();
-      await read((session) => messageRepository.resumeSending(session));
+    stopAsking,
+    userChannel.onLost(() => {
+      asking ??= setInterval(() => useChatsStore.getState().isOffline || catchUp(), ASK_MS);
+    }),
+    userChannel.onJoin(() => {
+      stopAsking();
+      return catchUp();
     }),
     userChannel.on('inbox.message', ({ conversation_id }) =>
       read((session) => readMessages(session, String(conversation_id))),
