@@ -92,7 +92,9 @@ test('the list of channels follows what the others do, and what one is allowed',
   await pressesAll(bela, 'Valley, open menu', 'Mark as read');
   await button(bela, 'Valley').waitFor();
 
-  await pressesAll(bela, 'walks', 'Back');
+  // A double press opens one screen.
+  await button(bela, 'walks').dblclick();
+  await bela.presses('Back');
   await scene.asha.says(channelId, 'Who comes?');
   await button(bela, 'walks, unread').click({ button: 'right' });
   await pressesAll(bela, 'Notifications', 'Mute Channel');
@@ -112,6 +114,18 @@ test('the list of channels follows what the others do, and what one is allowed',
   await pressesAll(asha, 'Your chats, 1 unread', 'Bela, 1 unread');
   await asha.page.getByRole('article').filter({ hasText: 'On my way' }).waitFor();
   await asha.page.getByRole('button', { name: /^Valley/ }).click();
+
+  // Over the menu, too, the name can be typed at once, and it stays when the device is turned.
+  await asha.presses('Valley, open menu');
+  const sheet = asha.page.getByRole('dialog').last();
+  await sheet.getByLabel('Create channel').click();
+  const name = asha.page.getByLabel('Channel name');
+  await name.and(asha.page.locator(':focus')).waitFor();
+  await asha.page.keyboard.type('low');
+  await asha.page.setViewportSize({ width: 800, height: 1280 });
+  expect(await name.inputValue()).toBe('low');
+  await asha.page.setViewportSize({ width: 1280, height: 800 });
+  await pressesAll(asha, 'Cancel', 'Close');
 
   await button(asha, 'Hills category').click({ button: 'right' });
   await pressesAll(asha, 'Delete Category', 'Delete');

@@ -62,7 +62,7 @@ export function ChannelHeader({ spaceId, channel, onBack, right, compact }: Chan
         {isWide && !compact && (
           <Hoverable
             aria-label={t('spaces.header.searchMessages')}
-            onPress={() => router.push(`/space/${spaceId}/search`)}
+            onPress={() => router.navigate(`/space/${spaceId}/search`)}
             style={styles.search}
           >
             <Text numberOfLines={1} style={styles.prompt}>

@@ -40,7 +40,7 @@ export function ChannelScreen() {
   }, [ready, type, spaceId, channelId]);
 
   const goBack = () => goBackOr('/(tabs)/spaces');
-  const open = (id: string) => router.push(`/space/${spaceId}/${id}`);
+  const open = (id: string) => router.navigate(`/space/${spaceId}/${id}`);
 
   return (
     <View style={styles.screen}>

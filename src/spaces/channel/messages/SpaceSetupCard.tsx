@@ -43,7 +43,7 @@ export function SpaceSetupCard({ space, channelId }: { space: Space; channelId: 
       key: 'style',
       icon: 'create-outline',
       isDone: Boolean(space.description || space.iconUrl),
-      onPress: () => router.push(`/space/${space.id}/settings`),
+      onPress: () => router.navigate(`/space/${space.id}/settings`),
     },
     { key: 'channel', icon: 'add', isDone: channelCount > 4, onPress: () => setSheet('channel') },
     { key: 'say', icon: 'send', isDone: Boolean(hasWritten) },

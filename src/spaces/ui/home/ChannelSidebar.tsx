@@ -62,7 +62,7 @@ export function ChannelSidebar(props: ChannelSidebarProps) {
   const close = () => setSheet(null);
   const create = (parentId: string | null) => setSheet({ name: 'create', parentId });
   const open = (screen: 'search' | 'files') =>
-    router.push({ pathname: `/space/[spaceId]/${screen}`, params: { spaceId } });
+    router.navigate({ pathname: `/space/[spaceId]/${screen}`, params: { spaceId } });
 
   return (
     <View style={[styles.sidebar, { paddingTop: top }, style]}>

@@ -42,7 +42,7 @@ export function DmList({ style }: { style?: StyleProp<ViewStyle> }) {
   const whyNone = wanted ? 'spaces.dm.noMatch' : 'spaces.dm.empty';
 
   const open = (id: string) =>
-    isWide ? openDm(id) : router.push({ pathname: '/chat/[id]', params: { id } });
+    isWide ? openDm(id) : router.navigate({ pathname: '/chat/[id]', params: { id } });
   const renderItem = ({ item }: { item: ConversationRecord }) => (
     <DmRow chat={item} active={isWide && item.id === dmId} onPress={() => open(item.id)} />
   );

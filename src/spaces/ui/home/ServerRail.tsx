@@ -58,13 +58,13 @@ export function ServerRail() {
             icon="add"
             tone="accent"
             label={t('spaces.rail.create')}
-            onPress={() => router.push('/space/create')}
+            onPress={() => router.navigate('/space/create')}
           />
           <RailAction
             icon="compass"
             tone="success"
             label={t('spaces.rail.discover')}
-            onPress={() => router.push('/space/discover')}
+            onPress={() => router.navigate('/space/discover')}
           />
         </ScrollArea>
         <View style={styles.separator} />
@@ -72,7 +72,7 @@ export function ServerRail() {
           <RailAction
             icon="settings-sharp"
             label={t('spaces.rail.settings')}
-            onPress={() => router.push('/space/preferences')}
+            onPress={() => router.navigate('/space/preferences')}
           />
         )}
         <RailAction

@@ -23,46 +23,11 @@ import { messageUser } from './messageUser';
 
 /** One space. On a narrow window only its channels are listed, and each opens as a screen. */
 export function SpacePanes({ spaceId }: { spaceId: string }) {
-  const styles = useStyles();
-  const { isWide } = useLayout();
-  const [userId, setUserId] = useState<string | null>(null);
-
-  return (
-    <>
-      {isWide ? (
-        <WidePanes spaceId={spaceId} onPressUser={setUserId} />
-      ) : (
-        <ChannelSidebar
-          key={spaceId}
-          spaceId={spaceId}
-          onSelectChannel={openChannelScreen}
-          onPressUser={setUserId}
-          style={styles.onlySidebar}
-        />
-      )}
-      <MemberSheet
-        spaceId={spaceId}
-        userId={userId}
-        onClose={() => setUserId(null)}
-        onMessage={(userId) => messageUser(userId, isWide)}
-      />
-    </>
-  );
-}
-
-const openChannelScreen = ({ spaceId, id: channelId }: SpaceChannel) =>
-  router.push({ pathname: '/space/[spaceId]/[channelId]', params: { spaceId, channelId } });
-
-interface WidePanesProps {
-  spaceId: string;
-  onPressUser: (userId: string) => void;
-}
-
-function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
   const t = useT();
   const styles = useStyles();
-  const { isXL } = useLayout();
+  const { isWide, isXL } = useLayout();
   const { top } = useSafeAreaInsets();
+  const [userId, setUserId] = useState<string | null>(null);
   const { id: channelId, type } = useSelectedChannel(spaceId) ?? {};
   const showsFiles = useSpacesHome((state) => state.filesFor === spaceId);
   const openFiles = useSpacesHome((state) => state.openFiles);
@@ -85,44 +50,51 @@ function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
 
   const shared = {
     spaceId,
-    onPressUser,
+    onPressUser: setUserId,
     onOpenThread: setThreadId,
     onSelectChannel: followMention,
   };
+  const besidePanes = {
+    activeChannelId: showsFiles ? undefined : (threadId ?? channelId),
+    onSelectChannel: selectChannel,
+    onOpenFiles: () => openFiles(spaceId),
+    filesActive: showsFiles,
+    style: styles.sidebar,
+  };
+  const alone = { onSelectChannel: openChannelScreen, style: styles.onlySidebar };
 
   return (
     <>
+      {/* The same one in both, so that a sheet over it stays open when the device is turned. */}
       <ChannelSidebar
         key={spaceId}
         spaceId={spaceId}
-        activeChannelId={showsFiles ? undefined : (threadId ?? channelId)}
-        onSelectChannel={selectChannel}
-        onPressUser={onPressUser}
-        onOpenFiles={() => openFiles(spaceId)}
-        filesActive={showsFiles}
-        style={styles.sidebar}
+        onPressUser={setUserId}
+        {...(isWide ? besidePanes : alone)}
       />
-      <View style={styles.main}>
-        {showsFiles && <FilesView spaceId={spaceId} onClose={() => openFiles(null)} />}
-        {!showsFiles && channelId && (
-          <MotionView key={channelId} style={[styles.main, fadeIn, lasting(140)]}>
-            <ChannelView
-              {...shared}
-              channelId={channelId}
-              membersOpen={membersOpen && !threadId}
-              onToggleMembers={() => setMembersOpen(!membersOpen)}
+      {isWide && (
+        <View style={styles.main}>
+          {showsFiles && <FilesView spaceId={spaceId} onClose={() => openFiles(null)} />}
+          {!showsFiles && channelId && (
+            <MotionView key={channelId} style={[styles.main, fadeIn, lasting(140)]}>
+              <ChannelView
+                {...shared}
+                channelId={channelId}
+                membersOpen={membersOpen && !threadId}
+                onToggleMembers={() => setMembersOpen(!membersOpen)}
+              />
+            </MotionView>
+          )}
+          {!showsFiles && !channelId && (
+            <EmptyState
+              icon="chatbox-ellipses-outline"
+              title={t('spaces.noChannelsTitle')}
+              text={t('spaces.noChannelsText')}
             />
-          </MotionView>
-        )}
-        {!showsFiles && !channelId && (
-          <EmptyState
-            icon="chatbox-ellipses-outline"
-            title={t('spaces.noChannelsTitle')}
-            text={t('spaces.noChannelsText')}
-          />
-        )}
-      </View>
-      {!showsFiles && threadId && (
+          )}
+        </View>
+      )}
+      {isWide && !showsFiles && threadId && (
         <View key={threadId} style={[styles.side, { width: isXL ? 420 : 360, paddingTop: top }]}>
           <TextChannelView
             {...shared}
@@ -132,16 +104,25 @@ function WidePanes({ spaceId, onPressUser }: WidePanesProps) {
           />
         </View>
       )}
-      {!showsFiles && !threadId && membersOpen && !(type && isVoiceLike(type)) && (
+      {isWide && !showsFiles && !threadId && membersOpen && !(type && isVoiceLike(type)) && (
         <MemberList
           spaceId={spaceId}
-          onPressUser={onPressUser}
+          onPressUser={setUserId}
           style={[styles.members, { paddingTop: top }]}
         />
       )}
+      <MemberSheet
+        spaceId={spaceId}
+        userId={userId}
+        onClose={() => setUserId(null)}
+        onMessage={(userId) => messageUser(userId, isWide)}
+      />
     </>
   );
 }
+
+const openChannelScreen = ({ spaceId, id: channelId }: SpaceChannel) =>
+  router.navigate({ pathname: '/space/[spaceId]/[channelId]', params: { spaceId, channelId } });
 
 /** The one that was open last, or else the first in which one can read. */
 function useSelectedChannel(spaceId: string): SpaceChannel | undefined {

@@ -77,13 +77,13 @@ function NoSpaces() {
             <Button
               icon="add"
               title={t('spaces.empty.create')}
-              onPress={() => router.push('/space/create')}
+              onPress={() => router.navigate('/space/create')}
             />
             <Button
               kind="secondary"
               icon="compass-outline"
               title={t('spaces.empty.join')}
-              onPress={() => router.push('/space/discover')}
+              onPress={() => router.navigate('/space/discover')}
             />
             <Text style={styles.tip}>{t('spaces.empty.tip')}</Text>
           </View>

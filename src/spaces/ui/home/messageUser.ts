@@ -18,7 +18,7 @@ export async function messageUser(userId: string, isWide: boolean): Promise<void
     const id = known?.id ?? (await conversationRepository.createDirectConversation(userId));
     if (!known) void useChatsStore.getState().load();
     if (isWide) useSpacesHome.getState().openHome(id);
-    else router.push({ pathname: '/chat/[id]', params: { id } });
+    else router.navigate({ pathname: '/chat/[id]', params: { id } });
   } catch (error) {
     toast(
       error instanceof Error && error.message ? friendlyError(error) : t('spaces.dm.startFailed'),

@@ -69,7 +69,7 @@ export function UserPanel({ spaceId }: { spaceId?: string | null }) {
       <IconBtn
         name="settings-sharp"
         label={t('spaces.rail.settings')}
-        onPress={() => router.push('/space/preferences')}
+        onPress={() => router.navigate('/space/preferences')}
       />
       <ProfilePopout visible={showsProfile} onClose={() => setShowsProfile(false)} />
     </View>

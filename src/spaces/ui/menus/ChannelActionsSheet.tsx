@@ -50,7 +50,7 @@ function Actions({ channel, onClose }: ActionsProps) {
   }
 
   const openSettings = () =>
-    router.push({
+    router.navigate({
       pathname: '/space/[spaceId]/channel-settings/[channelId]',
       params: { spaceId, channelId },
     });

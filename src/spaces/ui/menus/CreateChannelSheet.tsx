@@ -1,5 +1,5 @@
-import { useState } from 'react';
-import { Text, View } from 'react-native';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
+import { Text, type TextInput, View } from 'react-native';
 import { toggled } from '@/core/toggled';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
@@ -37,6 +37,8 @@ const KINDS = [
   { kind: 'stage', icon: 'radio-outline' },
 ] as const;
 
+const OPENING_MS = 100;
+
 /** Empty at every opening. */
 export const CreateChannelSheet = (props: CreateChannelSheetProps) =>
   props.visible && <Form key={String(props.category)} {...props} />;
@@ -53,7 +55,14 @@ function Form({ onClose, spaceId, parentId = null, category, onCreated }: Create
   const [allowRoleIds, setAllowRoleIds] = useState<string[]>([]);
   const [isBusy, setBusy] = useState(false);
   const isGone = useIsGone();
+  const input = useRef<ComponentRef<typeof TextInput>>(null);
   const canCreate = name.trim() !== '' && !isBusy;
+
+  // In a browser, a sheet that opens over another gives the focus to what comes first in it.
+  useEffect(() => {
+    const timer = setTimeout(() => input.current?.focus(), OPENING_MS);
+    return () => clearTimeout(timer);
+  }, []);
 
   async function create() {
     if (!canCreate) return;
@@ -110,7 +119,7 @@ function Form({ onClose, spaceId, parentId = null, category, onCreated }: Create
         <Field
           label={t(category ? 'spaces.ui.categoryName' : 'spaces.ui.channelName')}
           placeholder={t(category ? 'spaces.ui.newCategory' : example)}
-          autoFocus
+          ref={input}
           maxLength={100}
           value={name}
           onChangeText={setName}

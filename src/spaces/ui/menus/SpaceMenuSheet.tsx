@@ -65,7 +65,7 @@ export function SpaceMenuSheet({ visible, onClose, spaceId }: SpaceMenuSheetProp
   }
 
   const openSettings = () =>
-    router.push({ pathname: '/space/[spaceId]/settings', params: { spaceId } });
+    router.navigate({ pathname: '/space/[spaceId]/settings', params: { spaceId } });
   const over = { spaceId, onClose: () => setSubSheet(null) };
 
   return (

@@ -24,7 +24,7 @@ export function FloatingVoiceBar() {
     <View style={styles.card}>
       <Hoverable
         aria-label={tx('Open voice')}
-        onPress={() => router.push(`/space/${channel.spaceId}/${channel.id}`)}
+        onPress={() => router.navigate(`/space/${channel.spaceId}/${channel.id}`)}
         hoverStyle={{}}
         style={styles.place}
       >

@@ -24,7 +24,7 @@ export function VoiceConnectedBar({ onOpen }: { onOpen?: (channel: SpaceChannel)
   const { channel, space, selfVideo, selfStream } = voice;
   const isStage = channel.type === 'stage';
   const open = () =>
-    onOpen ? onOpen(channel) : router.push(`/space/${channel.spaceId}/${channel.id}`);
+    onOpen ? onOpen(channel) : router.navigate(`/space/${channel.spaceId}/${channel.id}`);
 
   return (
     <View style={styles.bar}>
