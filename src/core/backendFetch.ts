@@ -4,6 +4,8 @@ import { noticeServerTime } from './serverClock';
 
 /** A line can be lost without a word; then a request would wait for ever. */
 const ANSWER_LIMIT_MS = 20_000;
+/** Also in the middle of an answer. A long one takes its time on a slow line. */
+const READING_LIMIT_MS = 5 * 60_000;
 
 /** All that is asked of the backend, besides signing in, before there is an account. */
 const WITHOUT_ACCOUNT = /\/(rpc\/username_available|functions\/v1\/device-link)$/;
@@ -51,14 +53,19 @@ const notSignedIn = () =>
 const askOtherService: typeof fetch = (input, init) =>
   fetch(input, { ...init, signal: init?.signal ?? untilSignOut() });
 
-/** Given up in time; the answer tells what time it is. */
+/** Given up in time, and only here once it has come whole; the answer tells what time it is. */
 const askDatabase: typeof fetch = async (input, init) => {
   const givingUp = new AbortController();
-  const timer = setTimeout(() => givingUp.abort(), ANSWER_LIMIT_MS);
+  const giveUpIn = (time: number) => setTimeout(() => givingUp.abort(), time);
+  let timer = giveUpIn(ANSWER_LIMIT_MS);
   try {
     const response = await fetch(input, { ...init, signal: givingUp.signal });
+    clearTimeout(timer);
+    timer = giveUpIn(READING_LIMIT_MS);
     const time = Date.parse(response.headers.get('date') ?? '');
     if (time) noticeServerTime(time);
+    const text = await response.text().catch(lostLine);
+    response.text = async () => text;
     return response;
   } catch (error) {
     // So the client tries again where that is safe.
@@ -66,6 +73,11 @@ const askDatabase: typeof fetch = async (input, init) => {
   } finally {
     clearTimeout(timer);
   }
+};
+
+/** Each runtime has its own words for an answer that breaks off. */
+const lostLine = (cause: unknown) => {
+  throw new TypeError('Network request failed', { cause });
 };
 
 /**

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { losesAnswers, offline, online, refuses } from '../../test/network';
 import { type Person, people } from '../../test/person';
 import { onServer } from '../../test/sharedDatabase';
-import { expectWarnings } from '../../test/warnings';
+import { allowWarnings, expectWarnings } from '../../test/warnings';
 
 const HOUR_MS = 3_600_000;
 const NO_NAMES = new Map<string, string>();
@@ -87,6 +87,7 @@ test('reading back goes on behind a page of reactions, to the first message', as
 });
 
 test('a message that cannot be stored is not confirmed, and comes again', async () => {
+  allowWarnings(/disk is full/); // Live, it may come before the sync.
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
