@@ -101,6 +101,17 @@ test('who has jumped far back stays there when a slow line brings the newest mes
   expect(shown()).toMatchObject({ messages: { 0: { id: first?.id } }, hasNewer: true });
 });
 
+test('who may not write hears so, instead of being sent to check the line', async () => {
+  allowWarnings(/send failed/);
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await bela.phone.app.conversationRepository.blockUser(asha.id);
+  expect(await asha.sends(chat, 'hello')).toMatchObject({
+    status: 'failed',
+    refusal: 'You cannot send messages to this person.',
+  });
+});
+
 test('what members claim on the topic of a conversation changes nothing that is stored', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -112,16 +123,17 @@ test('what members claim on the topic of a conversation changes nothing that is 
 
   const { LiveTopic } = asha.phone.app;
   asha.closes(chat);
-  const topic = new LiveTopic(`conversation:${chat}`, {
-    onJoin() {
-      topic.broadcast('receipt', null as never);
-      topic.broadcast('message.deleted', { id });
-      topic.broadcast('message.new', { id: crypto.randomUUID(), ciphertext: 'forged' });
-      topic.broadcast('receipt', { user_id: bela.id, kind: 'read', at: '9999' });
-      topic.broadcast('typing', { userId: asha.id, typing: true });
-    },
-  });
-  await expect.poll(() => bela.messages.chats[chat]?.typing).toHaveProperty(asha.id);
+  const topic = new LiveTopic(`conversation:${chat}`, {});
+  // Again and again, since Bela may join later.
+  const forge = () => {
+    topic.broadcast('receipt', null as never);
+    topic.broadcast('message.deleted', { id });
+    topic.broadcast('message.new', { id: crypto.randomUUID(), ciphertext: 'forged' });
+    topic.broadcast('receipt', { user_id: bela.id, kind: 'read', at: '9999' });
+    topic.broadcast('typing', { userId: asha.id, typing: true });
+    return bela.messages.chats[chat]?.typing;
+  };
+  await expect.poll(forge).toHaveProperty(asha.id);
   await bela.sees(chat, 'hello');
   await bela.seesInList(chat, { unreadCount: 1 });
 });

@@ -46,7 +46,10 @@ export async function postMessage(
 /** What the server has said for the person to read, where that was not the line's fault. */
 export function refusalOf(error: unknown): string | undefined {
   const { code, message } = error as { code?: string; message?: string };
-  return code === 'P0001' || code === 'PT429' ? friendlyError({ message }) : undefined;
+  // Row rules refuse in words for programmers, which are no sentence.
+  const isTold =
+    code === 'P0001' || code === 'PT429' || (code === '42501' && /\.$/.test(`${message}`));
+  return isTold ? friendlyError({ message }) : undefined;
 }
 
 /** Another try would fail as well: the chat is closed to this person, or nobody is there to read. */
