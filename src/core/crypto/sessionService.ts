@@ -69,6 +69,8 @@ export class SessionService {
 
   async #open(engine: Engine): Promise<SessionManager> {
     const { userId, deviceId } = engine;
+    // After a failure, such as on a full phone, this opens it again.
+    databaseService.open(userId);
     // Asked for before anything else: later it could be that of the next account.
     const database = await databaseService.db();
     const knownTimes = await readKnownTimes(database);

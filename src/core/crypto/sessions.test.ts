@@ -1,9 +1,10 @@
-import { cpSync, renameSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
+import path from 'node:path';
 import { expect, test } from 'vitest';
 import type { Device } from '../../../test/device';
 import { type Person, person } from '../../../test/person';
 import { onServer } from '../../../test/sharedDatabase';
-import { expectWarnings } from '../../../test/warnings';
+import { allowWarnings, expectWarnings } from '../../../test/warnings';
 
 const sessionOf = ({ app }: Device) => app.requireSession();
 
@@ -112,6 +113,26 @@ test('a phone that has lost its session store gets the next message again', asyn
   await expect.poll(() => read(asha.phone, chat)).toContain('ControlMessageHandled');
   await send(asha.phone, chat, 'four');
   expect((await read(bela.phone, chat)).at(-1)).toBe('four');
+});
+
+test('a database that could not be opened at the start is opened soon after', async () => {
+  allowWarnings(/failed|not opened/);
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  const chat = await chatBetween(asha, bela);
+  await asha.sends(chat, 'hello');
+  await bela.chats.load();
+  bela.phone.kill();
+  const file = path.join(bela.phone.folder, `halu_${bela.id}.db`);
+  renameSync(file, `${file}.away`);
+  mkdirSync(file);
+  await bela.restarts();
+  rmdirSync(file);
+  renameSync(`${file}.away`, file);
+  const texts = async () =>
+    (await bela.phone.app.databaseService.getMessages(chat)).map(({ content }) => content);
+  expect(await texts()).toEqual([]);
+  bela.phone.waits(30_000);
+  await expect.poll(texts).toEqual(['hello']);
 });
 
 test('a story that cannot be read asks for no new session: there is no chat to ask in', async () => {

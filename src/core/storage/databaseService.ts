@@ -31,7 +31,7 @@ export class DatabaseService {
     this.#current = current;
     database.catch((error) => {
       console.warn('[DatabaseService] open failed:', error);
-      // The next sign-in tries again.
+      // The next call tries again.
       if (this.#current === current) this.#current = null;
     });
   }
