@@ -103,6 +103,20 @@ test('a message that cannot be stored is not confirmed, and comes again', async 
   await asha.seesTicks(chat, 'delivered');
 });
 
+test('a message for which this device has no room is not sent either', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await bela.opens(chat);
+  const { databaseService } = asha.phone.app;
+  const run = (sql: string) => databaseService.withConnection((database) => database.execute(sql));
+  await run(`CREATE TRIGGER full BEFORE INSERT ON messages
+    BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+  await expect(asha.sends(chat, 'hello')).rejects.toThrow('full');
+  await run('DROP TRIGGER full');
+  await asha.sends(chat, 'hello again');
+  await bela.sees(chat, 'hello again');
+});
+
 test('a message that cannot be deleted stays', async () => {
   expectWarnings(/disk is full/);
   const [asha, bela] = await people('asha', 'bela');

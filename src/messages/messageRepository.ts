@@ -211,8 +211,10 @@ export class MessageRepository {
   ): Promise<MessageRecord> {
     return this.#sending.run(turnOf(session, message.conversationId), async () => {
       const stored = await readMessage(database, message.id);
+      // It could not be stored, or its chat was cleared: the person gets the text back.
+      if (!stored) throw new Error('Something went wrong');
       // While it waited for those before it, the person has thought better of it.
-      if (stored?.deletedAt) return stored;
+      if (stored.deletedAt) return stored;
       return this.#post(session, database, message, payload, mediaId);
     });
   }
