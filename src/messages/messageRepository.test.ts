@@ -117,6 +117,22 @@ test('a message for which this device has no room is not sent either', async () 
   await bela.sees(chat, 'hello again');
 });
 
+test('when a device is full after sending, the message counts as on its way, and then as sent', async () => {
+  expectWarnings(/send failed.*full/);
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  asha.phone.app.userChannel.stop();
+  const { databaseService } = asha.phone.app;
+  const run = (sql: string) => databaseService.withConnection((database) => database.execute(sql));
+  await run(`CREATE TRIGGER full BEFORE UPDATE ON messages
+    BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+  expect((await asha.sends(chat, 'hello')).status).toBe('sending');
+  await run('DROP TRIGGER full');
+  await syncs(asha, chat);
+  await asha.seesTicks(chat, 'delivered');
+});
+
 test('a message that cannot be deleted stays', async () => {
   expectWarnings(/disk is full/);
   const [asha, bela] = await people('asha', 'bela');

@@ -242,7 +242,8 @@ export class MessageRepository {
     } catch (error) {
       console.warn('[MessageRepository] send failed:', (error as Error).message);
       refusal = refusalOf(error);
-      await setStatus(database, id, 'sending', 'failed');
+      // On a full device it goes on as being sent: it may have been, and must not be written again.
+      await setStatus(database, id, 'sending', 'failed').catch(() => {});
     }
     // It may have been read back meanwhile, although the answer was lost.
     const stored = (await readMessage(database, id)) ?? result;
