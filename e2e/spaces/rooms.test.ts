@@ -168,11 +168,18 @@ test('in a private space, posts are tagged and found on the device, and files ar
   await found.press('Enter');
   await found.waitFor({ state: 'detached' });
 
+  // A list that does not come is not an empty one.
+  const context = bela.page.context();
+  await context.route('**/space_list_files', (route) => route.abort());
   await bela.opensHalu(`/space/${scene.spaceId}/files`);
+  await bela.page.getByRole('alert').waitFor();
+  expect(await bela.page.innerText('body')).not.toContain('No files yet');
+  await context.unrouteAll();
   await bela.presses('New folder');
   await bela.fillsIn('Name', 'Maps');
   await bela.presses('Create');
   await bela.presses('Maps');
+  bela.errors.length = 0;
   const chooser = bela.page.waitForEvent('filechooser');
   await button(bela, 'Upload').first().click();
   const photos = Array.from({ length: 30 }, (_, n) => ({

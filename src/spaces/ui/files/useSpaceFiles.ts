@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { pickDocuments } from '@/platform/media/mediaPicker';
 import { FilesNotReadyError } from '../../backend/files/fileTree';
 import { spaceFiles } from '../../backend/files/spaceFiles';
-import { failureText } from '../../backend/refusals';
+import { failureText, SpacesError } from '../../backend/refusals';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceFile } from '../../model/message';
 import { uploadPicked } from './uploadPicked';
@@ -14,37 +14,44 @@ interface Listing {
   isNotReady?: boolean;
 }
 
+const RETRY_MS = 10_000;
+
 /** The files of one space. Nobody tells of changes, so they are listed anew after each own one. */
 export function useSpaceFiles(spaceId: string) {
   const ready = useSpacesStore((state) => state.ready);
   const run = useSpacesStore((state) => state.run);
   const keysReceived = useSpacesStore((state) => state.keysReceived);
   const [listing, setListing] = useState<Listing>({ entries: null });
-  const [changes, setChanges] = useState(0);
+  const [request, setRequest] = useState({ isRetry: false });
   const [busyLabel, setBusyLabel] = useState<string | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change and each key asks for the list again
   useEffect(() => {
     if (!ready) return;
     let isWanted = true;
+    let retry: ReturnType<typeof setTimeout>;
     spaceFiles.list(spaceId).then(
       (entries) => isWanted && setListing({ entries }),
       (error) => {
         if (!isWanted) return;
         const isNotReady = error instanceof FilesNotReadyError;
-        if (!isNotReady) useSpacesStore.getState().toast(failureText(error));
-        setListing(({ entries }) => ({ entries: entries ?? [], isNotReady }));
+        if (!isNotReady && !request.isRetry) useSpacesStore.getState().toast(failureText(error));
+        // Without a line, it is not known what there is.
+        if (error instanceof SpacesError)
+          setListing(({ entries }) => ({ entries: entries ?? [], isNotReady }));
+        else retry = setTimeout(() => setRequest({ isRetry: true }), RETRY_MS);
       },
     );
     return () => {
       isWanted = false;
+      clearTimeout(retry);
     };
-  }, [ready, spaceId, changes, keysReceived]);
+  }, [ready, spaceId, request, keysReceived]);
 
   /** Whether it was done. If not, the person has been told why. */
   async function change(work: () => Promise<unknown>, successText?: string): Promise<boolean> {
     const isDone = await run(() => work().then(() => true), successText);
-    setChanges((count) => count + 1);
+    setRequest({ isRetry: false });
     return isDone ?? false;
   }
 

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceChannel } from '../../model/channel';
 import { MAX_MESSAGE_LENGTH } from '../../model/message';
@@ -28,6 +29,7 @@ export function NewPostSheet({ visible, forum, onClose, onPosted }: NewPostSheet
   const run = useSpacesStore((state) => state.run);
   const [draft, setDraft] = useState(BLANK);
   const [isPosting, setPosting] = useState(false);
+  const isGone = useIsGone();
   const { tags = [], requireTag } = forum;
   const { name, content, tagIds } = draft;
 
@@ -37,7 +39,7 @@ export function NewPostSheet({ visible, forum, onClose, onPosted }: NewPostSheet
       backend.createThread({ parentChannelId: forum.id, ...draft }),
     );
     setPosting(false);
-    if (!thread) return;
+    if (!thread || isGone()) return;
     setDraft(BLANK);
     onClose();
     onPosted(thread.id);
