@@ -75,7 +75,7 @@ export { presenceService } from '@/messages/presence/presenceService';
 export { usePresenceStore, watchPresence } from '@/messages/presence/usePresence';
 export { waitForTurn } from '@/messages/receiving/messageReceiver';
 export { requestResends } from '@/messages/resendRequests';
-export { postMessage } from '@/messages/sending/postMessage';
+export { isFinalRefusal, postMessage } from '@/messages/sending/postMessage';
 export { messagingStore } from '@/messages/stored/messagingStore';
 export { getSodium } from '@/platform/crypto/sodium';
 export { openDatabase } from '@/platform/storage/database';

@@ -52,11 +52,15 @@ export function refusalOf(error: unknown): string | undefined {
   return isTold ? friendlyError({ message }) : undefined;
 }
 
+/** While the sign-in service is away, the client asks without the person's token. */
+const WITHOUT_TOKEN = /^permission denied/;
+
 /** Another try would fail as well: the chat is closed to this person, or nobody is there to read. */
 export const isFinalRefusal = (error: unknown): boolean =>
   error instanceof NoReachableDevicesError ||
   error instanceof KeyMismatchError ||
-  ['42501', 'P0001'].includes(String((error as { code?: string }).code));
+  (['42501', 'P0001'].includes(String((error as { code?: string }).code)) &&
+    !WITHOUT_TOKEN.test((error as Error).message));
 
 async function encrypt(
   { userId, deviceId }: SessionSnapshot,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { PUBLIC_KEY } from '../../../dev-backend/tokens.ts';
 import { flood } from '../../../test/flood';
 import { type Person, people } from '../../../test/person';
 import { onServer, setAllowance } from '../../../test/sharedDatabase';
@@ -39,6 +40,16 @@ test('nobody gets messages of another chat, from before they joined, or twice', 
   await expect.poll(() => answersTo(eve, group)).toContain('for all');
   await asks(eve, group, ...ids, (await asha.sends(group, 'last')).id);
   await expect.poll(() => answersTo(eve, group)).toEqual(['for all', 'last']);
+});
+
+test('only what the chat refuses is given up, not what was asked without a token', async () => {
+  const [asha, bela, eve] = await people('asha', 'bela', 'eve');
+  const chat = await asha.startsChat(bela);
+  const { supabase, isFinalRefusal } = eve.phone.app;
+  const devices = () => supabase.rpc('get_conversation_devices', { p_conversation_id: chat });
+  expect(isFinalRefusal((await devices()).error)).toBe(true);
+  const withoutToken = devices().setHeader('authorization', `Bearer ${PUBLIC_KEY}`);
+  expect(isFinalRefusal((await withoutToken).error)).toBe(false);
 });
 
 test('answers wait for the allowance and go on, also after a restart', async () => {
