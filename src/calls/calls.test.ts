@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { parseQrPayload } from '@/contacts/qr/qrTexts';
 import type { ScannedCode } from '@/devices/handOff';
@@ -26,6 +27,8 @@ async function talk(caller: Person, callee: Person) {
   for (const one of [caller, callee]) await one.seesCall({ status: 'connected' });
   return id;
 }
+
+const deviceOf = ({ account }: Person) => account.deviceId ?? '';
 
 const hasLogged = (who: Person, ...directions: string[]) =>
   expect
@@ -196,7 +199,6 @@ test('what a member forges or repeats on the topic does nothing, and no signal c
   await bela.seesCall(connected('asha'));
   for (const signal of heard) expect(Object.keys(signal).sort().join()).toBe('c,call,from,n,to,v');
 
-  const deviceOf = ({ account }: Person) => account.deviceId;
   const call_id = callId;
   topic.broadcast('call.status', { call_id, status: 'ended' });
   for (const [action, who] of [
@@ -221,7 +223,7 @@ test('what a member forges or repeats on the topic does nothing, and no signal c
   const nothing = () => {};
   topic.leave();
   const engine = new mallory.phone.app.CallEngine(callId, me, {
-    onJoin: () => engine.send(deviceOf(asha) ?? '', 'offer', { type: 'offer', sdp: 'v=0' }),
+    onJoin: () => engine.send(deviceOf(asha), 'offer', { type: 'offer', sdp: 'v=0' }),
     admitPeer: async () => true,
     ...{
       onHint: nothing,
@@ -276,6 +278,49 @@ test('who has lost their app and joins again is connected anew; who is removed i
   await asha.seesCall(connected());
   await bela.seesCall({ endReason: 'connection_lost' });
 });
+
+test.each([
+  ['she is slow to join', 0, 'turn-credentials'],
+  ['the news of it is slow', 1, 'call_sessions'],
+])(
+  'who comes back is connected with somebody who still dials her lost app, also when %s',
+  async (_, place, slowAnswer) => {
+    allowWarnings(/refused signalling/);
+    const [asha, ...others] = await people('asha', 'bela', 'bela');
+    // Of two offers that cross, the one of the device with the lower id counts.
+    const [bela, chitra] = others.sort((a, b) => (deviceOf(a) < deviceOf(b) ? -1 : 1));
+    const group = await groupOf(asha, bela, chitra);
+    const callId = await service(asha).startGroupCall(group);
+    const joins = (one: Person) => service(one).joinGroupCall({ ...group, callId });
+    await asha.seesCall(connected());
+    await joins(bela);
+    await asha.seesCall(connected('bela'));
+    await bela.restarts();
+    bela.startsApp();
+    await joins(chitra);
+    await chitra.seesCall({
+      participants: [{ connection: 'connected' }, { connection: 'connecting' }],
+    });
+
+    const arrives = Promise.withResolvers<void>();
+    others[place]?.phone.setNetwork(async (send) => {
+      const answer = await send();
+      if (answer.url.includes(slowAnswer)) await arrives.promise;
+      return answer;
+    });
+    void joins(bela);
+    // As long as offers and answers need, if there are any.
+    for (let round = 0; round < 10; round++) {
+      for (const one of others) one.phone.waits(2500);
+      await sleep(50);
+    }
+    arrives.resolve();
+    bela.phone.app.mediaControls.toggleMute();
+    await chitra.seesCall({ participants: [{}, { audioMuted: true }] });
+    for (const one of others)
+      await one.seesCall({ participants: Array(2).fill({ connection: 'connected' }) });
+  },
+);
 
 test('a join that succeeds after the call was given up is followed by leaving', async () => {
   const [asha, bela] = await people('asha', 'bela');

@@ -61,9 +61,10 @@ export class PeerMesh {
       if (isNew && !(await this.#admit(from))) return false;
       const peer = this.#peers.get(from.deviceId);
       if (!peer || peer.userId !== from.userId) return true;
-      peer.sid ??= sid;
+      // Who was dialled hears an offer first, and who has dialled an answer, or candidates before it.
+      if (isNew || type === 'answer') peer.sid ??= sid;
       // Of an earlier stay, or of a later one that the table has not told of yet: that is repeated.
-      if (peer.sid !== sid) return true;
+      if (peer.sid ? peer.sid !== sid : type !== 'candidates') return true;
 
       const { session } = peer;
       const [offer, answer] = [parseSdpPayload(data, 'offer'), parseSdpPayload(data, 'answer')];

@@ -10,7 +10,6 @@ import {
   type GroupEvent,
   groupTransition,
 } from '../rules/groupTransition';
-import type { CallPeerDevice } from '../signals/signalCodec';
 import { OngoingCall } from './ongoingCall';
 
 const CALL_IS_FULL = '53400';
@@ -22,6 +21,10 @@ const MAX_PEERS = 2 * GROUP_CALL_MAX_PARTICIPANTS - 1;
  * who is let in, dialled or dropped: on the topic any member of the group can say anything.
  */
 export class GroupCall extends OngoingCall {
+  readonly #joining = Promise.withResolvers<void>();
+  /** Those that have come after this device. They dial it, so their first offers never cross. */
+  #later: CallRosterEntry[] = [];
+
   /** For a call that the server has just made. */
   start(local: LocalMedia): void {
     this.askForPush();
@@ -58,6 +61,7 @@ export class GroupCall extends OngoingCall {
     if (this.isOver) return void (await this.#leave().catch(() => {}));
 
     this.onJoined();
+    this.#joining.resolve();
     this.sound.talk();
     await this.refresh();
     this.#raise({ type: 'JOINED' });
@@ -89,19 +93,23 @@ export class GroupCall extends OngoingCall {
       if (!roster.some((now) => now.deviceId === deviceId && now.joinedAt === joinedAt))
         mesh?.remove(deviceId);
 
-    // Of two devices the later one dials, so their first offers never cross.
     const place = roster.findIndex(({ deviceId }) => deviceId === this.me.deviceId);
+    this.#later = roster.slice(place + 1);
     if (this.isJoined && place > 0)
       for (const { deviceId, userId } of roster.slice(0, place)) mesh?.connect(deviceId, userId);
   }
 
   #open(): void {
-    const isListed = ({ deviceId, userId }: CallPeerDevice) =>
-      this.roster.some((one) => one.deviceId === deviceId && one.userId === userId);
     this.openEngine({
-      admitPeer: async (device) => {
-        if (!isListed(device)) await this.refresh();
-        return isListed(device);
+      admitPeer: async ({ deviceId, userId }) => {
+        await this.#joining.promise;
+        // What is known may be of an earlier stay, with which the connection would end again.
+        const known = this.roster;
+        await this.refresh();
+        return (
+          this.roster !== known &&
+          this.#later.some((one) => one.deviceId === deviceId && one.userId === userId)
+        );
       },
     });
   }
