@@ -137,7 +137,7 @@ test('a long channel is paged through without a jump, and its "new" line stands 
   const context = bela.page.context();
   await context.route('**/space_get_messages', (route) => route.abort());
   await bela.opensHalu(address);
-  await bela.page.getByRole('alert').waitFor();
+  await bela.page.getByRole('alert').first().waitFor();
   expect(await bela.page.innerText('body')).not.toContain('Welcome to');
   bela.errors.length = 0;
   await context.unrouteAll();

@@ -172,7 +172,7 @@ test('in a private space, posts are tagged and found on the device, and files ar
   const context = bela.page.context();
   await context.route('**/space_list_files', (route) => route.abort());
   await bela.opensHalu(`/space/${scene.spaceId}/files`);
-  await bela.page.getByRole('alert').waitFor();
+  await bela.page.getByRole('alert').first().waitFor();
   expect(await bela.page.innerText('body')).not.toContain('No files yet');
   await context.unrouteAll();
   await bela.presses('New folder');
