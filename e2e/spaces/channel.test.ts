@@ -139,9 +139,9 @@ test('a long channel is paged through without a jump, and its "new" line stands 
   await bela.opensHalu(address);
   await bela.page.getByRole('alert').first().waitFor();
   expect(await bela.page.innerText('body')).not.toContain('Welcome to');
-  bela.errors.length = 0;
   await context.unrouteAll();
   await bela.opensHalu(address);
+  bela.errors.length = 0;
   const aboveLine499 = async () =>
     (await placeOf(rowOf(bela, 'Line 499'))) -
     (await placeOf(bela.page.getByText('New', { exact: true })));
