@@ -42,13 +42,16 @@ test('lists of 200 draw only a screenful, also while they lie under another scre
   await asha.presses('Contacts');
   await asha.sees('Somebody');
   await asha.presses('Chats, 1 unread');
-  await asha.opensChat('bela');
+  // In a hurry, she presses twice.
+  await rowOf(asha, 'bela').dblclick();
+  await asha.sees('bela, open profile');
   await makeChats(id, 1);
   await writes(bela, asha, 'Still there?');
   await asha.writes('Yes');
   await bela.seesInList(String(bela.chats.conversations[0]?.id), { unreadCount: 1 });
   expect(await asha.page.getByText(/^Somebody/).count()).toBeLessThan(80);
   await asha.presses('Back');
+  await asha.page.waitForURL(/\/chats$/);
   await asha.sees('Somebody');
 });
 

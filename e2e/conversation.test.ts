@@ -118,8 +118,9 @@ test('what was written without a line arrives when there is one again', async ()
   await line.setOffline(false);
   await asha.sees('Are you there?');
   await asha.page.getByRole('article').filter({ hasText: 'in a tunnel' }).click();
-  await asha.presses('Retry');
+  await asha.page.getByRole('button', { name: 'Retry' }).dblclick();
   await bela.sees('in a tunnel');
+  await asha.page.locator('[aria-modal=true]').waitFor({ state: 'detached' });
   // The browser has complained of the tunnel, too.
   asha.errors.length = 0;
 });

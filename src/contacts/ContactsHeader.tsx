@@ -55,9 +55,13 @@ export function ContactsHeader(props: ContactsHeaderProps) {
               <IconButton
                 icon="search"
                 label={t('contacts.discover')}
-                onPress={() => router.push('/discovery')}
+                onPress={() => router.navigate('/discovery')}
               />
-              <IconButton icon="qr" label={t('contacts.myQr')} onPress={() => router.push('/qr')} />
+              <IconButton
+                icon="qr"
+                label={t('contacts.myQr')}
+                onPress={() => router.navigate('/qr')}
+              />
             </>
           )}
           <IconButton icon="users" label={t('contacts.newGroup')} onPress={startGroup} />
@@ -107,7 +111,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
   );
 }
 
-const startGroup = () => router.push('/new-group');
+const startGroup = () => router.navigate('/new-group');
 
 /** How the search goes, or how many people there are. */
 function useCaption({ query, isSearch, searching, count }: ContactsHeaderProps): string {

@@ -34,7 +34,7 @@ export function useStartChat() {
       // Straight there: by way of the chat's address, a slow browser loses its way back.
       isWide
         ? router.navigate({ pathname: '/(tabs)/chats', params: { open: id } })
-        : router.push({ pathname: '/chat/[id]', params: { id } }),
+        : router.navigate({ pathname: '/chat/[id]', params: { id } }),
     );
 
   const startCall = ({ id: peerId, displayName: peerName }: UserSummary, callType: CallType) =>

@@ -28,7 +28,7 @@ export function DevicesHubScreen() {
                 icon={icon}
                 label={t(`devices.${name}Title`)}
                 sublabel={t(`devices.${name}Body`)}
-                onPress={() => router.push(address)}
+                onPress={() => router.navigate(address)}
               />
             </ListCard>
           </Rise>

@@ -69,7 +69,7 @@ function Devices() {
         label={tx('Link a device')}
         icon="qr"
         variant="secondary"
-        onPress={() => router.push('/devices')}
+        onPress={() => router.navigate('/devices')}
       />
       <Note icon="key">
         {tx(

@@ -150,7 +150,7 @@ function RestoreOffer({ updatedAt }: { updatedAt: string | null }) {
         label={tx('Restore from backup')}
         icon="backup"
         variant="secondary"
-        onPress={() => router.push('/backup/restore')}
+        onPress={() => router.navigate('/backup/restore')}
       />
     </>
   );

@@ -37,7 +37,7 @@ export function CallDetails({ entry, entries }: { entry: CallLogEntry; entries: 
           <Action
             icon="user"
             label={t('calls.profile')}
-            onPress={() => router.push({ pathname: '/profile/[id]', params: { id: peerId } })}
+            onPress={() => router.navigate({ pathname: '/profile/[id]', params: { id: peerId } })}
           />
         )}
       </View>

@@ -33,7 +33,7 @@ export function ArchivedScreen() {
       conversation={item}
       index={index}
       enters={isEntering}
-      onPress={() => router.push({ pathname: '/chat/[id]', params: { id: item.id } })}
+      onPress={() => router.navigate({ pathname: '/chat/[id]', params: { id: item.id } })}
       onLongPress={() => setPressed(item)}
     />
   );

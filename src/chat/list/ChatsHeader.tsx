@@ -44,19 +44,19 @@ export function ChatsHeader(props: ChatsHeaderProps) {
           icon="star"
           label={t('thread.starred')}
           variant="filled"
-          onPress={() => router.push('/starred')}
+          onPress={() => router.navigate('/starred')}
         />
         <IconButton
           icon="megaphone"
           label={t('chats.channels')}
           variant="filled"
-          onPress={() => router.push('/channels')}
+          onPress={() => router.navigate('/channels')}
         />
         <IconButton
           icon="users"
           label={t('chats.newGroup')}
           variant="filled"
-          onPress={() => router.push('/new-group')}
+          onPress={() => router.navigate('/new-group')}
         />
         {isWide && (
           <IconButton

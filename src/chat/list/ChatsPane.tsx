@@ -100,7 +100,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
               <ArchivedEntry
                 count={archived.length}
                 unread={archived.reduce((sum, { unreadCount }) => sum + unreadCount, 0)}
-                onPress={() => router.push('/archived')}
+                onPress={() => router.navigate('/archived')}
               />
             )}
           </View>

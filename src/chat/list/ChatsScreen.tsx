@@ -51,7 +51,7 @@ export function ChatsScreen() {
           onOpen={(conversationId) =>
             isWide
               ? setOpenChat({ conversationId })
-              : router.push({ pathname: '/chat/[id]', params: { id: conversationId } })
+              : router.navigate({ pathname: '/chat/[id]', params: { id: conversationId } })
           }
           onOpenMessage={(conversationId, messageId, query) =>
             isWide

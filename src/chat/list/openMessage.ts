@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 
 /** Opens a message in its chat; the words that led to it are marked there. */
 export const openMessage = (conversationId: string, messageId: string, query?: string): void =>
-  router.push({
+  router.navigate({
     pathname: '/chat/[id]',
     params: { id: conversationId, messageId, ...(query && { q: query }) },
   });

@@ -56,7 +56,7 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
           icon="info"
           tone="brass"
           label={t('thread.groupSettings')}
-          onPress={closing(() => router.push({ pathname: '/group/[id]', params: { id } }))}
+          onPress={closing(() => router.navigate({ pathname: '/group/[id]', params: { id } }))}
         />
       )}
       {isGroup && <GroupMembers members={conversation.members} />}
@@ -69,7 +69,7 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
           icon="star"
           label={t('thread.starred')}
           onPress={closing(() =>
-            router.push({ pathname: '/starred', params: { conversationId: id } }),
+            router.navigate({ pathname: '/starred', params: { conversationId: id } }),
           )}
         />
         {listed && (

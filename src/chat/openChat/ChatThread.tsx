@@ -68,7 +68,9 @@ function Conversation(props: ChatThreadProps) {
   const [actionsId, setActionsId] = useState<string | null>(null);
   const actionsMessage = useShownMessage(conversationId, actionsId);
   const [retryId, setRetryId] = useState<string | null>(null);
-  const failedMessage = useShownMessage(conversationId, retryId);
+  const retried = useShownMessage(conversationId, retryId);
+  // The second press of a double click falls on the message, which is on its way by then.
+  const failedMessage = retried?.status === 'failed' ? retried : null;
   const [areOptionsOpen, setOptionsOpen] = useState(false);
 
   const attachments = useMediaSender(conversationId, (refusal) =>

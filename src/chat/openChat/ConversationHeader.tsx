@@ -45,7 +45,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
   function openIdentity() {
     if (otherUser) openProfile(otherUser.id);
     else if (isGroup && !isDemo)
-      router.push({ pathname: '/group/[id]', params: { id: conversationId } });
+      router.navigate({ pathname: '/group/[id]', params: { id: conversationId } });
     else onOpenOptions();
   }
 

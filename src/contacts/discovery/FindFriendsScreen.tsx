@@ -17,7 +17,7 @@ const LABELS = {
   matching: 'discovery.matching',
 } as const;
 
-const openSettings = () => router.push('/discovery/settings');
+const openSettings = () => router.navigate('/discovery/settings');
 
 /** Finds the people of the address book who want to be found. */
 export function FindFriendsScreen() {

@@ -61,7 +61,7 @@ export function FoundFriends({
               label={t('contacts.myQr')}
               icon="qr"
               variant="secondary"
-              onPress={() => router.push('/qr')}
+              onPress={() => router.navigate('/qr')}
             />
           </View>
         }

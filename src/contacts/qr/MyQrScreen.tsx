@@ -67,7 +67,7 @@ function OwnCode({ user, username }: { user: AuthUser; username: string }) {
           {t(fingerprint.value ? 'qr.fingerprintNote' : 'qr.plainNote')}
         </Note>
       )}
-      <Button label={t('qr.scan')} icon="scan" onPress={() => router.push('/qr/scan')} />
+      <Button label={t('qr.scan')} icon="scan" onPress={() => router.navigate('/qr/scan')} />
       <View style={styles.buttons}>
         <Button
           label={t('qr.shareLink')}

@@ -30,7 +30,7 @@ export function OwnBots() {
         icon="plus"
         label={t('bots.create')}
         size="md"
-        onPress={() => router.push('/bots/new')}
+        onPress={() => router.navigate('/bots/new')}
       />
       {!bots && !error && <Spinner color={c.accent} />}
       {bots?.length === 0 && (

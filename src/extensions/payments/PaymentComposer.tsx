@@ -128,7 +128,7 @@ function OwnAddress({ profile, onLeave }: { profile?: UpiProfile | null; onLeave
       size="md"
       onPress={() => {
         onLeave();
-        router.push('/payments');
+        router.navigate('/payments');
       }}
     />
   );

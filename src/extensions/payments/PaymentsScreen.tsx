@@ -70,7 +70,7 @@ function HistoryEntry({ message }: { message: PaymentMessage }) {
   return (
     <Pressy
       aria-label={title}
-      onPress={() => router.push(`/chat/${message.conversationId}`)}
+      onPress={() => router.navigate(`/chat/${message.conversationId}`)}
       scaleTo={0.985}
       hoverStyle={styles.hovered}
       style={styles.entry}

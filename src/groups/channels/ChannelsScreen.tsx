@@ -44,7 +44,7 @@ export function ChannelsScreen() {
               icon="plus"
               variant="brass"
               label={t('channels.new')}
-              onPress={() => router.push('/channels/new')}
+              onPress={() => router.navigate('/channels/new')}
             />
           )
         }
@@ -112,7 +112,7 @@ function ChannelList() {
             icon="grid"
             label={t('communities.title')}
             sublabel={t('communities.subtitle')}
-            onPress={() => router.push('/communities')}
+            onPress={() => router.navigate('/communities')}
           />
           <View style={[styles.field, own.tabs]}>
             <Chip
@@ -159,7 +159,7 @@ function ChannelRow({ channel, isTicked }: { channel: ChannelSummary; isTicked: 
         muted && t('channels.muted'),
       )}
       right={visibility === 'private' ? <Icon name="lock" size={16} color={c.muted} /> : tick}
-      onPress={() => router.push({ pathname: '/channels/[id]', params: { id } })}
+      onPress={() => router.navigate({ pathname: '/channels/[id]', params: { id } })}
     />
   );
 }

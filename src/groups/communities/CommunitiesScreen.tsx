@@ -24,7 +24,7 @@ import { usePulledList } from '../usePulledList';
 import { useCommunitiesStore } from './communitiesStore';
 import type { CommunitySummary } from './communityModel';
 
-const startOne = () => router.push('/communities/new');
+const startOne = () => router.navigate('/communities/new');
 
 export function CommunitiesScreen() {
   const t = useT();
@@ -106,7 +106,7 @@ function CommunityCard({ community }: { community: CommunitySummary }) {
   return (
     <Pressy
       aria-label={name}
-      onPress={() => router.push({ pathname: '/communities/[id]', params: { id } })}
+      onPress={() => router.navigate({ pathname: '/communities/[id]', params: { id } })}
       scaleTo={0.985}
       hoverStyle={styles.hovered}
       style={[card, styles.card]}

@@ -110,7 +110,7 @@ function GroupInfo({ group }: { group: GroupDetails }) {
           )}
           sublabel={t('groups.openCommunity')}
           onPress={() =>
-            router.push({ pathname: '/communities/[id]', params: { id: community.id } })
+            router.navigate({ pathname: '/communities/[id]', params: { id: community.id } })
           }
         />
       )}
@@ -126,7 +126,7 @@ function GroupInfo({ group }: { group: GroupDetails }) {
         <Row
           icon="userPlus"
           label={t('groups.addMembers')}
-          onPress={() => router.push({ pathname: '/group/add/[id]', params: { id } })}
+          onPress={() => router.navigate({ pathname: '/group/add/[id]', params: { id } })}
         />
       )}
     </View>

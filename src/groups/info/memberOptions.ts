@@ -39,7 +39,7 @@ export function memberOptions(
     isOther && {
       label: t('thread.viewProfile'),
       icon: 'user',
-      onPress: () => router.push({ pathname: '/profile/[id]', params: { id } }),
+      onPress: () => router.navigate({ pathname: '/profile/[id]', params: { id } }),
     },
     canChangeRole(me, member, 'admin') && {
       label: t('groups.makeAdmin'),

@@ -24,5 +24,5 @@ export const useShownMedia = create<{ shown: ShownMedia | null }>()(() => ({ sho
 export function openViewer(shown: ShownMedia): void {
   if (shown.type === 'video') useVoicePlayback.getState().pause();
   useShownMedia.setState({ shown });
-  router.push('/media-viewer');
+  router.navigate('/media-viewer');
 }

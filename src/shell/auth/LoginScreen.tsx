@@ -76,7 +76,7 @@ export function LoginScreen() {
       style={[styles.footer, isWide && styles.centred, fadeIn, lasting(300), startingAfter(160)]}
     >
       <Text style={styles.muted}>{t('auth.newHere')}</Text>
-      <TextLink label={t('auth.createAccount')} onPress={() => router.push('/(auth)/signup')} />
+      <TextLink label={t('auth.createAccount')} onPress={() => router.navigate('/(auth)/signup')} />
     </MotionView>
   );
 
@@ -148,7 +148,7 @@ export function LoginScreen() {
               variant="secondary"
               disabled={isLoading}
               style={styles.other}
-              onPress={() => router.push('/(auth)/qr-login')}
+              onPress={() => router.navigate('/(auth)/qr-login')}
             />
           </View>
         </MotionView>

@@ -63,7 +63,7 @@ function ThemesEntry() {
   return (
     <Pressy
       aria-label={t('themes.entry')}
-      onPress={() => router.push('/settings/themes')}
+      onPress={() => router.navigate('/settings/themes')}
       scaleTo={0.985}
     >
       <ThemeGradient colors={VICE_GRADIENT} direction="diagonal" radius={14}>

@@ -21,7 +21,7 @@ export function AppsSection() {
           icon="download"
           label={t('apps.thisDevice', { version: installedVersion() })}
           sublabel={canUpdate ? t('updates.hint') : undefined}
-          onPress={canUpdate ? () => router.push('/settings/updates') : undefined}
+          onPress={canUpdate ? () => router.navigate('/settings/updates') : undefined}
         />
       </SettingsCard>
       {hasDownloads && (

@@ -18,7 +18,7 @@ export function BackupRow() {
       icon="cloudUp"
       label={t('settings.backup')}
       sublabel={methods.length > 0 ? t('settings.backupOn', { date }) : t('common.off')}
-      onPress={() => router.push('/backup')}
+      onPress={() => router.navigate('/backup')}
     />
   );
 }

@@ -11,13 +11,13 @@ export function ExtrasSection() {
         icon="wallet"
         label={t('settings.payments')}
         sublabel={t('settings.paymentsHint')}
-        onPress={() => router.push('/payments')}
+        onPress={() => router.navigate('/payments')}
       />
       <Row
         icon="bot"
         label={t('settings.bots')}
         sublabel={t('settings.botsHint')}
-        onPress={() => router.push('/bots')}
+        onPress={() => router.navigate('/bots')}
       />
     </SettingsCard>
   );

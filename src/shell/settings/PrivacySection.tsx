@@ -22,7 +22,7 @@ export function PrivacySection() {
   const tellFailure = (error: unknown) => notify(t('settings.saveFailed'), friendlyError(error));
   const save = (change: Partial<PrivacySettings>) =>
     updatePrivacySettings(change).catch(tellFailure);
-  const openPrivacy = () => router.push('/settings/privacy');
+  const openPrivacy = () => router.navigate('/settings/privacy');
 
   return (
     <SettingsCard title={t('settings.sections.privacy')} index={2}>

@@ -22,7 +22,7 @@ export function SecuritySection() {
             icon="devices"
             label={t('settings.devices')}
             sublabel={t('settings.devicesHint')}
-            onPress={() => router.push('/settings/devices')}
+            onPress={() => router.navigate('/settings/devices')}
           />
         )}
         {!isDemo && (
@@ -30,7 +30,7 @@ export function SecuritySection() {
             icon="qr"
             label={t('settings.transfer')}
             sublabel={t('settings.transferHint')}
-            onPress={() => router.push('/devices')}
+            onPress={() => router.navigate('/devices')}
           />
         )}
         {!isDemo && (
@@ -38,7 +38,7 @@ export function SecuritySection() {
             icon="eye"
             label={t('settings.findMe')}
             sublabel={t('settings.findMeHint')}
-            onPress={() => router.push('/discovery/settings')}
+            onPress={() => router.navigate('/discovery/settings')}
           />
         )}
         {!isDemo && (

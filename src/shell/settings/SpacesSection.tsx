@@ -18,7 +18,7 @@ export function SpacesSection() {
             label={t(`spaces.pref.nav.${key}`)}
             sublabel={t(`spaces.pref.nav.${key}Hint`)}
             onPress={() =>
-              router.push({ pathname: '/space/preferences', params: { section: key } })
+              router.navigate({ pathname: '/space/preferences', params: { section: key } })
             }
           />
         ))}

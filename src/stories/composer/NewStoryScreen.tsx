@@ -187,7 +187,7 @@ function Footer({ audience, isPosting, onPost }: FooterProps) {
       <Pressy
         aria-label={`${t('stories.privacy')}, ${audience}`}
         disabled={isPosting}
-        onPress={() => router.push('/stories/privacy')}
+        onPress={() => router.navigate('/stories/privacy')}
         scaleTo={0.985}
         style={styles.audience}
       >

@@ -38,7 +38,7 @@ export function StoriesScreen() {
             <IconButton
               icon="lock"
               label={t('stories.privacy')}
-              onPress={() => router.push('/stories/privacy')}
+              onPress={() => router.navigate('/stories/privacy')}
             />
             <IconButton icon="plus" label={t('stories.new')} onPress={composeStory} />
           </>

@@ -30,7 +30,7 @@ export function StoriesTray() {
     <View style={styles.tray}>
       <View style={styles.titleLine}>
         <Eyebrow>{t('stories.title')}</Eyebrow>
-        <Pressy role="link" hitSlop={12} onPress={() => router.push('/stories')}>
+        <Pressy role="link" hitSlop={12} onPress={() => router.navigate('/stories')}>
           <Text style={styles.link}>{t('stories.seeAll')}</Text>
         </Pressy>
       </View>
@@ -57,7 +57,7 @@ function QuestionCard() {
   return (
     <Pressy
       aria-label={`${t('stories.dailyAnswer')}, ${todaysPrompt(t, now)}`}
-      onPress={() => router.push({ pathname: '/stories/new', params: { prompt: '1' } })}
+      onPress={() => router.navigate({ pathname: '/stories/new', params: { prompt: '1' } })}
       scaleTo={0.985}
       hoverStyle={styles.hovered}
       style={styles.card}

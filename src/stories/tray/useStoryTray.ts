@@ -17,6 +17,6 @@ export function useStoryTray() {
 }
 
 export const playStoriesOf = (userId: string): void =>
-  router.push({ pathname: '/stories/[userId]', params: { userId } });
+  router.navigate({ pathname: '/stories/[userId]', params: { userId } });
 
-export const composeStory = (): void => router.push('/stories/new');
+export const composeStory = (): void => router.navigate('/stories/new');
