@@ -37,3 +37,13 @@ test('what is written quickly keeps its order until all of it has arrived', () =
   window = { ...window, messages: withMessage(window, record('two', 50, 'sent')) };
   shows('one', 'answer', 'two');
 });
+
+test('what is written or comes while the newest messages are read is not taken away again', () => {
+  const page = { messages: whole.messages.slice(1), hasMore: true };
+  const come = messageWith({ id: 'come', createdAt: after(40) });
+  const written = messageWith({ id: 'written', createdAt: after(25), status: 'sending' });
+  const deleted = messageWith({ id: 'deleted', createdAt: after(25) });
+  const window = { ...whole, messages: [...at(10, 20), deleted, ...at(30), come, written] };
+  const { messages } = withNewestPage(window, page);
+  expect(messages.map(({ id }) => id)).toEqual(['10', '20', '30', 'come', 'written']);
+});

@@ -45,8 +45,8 @@ function comesAfter(one: MessageRecord, other: MessageRecord): boolean {
 
 const isOnItsWay = ({ status }: MessageRecord): boolean => status === 'sending';
 
-/** As they are shown, of messages that are sorted by their times. */
-export const inOrder = (messages: MessageRecord[]): MessageRecord[] =>
+/** Of messages that are sorted by their times. */
+const inOrder = (messages: MessageRecord[]): MessageRecord[] =>
   messages.some(isOnItsWay)
     ? [...messages.filter((one) => !isOnItsWay(one)), ...messages.filter(isOnItsWay)]
     : messages;
@@ -89,11 +89,19 @@ export const withResults = (window: MessageWindow, results: ApplyResult[]): Mess
 /** With the newest messages. What the person has loaded before them stays. */
 export function withNewestPage(window: MessageWindow, page: MessagePage): MessageWindow {
   const { messages, hasMore } = window;
-  const newest = inOrder(page.messages);
+  const newest = withLater(page.messages, messages);
   const start = messages.findIndex(({ id }) => id === newest[0]?.id);
   return start > 0
     ? { messages: [...messages.slice(0, start), ...newest], hasMore, hasNewer: false }
     : { messages: newest, hasMore: page.hasMore, hasNewer: false };
+}
+
+/** The newest messages as they were read, and what has been shown since. */
+export function withLater(read: MessageRecord[], shown: MessageRecord[]): MessageRecord[] {
+  const ids = new Set(read.map(({ id }) => id));
+  const last = read.findLast((one) => !isOnItsWay(one));
+  const later = shown.filter((one) => !ids.has(one.id) && (!last || comesAfter(one, last)));
+  return inOrder([...read, ...later]);
 }
 
 /** Two parts that follow each other. They may overlap. */

@@ -33,9 +33,9 @@ import { selfSync } from '../ownDevices/selfSync';
 import { messagingStore } from '../stored/messagingStore';
 import { joinConversationTopic, withReceipt } from './conversationTopic';
 import {
-  inOrder,
   joined,
   type MessageWindow,
+  withLater,
   withMessage,
   withNewestPage,
   withoutMessage,
@@ -471,12 +471,12 @@ function showConversation(session: SessionSnapshot, conversation: ConversationRe
 
 /** The newest messages that this device has. */
 async function showStored(session: SessionSnapshot, conversationId: string): Promise<void> {
-  const messages = inOrder(await databaseService.getMessages(conversationId));
-  update(session, conversationId, () => ({
-    messages,
-    hasMore: messages.length > 0,
+  const stored = await databaseService.getMessages(conversationId);
+  update(session, conversationId, ({ messages }) => ({
+    messages: withLater(stored, messages),
+    hasMore: stored.length > 0,
     hasNewer: false,
-    isLoading: messages.length === 0,
+    isLoading: stored.length === 0,
     // Otherwise the list would go there as soon as older messages bring it along.
     focusMessageId: null,
   }));
