@@ -69,13 +69,13 @@ test('a function answers in the hosted runtime as it does here, browsers include
     sub: asha.id,
     session_id: asha.sessionId,
   });
-  const answer = await fetch(address, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${token}` },
-    body: JSON.stringify({ mark: '!' }),
-  });
-  expect(answer.headers.get('access-control-allow-origin')).toBe('*');
+  const ask = (body: string) =>
+    fetch(address, { method: 'POST', headers: { authorization: `Bearer ${token}` }, body });
+  const [answer, failure] = [await ask(JSON.stringify({ mark: '!' })), await ask('no JSON')];
   expect(await answer.json()).toEqual({ text: 'Hello Asha!' });
+  expect(failure.status).toBe(500);
+  for (const { headers } of [answer, failure])
+    expect(headers.get('access-control-allow-origin')).toBe('*');
 });
 
 test('the secret key goes to no other port of this machine, whatever "Host" says', async () => {
