@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { crowd, rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
+import { crowd, type Heard, rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -250,7 +250,7 @@ test('what somebody has read is told once for each message, however often they s
   });
   await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'read' });
   await expect
-    .poll(() => inChat.slice(2))
+    .poll(() => inChat.filter(isReceipt))
     .toMatchObject([first, second].map(({ created_at: at }) => ['receipt', { kind: 'read', at }]));
 });
 
@@ -262,7 +262,9 @@ test('who tells nobody what they have read tells it from no device', async () =>
   const inChat = await asha.hears(`conversation:${chat}`);
   const { created_at: at } = await asha.writes(chat);
   await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'read' });
-  await expect.poll(() => inChat[1]).toMatchObject(['receipt', { kind: 'delivered', at }]);
+  await expect
+    .poll(() => inChat.filter(isReceipt))
+    .toMatchObject([['receipt', { kind: 'delivered', at }]]);
 });
 
 test('members tell that they are typing, unless the other has blocked them', async () => {
@@ -279,3 +281,5 @@ test('members tell that they are typing, unless the other has blocked them', asy
 function times<Result>(count: number, make: (n: number) => Result): Result[] {
   return Array.from({ length: count }, (_, n) => make(n));
 }
+
+const isReceipt = ([event]: Heard): boolean => event === 'receipt';

@@ -71,8 +71,8 @@ export class Sender {
   }
 
   /** What is said on a private topic from now on. */
-  async hears(topic: string): Promise<unknown[]> {
-    const heard: unknown[] = [];
+  async hears(topic: string): Promise<Heard[]> {
+    const heard: Heard[] = [];
     await this.client.realtime.setAuth();
     const channel = this.client.channel(topic, { config: { private: true } });
     channel.on('broadcast', { event: '*' }, ({ event, payload }) => heard.push([event, payload]));
@@ -82,6 +82,8 @@ export class Sender {
     return heard;
   }
 }
+
+export type Heard = [event: string, payload: unknown];
 
 export interface Written {
   id: string;
