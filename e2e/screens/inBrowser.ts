@@ -25,6 +25,15 @@ export async function inBrowser(
     return found.asElement();
   }
 
+  /** Again if it was drawn anew before the press, as Playwright's own locators do. */
+  async function press(name: RegExp, options?: { button: 'right' }): Promise<void> {
+    const found = await find(PRESSABLE, name);
+    await found?.click(options).catch((error) => {
+      if (!/not attached/.test(error.message)) throw error;
+      return press(name, options);
+    });
+  }
+
   return {
     page,
     language,
@@ -36,8 +45,8 @@ export async function inBrowser(
       await page.evaluate(follow, `/${address}`);
     },
     sees: async (words) => void (await find('*', words)),
-    presses: async (name) => (await find(PRESSABLE, name))?.click(),
-    holds: async (name) => (await find(PRESSABLE, name))?.click({ button: 'right' }),
+    presses: (name) => press(name),
+    holds: (name) => press(name, { button: 'right' }),
     fillsIn: async (name, text) => (await find('input, textarea', name))?.fill(text),
   };
 }
