@@ -34,7 +34,9 @@ async function readStorage(): Promise<Kept> {
   const answer = <T>(request: IDBRequest<T>) =>
     new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)));
   const kept: Kept = { ...localStorage, ...sessionStorage };
-  for await (const name of (await navigator.storage.getDirectory()).keys()) kept[name] = '';
+  // SQLite leaves an empty trial file where a page is closed in the moment of opening.
+  for await (const name of (await navigator.storage.getDirectory()).keys())
+    if (!name.startsWith('.opfs-sahpool-sync-check')) kept[name] = '';
   for (const name of await caches.keys()) kept[name] = '';
   for (const { name = '' } of await indexedDB.databases()) {
     const database = await answer(indexedDB.open(name));
