@@ -112,7 +112,9 @@ async function twoInAChat(): Promise<[Visitor, Visitor]> {
 /** The first press only asks for the microphone. */
 async function allowsMicrophone(somebody: Visitor) {
   await somebody.presses('Record voice message');
-  await somebody.sees('Record voice message');
+  // Until the browser has answered, it shows the lock, and takes no further press.
+  const place = somebody.page.getByLabel('Record voice message').locator('..');
+  await expect.poll(() => place.locator('svg').count()).toBe(1);
 }
 
 async function speaks(somebody: Visitor, ms: number) {
