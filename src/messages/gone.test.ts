@@ -28,6 +28,18 @@ async function placesOf(word: string, person: Person): Promise<string[]> {
   );
 }
 
+async function picksPhoto({ phone }: Person) {
+  const file = phone.app.cacheFolder.folder('ImagePicker').file('photo.jpg');
+  await file.write('a photo');
+  return {
+    uri: file.uri,
+    kind: 'image',
+    mimeType: 'image/jpeg',
+    size: 7,
+    thumb: 'AAAA',
+  } as const;
+}
+
 const WAYS: Record<string, (message: MessageRecord, everybody: Person[]) => Promise<unknown>> = {
   'deleted for everyone': async (message, [sender]) =>
     sender?.messages.deleteMessage(message, true),
@@ -53,14 +65,8 @@ test.each(Object.entries(WAYS))(
     const [asha, bela] = everybody;
     const chat = await asha.startsChat(bela);
     for (const one of everybody) await one.opens(chat);
-    const picked = asha.phone.app.cacheFolder.folder('ImagePicker').file('photo.jpg');
-    await picked.write('a photo');
-    const photo = { uri: picked.uri, kind: 'image', mimeType: 'image/jpeg', size: 7 } as const;
-    const message = await asha.phone.app.sendMediaMessage(
-      chat,
-      { ...photo, thumb: 'AAAA' },
-      { caption: 'secret one' },
-    );
+    const photo = await picksPhoto(asha);
+    const message = await asha.phone.app.sendMediaMessage(chat, photo, { caption: 'secret one' });
     await asha.messages.edit(message, 'secret two');
     await asha.messages.send(chat, { t: 'text', body: 'see?' }, { replyTo: message });
     await bela.sees(chat, 'secret two', 'see?');
@@ -74,7 +80,10 @@ test.each(Object.entries(WAYS))(
       await expect.poll(() => placesOf('secret', one)).toEqual([]);
       await expect.poll(() => one.phone.app.mediaRepository.findCached(media)).toBeNull();
     }
-    expect([picked.exists, bela.phone.app.fileAt(uri).exists]).toEqual([false, false]);
+    expect([asha.phone.app.fileAt(photo.uri).exists, bela.phone.app.fileAt(uri).exists]).toEqual([
+      false,
+      false,
+    ]);
   },
 );
 
@@ -85,16 +94,14 @@ test('what is deleted while a photo that answers it is uploaded is not quoted', 
   const message = await asha.sends(chat, 'a secret');
   await bela.sees(chat, 'a secret');
   const [replyTo] = bela.messages.chats[chat]?.messages ?? [];
-  const picked = bela.phone.app.cacheFolder.folder('ImagePicker').file('photo.jpg');
-  await picked.write('a photo');
-  const photo = { uri: picked.uri, kind: 'image', mimeType: 'image/jpeg', size: 7 } as const;
+  const photo = await picksPhoto(bela);
   const hasUploaded = Promise.withResolvers<void>();
   bela.phone.network = async (send) => {
     const response = await send();
     if (response.url.includes('media-upload')) await hasUploaded.promise;
     return response;
   };
-  const answer = bela.phone.app.sendMediaMessage(chat, { ...photo, thumb: 'AAAA' }, { replyTo });
+  const answer = bela.phone.app.sendMediaMessage(chat, photo, { replyTo });
   await asha.messages.deleteMessage(message, true);
   await bela.sees(chat, undefined);
   hasUploaded.resolve();
@@ -106,14 +113,8 @@ test('a photo that is deleted while it is downloaded leaves no file', async () =
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   for (const one of [asha, bela]) await one.opens(chat);
-  const picked = asha.phone.app.cacheFolder.folder('ImagePicker').file('photo.jpg');
-  await picked.write('a photo');
-  const photo = { uri: picked.uri, kind: 'image', mimeType: 'image/jpeg', size: 7 } as const;
-  const message = await asha.phone.app.sendMediaMessage(
-    chat,
-    { ...photo, thumb: 'AAAA' },
-    { caption: 'the sea' },
-  );
+  const photo = await picksPhoto(asha);
+  const message = await asha.phone.app.sendMediaMessage(chat, photo, { caption: 'the sea' });
   await bela.sees(chat, 'the sea');
   const { media } = Object(bela.messages.chats[chat]?.messages[0]);
   const [isComing, hasGone] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];

@@ -58,7 +58,7 @@ export function CallList({ entries, selectedId, onPress }: CallListProps) {
           icon="phonePlus"
           variant="filled"
           label={t('calls.newCall')}
-          onPress={() => router.push('/(tabs)/contacts')}
+          onPress={() => router.navigate('/(tabs)/contacts')}
         />
       </View>
       {!mediaAdapter.isAvailable() && (

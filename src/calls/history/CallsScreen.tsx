@@ -48,7 +48,7 @@ function NoCalls() {
       label={t('chats.newChat')}
       icon="users"
       size="md"
-      onPress={() => router.push('/(tabs)/contacts')}
+      onPress={() => router.navigate('/(tabs)/contacts')}
     />
   );
   return (

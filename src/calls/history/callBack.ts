@@ -24,7 +24,7 @@ export function callBack(entry: CallLogEntry, callType = entry.callType): void {
 
 export function openChatOf(entry: CallLogEntry): void {
   const id = conversationOf(entry);
-  router.push(id ? { pathname: '/chat/[id]', params: { id } } : '/(tabs)/chats');
+  router.navigate(id ? { pathname: '/chat/[id]', params: { id } } : '/(tabs)/chats');
 }
 
 const conversationOf = (entry: CallLogEntry): string | undefined =>

@@ -4,11 +4,13 @@ import type { ToldTimer } from './chatTimer';
 /** Until when this device has heard of everything that was deleted for everyone. */
 export const DELETIONS_CURSOR = 'deletions_cursor';
 
-const TOLD = `
+/** The chats into which the person has come since they were told last. */
+const ENTERED = `
   WITH told AS (
-    SELECT 'joined:' || (value ->> 'conversationId') AS key, value ->> 'conversationId' AS chat,
-      value ->> 'joinedAt' AS joined_at
-    FROM json_each(?)
+    SELECT value ->> 'conversationId' AS chat, value ->> 'joinedAt' AS joined_at FROM json_each(?)
+  ), entered AS (
+    SELECT 'joined:' || chat AS key, chat, joined_at FROM told
+    WHERE NOT EXISTS (SELECT 1 FROM sync_state WHERE key = 'joined:' || chat AND value = joined_at)
   )
 `;
 
@@ -19,13 +21,15 @@ const TOLD = `
 export async function noticeReturn(connection: Connection, chats: ToldTimer[]): Promise<boolean> {
   const told = [JSON.stringify(chats)];
   const returned = await connection.first(
-    `${TOLD} SELECT 1 FROM told
-    WHERE NOT EXISTS (SELECT 1 FROM sync_state WHERE key = told.key AND value = joined_at)
-      AND EXISTS (SELECT 1 FROM messages WHERE conversation_id = chat AND created_at < joined_at)
+    `${ENTERED} SELECT 1 FROM entered
+    WHERE EXISTS (SELECT 1 FROM messages WHERE conversation_id = chat AND created_at < joined_at)
     LIMIT 1`,
     told,
   );
   if (returned) await connection.run('DELETE FROM sync_state WHERE key = ?', [DELETIONS_CURSOR]);
-  await connection.run(`${TOLD} REPLACE INTO sync_state SELECT key, joined_at FROM told`, told);
+  await connection.run(
+    `${ENTERED} REPLACE INTO sync_state SELECT key, joined_at FROM entered`,
+    told,
+  );
   return returned !== null;
 }
