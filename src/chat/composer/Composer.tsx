@@ -22,6 +22,7 @@ import { MAX_TEXT_LENGTH } from '@/messages/format/payload';
 import { onForegroundChange } from '@/platform/system/appState';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { notify } from '@/ui/dialogs';
+import { DOUBLE_PRESS_MS } from '@/ui/doublePress';
 import { IconButton } from '@/ui/IconButton';
 import { KEEP_FOCUS } from '@/ui/keepFocus';
 import { MentionList } from '@/ui/MentionList';
@@ -132,6 +133,7 @@ function ChatComposer({
   }, [isRecording, inputRef]);
 
   useEffect(() => {
+    // A second press would begin a recording, or send what was being written before an edit.
     if (!hasPressed) return;
     const timer = setTimeout(() => setPressed(false), DOUBLE_PRESS_MS);
     return () => clearTimeout(timer);
@@ -288,12 +290,6 @@ function ChatComposer({
     </View>
   );
 }
-
-/**
- * The second press of a double click would fall on what has taken the button's place: it would
- * begin a recording, or send what was being written before an edit.
- */
-const DOUBLE_PRESS_MS = 500;
 
 const useStyles = makeStyles((c, type) => ({
   composer: { gap: 8, paddingTop: 8, paddingHorizontal: 12 },

@@ -2,6 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { DOUBLE_PRESS_MS } from '@/ui/doublePress';
 import { type InputRef, MessageInput } from '@/ui/MessageInput';
 import { canHover } from '@/ui/useLayout';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
@@ -40,9 +41,6 @@ interface ComposerProps {
 
 /** A sheet gives the focus back to where it came from when it has gone. */
 const AFTER_SHEET_MS = 150;
-
-/** The send button goes with the text, and another stands in its place when a second press comes. */
-const DOUBLE_PRESS_MS = 500;
 
 /** Where messages are written, or why they cannot be. */
 export function Composer(props: ComposerProps) {
@@ -144,6 +142,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   function keepWriting() {
     if (canHover()) inputRef.current?.focus();
   }
+  /** The send button goes with the text, and another stands in its place when a second press comes. */
   function isMeant(): boolean {
     if (Date.now() - submittedAt.current > DOUBLE_PRESS_MS) return true;
     keepWriting();
