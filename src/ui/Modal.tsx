@@ -2,6 +2,12 @@ import { useEffect, useState } from 'react';
 // biome-ignore lint/style/noRestrictedImports: This is the one that waits.
 import { type ModalProps, Modal as NativeModal } from 'react-native';
 import { useCover } from '@/platform/system/cover';
+import { useWindowBackKey } from './useBackKey';
+
+interface WindowProps extends ModalProps {
+  /** After the back key or Escape. */
+  onRequestClose: () => void;
+}
 
 let windows = 0;
 
@@ -12,7 +18,7 @@ export const hasOpenWindow = (): boolean => windows > 0;
  * A window over the screen. One that opened now would lie over the app lock, so it waits for that
  * to go; one that was open before stays below it, with all that was typed in it.
  */
-export function Modal({ visible = true, ...props }: ModalProps) {
+export function Modal({ visible = true, onRequestClose, ...props }: WindowProps) {
   const isCovered = useCover((state) => state.cover !== null);
   const [wasOpen, setWasOpen] = useState(false);
   const isOpen = visible && (wasOpen || !isCovered);
@@ -24,5 +30,6 @@ export function Modal({ visible = true, ...props }: ModalProps) {
       windows--;
     };
   }, [visible]);
-  return <NativeModal {...props} visible={isOpen} />;
+  const onBackKey = useWindowBackKey(isOpen, onRequestClose);
+  return <NativeModal {...props} visible={isOpen} onRequestClose={onBackKey} />;
 }

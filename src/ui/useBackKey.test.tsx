@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { fireEvent, render } from '@testing-library/react';
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { Sheet } from './Sheet';
 import { useBackKey } from './useBackKey';
@@ -35,4 +36,23 @@ test('Escape leaves the sheet in front first, then what lies behind it', () => {
   search.unmount();
   expect(onSearchEnd).toHaveBeenCalledOnce();
   expect(onBack).toHaveBeenCalledOnce();
+});
+
+function Opener() {
+  const [hasSheet, setHasSheet] = useState(false);
+  return (
+    <button type="button" onClick={() => setHasSheet(true)}>
+      <Screen hasSheet={hasSheet} />
+    </button>
+  );
+}
+
+test('Escape in the moment in which a sheet opens is not lost', async () => {
+  const { getByRole } = render(<Opener />);
+  // Otherwise the testing library waits until all has settled.
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false);
+  getByRole('button').click();
+  await Promise.resolve();
+  document.body.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape', bubbles: true }));
+  expect(onClose).toHaveBeenCalledOnce();
 });

@@ -11,3 +11,8 @@ export function useBackKey(onBack: () => void): void {
     return remove;
   });
 }
+
+/** What a window over the screen listens with: Android asks the one in front by itself. */
+export function useWindowBackKey(_isOpen: boolean, onBack: () => void): (() => void) | undefined {
+  return onBack;
+}
