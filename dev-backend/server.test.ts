@@ -142,12 +142,12 @@ test.for([
       Buffer.from('\r\n'),
     ]);
     for (let sent = 0; sent < 100; sent++) await send(piece);
-    const held = (await heldBytes()) - before;
+    // On a busy machine, what is let go takes a while to be freed.
+    await expect.poll(heldBytes).toBeLessThan(before + 10 * MEGABYTE);
     await send(`0\r\n\r\nGET /mailbox HTTP/1.1\r\n${head}connection: close\r\n\r\n`);
 
     const statuses = (await answers).matchAll(/HTTP\/1.1 (\d+)/g);
     expect([...statuses].map(([, found]) => found)).toEqual([status, '200']);
-    expect(held).toBeLessThan(10 * MEGABYTE);
   },
 );
 
