@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { losesAnswers, type Network, offline, online, slow } from '../../test/network';
+import { losesAnswers, type Network, offline, online } from '../../test/network';
 import { type Person, person } from '../../test/person';
 import { expectWarnings } from '../../test/warnings';
 import type { PickedMedia } from './mediaRepository';
@@ -126,10 +126,20 @@ test('signing out takes the readable files along, those that are just coming, to
   bela.phone.app.cleanUpAccountFiles();
   await mediaOf(bela).downloadDecrypted(await sends(asha, bytes(1000), chat));
   const late = await sends(asha, bytes(5_000_000), chat);
-  bela.phone.setNetwork(slow(50));
+  const [comes, isSignedOut] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  bela.phone.setNetwork(async (send) => {
+    const answer = await send();
+    if (answer.url.includes('/storage/')) {
+      comes.resolve();
+      await isSignedOut.promise;
+    }
+    return answer;
+  });
+  bela.phone.app.onSignedOut(isSignedOut.resolve);
   const download = mediaOf(bela)
     .downloadDecrypted(late)
     .catch((error) => error);
+  await comes.promise;
   await bela.account.logout();
   expect(cachedBy(bela)).toEqual([]);
   expect(await download).toBeInstanceOf(Error);

@@ -44,9 +44,10 @@ test('a picture that could not be loaded is tried again, and then can be saved',
   vi.mocked(getDecryptedUri).mockRejectedValueOnce(new Error('Gone')).mockResolvedValue('a.webp');
   const save = vi.spyOn(stickerService, 'saveReceived').mockResolvedValue(null);
   const message = messageWith({ messageType: 'sticker', content: 'Sticker', media, isOwn: false });
-  const { container } = render(<StickerContent message={message} />);
-  // With this one the button already does what it says.
+  const { container, rerender } = render(<StickerContent message={message} />);
   await screen.findByText('Tap to retry');
+  // React Native's button learns what it now does a moment later, or with the next drawing.
+  rerender(<StickerContent message={message} />);
   fireEvent.click(sticker());
   await waitFor(() => expect(container.querySelector('img')?.src).toMatch('a.webp'));
 
