@@ -1,5 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
-
 /** What happens to a request of a device. */
 export type Network = (send: () => Promise<Response>) => Promise<Response>;
 
@@ -14,11 +12,6 @@ export const withoutSockets: Network = (send) => send();
 
 /** The server does what it is asked, and the device never hears of it. */
 export const losesAnswers: Network = (send) => send().then(() => offline(send));
-
-export const slow =
-  (ms: number): Network =>
-  (send) =>
-    sleep(ms).then(send);
 
 export const refuses =
   (status: number): Network =>
