@@ -117,6 +117,9 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     const { stories, viewCounts } = get();
     if (stories.some(({ id, isOwn }) => isOwn && id === storyId))
       set({ viewCounts: { ...viewCounts, [storyId]: (viewCounts[storyId] ?? 0) + 1 } });
+    // Its answer may have this view in it, or not.
+    const account = currentAccount();
+    if (account?.isCounting) void account.countViews();
   },
 
   async setAllowReplies(storyId, allowReplies) {
@@ -178,6 +181,8 @@ interface Account {
   /** Brings back what the device remembers, once. */
   restore(): Promise<void>;
   syncPrivacy(): Promise<void>;
+  countViews(): Promise<void>;
+  isCounting: boolean;
   loading?: Promise<void>;
   /** A load has succeeded. */
   isKnown: boolean;
@@ -201,6 +206,8 @@ function currentAccount(): Account | undefined {
       change(account, () => memory);
     }),
     syncPrivacy: coalesced(() => syncPrivacy(account)),
+    countViews: coalesced(() => countViews(account)),
+    isCounting: false,
     isKnown: false,
     goneIds: new Set(),
   };
@@ -267,7 +274,7 @@ async function loadStories(account: Account): Promise<void> {
       return { stories: live, error: null, loaded: true };
     });
     account.isKnown = true;
-    if (isCurrent(account)) await Promise.all([countViews(account), tidyUp(account)]);
+    if (isCurrent(account)) await Promise.all([account.countViews(), tidyUp(account)]);
   } catch (error) {
     change(account, () => ({ error: friendlyError(error, "Couldn't load stories") }));
   }
@@ -277,7 +284,9 @@ async function loadStories(account: Account): Promise<void> {
 async function countViews(account: Account): Promise<void> {
   if (!useStoriesStore.getState().stories.some(({ isOwn }) => isOwn)) return;
   // Without an answer the counts stay as they are.
+  account.isCounting = true;
   const viewCounts = await storyRepository.viewCounts().catch(() => null);
+  account.isCounting = false;
   if (viewCounts) change(account, () => ({ viewCounts }));
 }
 

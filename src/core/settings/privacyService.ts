@@ -46,7 +46,8 @@ export async function updatePrivacySettings(changes: Partial<PrivacySettings>): 
     if (updated.length === 0)
       await supabase
         .from('user_settings')
-        .insert({ user_id: session.userId, ...toRow({ ...privacySnapshot(), ...changes }) })
+        // The start of the app may be creating it, too.
+        .upsert({ user_id: session.userId, ...toRow({ ...privacySnapshot(), ...changes }) })
         .throwOnError();
     if (!isCurrent(session)) return;
   }

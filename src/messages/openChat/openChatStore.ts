@@ -31,7 +31,7 @@ import {
 import { messageRepository, STALE_SENDING_MS } from '../messageRepository';
 import { selfSync } from '../ownDevices/selfSync';
 import { messagingStore } from '../stored/messagingStore';
-import { joinConversationTopic, withReceipt } from './conversationTopic';
+import { joinConversationTopic, type Receipt, withReceipt } from './conversationTopic';
 import {
   joined,
   type MessageWindow,
@@ -119,6 +119,12 @@ const NOT_OPENED: ChatState = {
 /** Of the conversations that are open, by id. Null where a join would be refused. */
 const conversationChannels = new Map<string, LiveTopic | null>();
 
+/** Conversations that are being loaded: the answer may lack a receipt that comes meanwhile. */
+const loads = new Set<{ conversationId: string; receipts: Receipt[] }>();
+
+/** Where the person is typing, which is told again to those whom it could not reach yet. */
+let typingIn: string | null = null;
+
 export const useMessagesStore = create<MessagesState>()((_, get) => ({
   chats: {},
 
@@ -156,6 +162,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     if (openConversationId === conversationId) setOpenConversation(null);
     conversationChannels.get(conversationId)?.leave();
     conversationChannels.delete(conversationId);
+    if (typingIn === conversationId) typingIn = null;
     get().clearFocus(conversationId);
     void refreshLocal();
   },
@@ -301,6 +308,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
   },
 
   sendTyping(conversationId, typing) {
+    typingIn = typing ? conversationId : null;
     const session = currentSession();
     if (session && mayBroadcastTyping(privacySnapshot()))
       conversationChannels
@@ -362,6 +370,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
 export function closeAllConversationChannels(): void {
   for (const topic of conversationChannels.values()) topic?.leave();
   conversationChannels.clear();
+  typingIn = null;
   useMessagesStore.setState({ chats: {} });
 }
 
@@ -379,11 +388,11 @@ messageRepository.onReceived((conversationId, results) => {
   void markRead(conversationId);
 });
 
-// Somebody may have added the person again.
+// Somebody may have added the person again, or removed them before the topic was joined.
 userChannel.on('chats.changed', () => {
   const session = currentSession();
-  for (const [conversationId, topic] of conversationChannels)
-    if (session && !topic) void loadConversation(session, conversationId);
+  for (const conversationId of conversationChannels.keys())
+    if (session) void loadConversation(session, conversationId);
 });
 
 selfSync.onStarsChanged((items) => showStars(new Map(items.map(({ id, s }) => [id, s]))));
@@ -428,13 +437,18 @@ const place = (session: SessionSnapshot, message: MessageRecord): void =>
 function joinTopic(session: SessionSnapshot, conversationId: string): void {
   if (session.isDemo || conversationChannels.get(conversationId) !== null) return;
   const topic = joinConversationTopic(conversationId, {
-    onJoin: () => loadConversation(session, conversationId),
+    onJoin() {
+      if (typingIn === conversationId) useMessagesStore.getState().sendTyping(conversationId, true);
+      void loadConversation(session, conversationId);
+    },
     onMembersChanged: () => loadConversation(session, conversationId),
     onReceipt(receipt) {
-      const { conversation } = useMessagesStore.getState().chats[conversationId] ?? {};
       // What this account has read is told by its own devices.
-      if (conversation && receipt.userId !== session.userId)
-        showConversation(session, withReceipt(conversation, receipt));
+      if (receipt.userId === session.userId) return;
+      for (const load of loads)
+        if (load.conversationId === conversationId) load.receipts.push(receipt);
+      const { conversation } = useMessagesStore.getState().chats[conversationId] ?? {};
+      if (conversation) showConversation(session, withReceipt(conversation, receipt));
     },
     onTyping(userId, typing) {
       if (userId === session.userId) return;
@@ -448,7 +462,12 @@ function joinTopic(session: SessionSnapshot, conversationId: string): void {
 
 async function loadConversation(session: SessionSnapshot, conversationId: string): Promise<void> {
   if (session.isDemo) return;
-  const conversation = await conversationRepository.getConversation(conversationId, session.userId);
+  const load = { conversationId, receipts: [] as Receipt[] };
+  loads.add(load);
+  const answer = await conversationRepository
+    .getConversation(conversationId, session.userId)
+    .finally(() => loads.delete(load));
+  const conversation = answer && load.receipts.reduce(withReceipt, answer);
   if (!isSignedIn(session.userId)) return;
   if (conversation === null) {
     update(session, conversationId, () => ({ conversation, isUnavailable: true }));

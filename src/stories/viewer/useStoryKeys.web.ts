@@ -1,5 +1,5 @@
 import { useIsFocused } from 'expo-router';
-import { useEffect, useEffectEvent } from 'react';
+import { useEffectEvent, useLayoutEffect } from 'react';
 import type * as phone from './useStoryKeys';
 import type { Move } from './viewerRules';
 
@@ -20,7 +20,8 @@ export const useStoryKeys: typeof phone.useStoryKeys = (onMove, onHold) => {
   });
   const letGo = useEffectEvent(() => onHold(false));
 
-  useEffect(() => {
+  // From the moment that the story is seen: a quick key would be lost otherwise.
+  useLayoutEffect(() => {
     if (!isFocused) return;
     const listening = new AbortController();
     const { signal } = listening;

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
@@ -72,12 +72,15 @@ function Invitation({ spaceId, channelId, name, limits, onChangeLimits }: Invita
   const [link, setLink] = useState('');
   const [isEditing, setEditing] = useState(false);
 
+  const lastRequest = useRef(0);
+
   async function makeLink() {
+    const request = ++lastRequest.current;
     setEditing(false);
     // The old one must not be handed out for one with the new limits.
     setLink('');
     const invite = await run((backend) => backend.createInvite(spaceId, { ...limits, channelId }));
-    if (invite) setLink(inviteUrl(invite.code));
+    if (invite && request === lastRequest.current) setLink(inviteUrl(invite.code));
   }
   const onOpened = useEffectEvent(makeLink);
   useEffect(() => void onOpened(), []);
