@@ -82,10 +82,12 @@ async function start(
     if (complaint === null) return { url, stop: server.stop };
 
     const lockFile = path.join(data, LOCK_FILE);
-    if (!complaint.includes('already exists') || !existsSync(lockFile))
+    // The last processes of a server that was killed are ending, or somebody has just taken the port.
+    const isBrief = /still in use|Address already in use/.test(complaint);
+    if (!isBrief && !(complaint.includes('already exists') && existsSync(lockFile)))
       throw new Error(`PostgreSQL did not start:\n${complaint}`);
     // Left by a server that was killed, or that is still closing, or that serves another Halu.
-    if (!(await isInUse(folder))) rmSync(lockFile, { force: true });
+    if (!isBrief && !(await isInUse(folder))) rmSync(lockFile, { force: true });
     else if (Date.now() > giveUpAt) throw new Error(IN_USE);
     else await sleep(200);
   }

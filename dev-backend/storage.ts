@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { FileHandle } from 'node:fs/promises';
 import type { Claims, Database } from './database.ts';
 import { fileAnswer } from './fileAnswer.ts';
 import { type Answer, type Call, json, Refusal, readJson, type Service } from './http.ts';
@@ -121,17 +122,21 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
   }
 
   async function download(call: Call, { bucket, name }: Target, claims: Claims) {
-    async function open() {
+    type Metadata = Record<string, string>;
+    async function open(missing?: string): Promise<{ metadata: Metadata; file: FileHandle }> {
       const [object] = await database.queryAsCaller(claims, {
         text: 'select version, metadata from storage.objects where bucket_id = $1 and name = $2',
         values: [bucket, name],
       });
       if (!object) throw notFound();
-      const { version, metadata } = object as { version: string; metadata: Record<string, string> };
-      return { metadata, file: await files.open(version) };
+      const { version, metadata } = object as { version: string; metadata: Metadata };
+      const file = await files.open(version).catch((error) => {
+        if (version === missing) throw error;
+      });
+      // It was replaced between the two steps: the next look finds the new content.
+      return file ? { metadata, file } : open(version);
     }
-    // When it was replaced between the two steps, the second look finds the new content.
-    const { metadata, file } = await open().catch(open);
+    const { metadata, file } = await open();
     return fileAnswer(call, file, {
       'content-type': metadata.mimetype,
       'cache-control': metadata.cacheControl ?? 'no-cache',
