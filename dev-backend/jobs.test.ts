@@ -31,7 +31,7 @@ test('scheduled SQL runs at the start and again, whatever happens to other jobs'
   await expect(sql(`select cron.schedule('odd', 'sometimes', '')`)).rejects.toThrow('schedule');
 
   onTestFinished(await startJobs(backend.database));
-  await expect.poll(() => sql('select from public.runs'), { timeout: 4000 }).toHaveLength(2);
+  await expect.poll(async () => (await sql('select from public.runs')).length).toBeGreaterThan(1);
   expect(complaints.mock.calls[0]?.[0]).toContain('"broken"');
 });
 

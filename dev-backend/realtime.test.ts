@@ -233,7 +233,7 @@ test.for<[string, string, (person: Caller, room: string) => unknown]>([
   const { room, speaker, listener } = await newRoom();
   const [asha, bela] = [await join(speaker, room), await join(listener, room)];
   await end(listener, room);
-  await expect.poll(() => bela.states, { timeout: 3000 }).toEqual(['SUBSCRIBED', 'CLOSED']);
+  await expect.poll(() => bela.states).toEqual(['SUBSCRIBED', 'CLOSED']);
   expect(bela.heard).toEqual([expect.stringContaining(reason)]);
   await say(asha, 'between us');
   await sql(sendFromSql, [1, room]);
@@ -299,18 +299,22 @@ test('a line that does not read is cut off before it fills the memory', async ()
   const payload = { config: { private: true }, access_token: tokenOf(speaker) };
   line.send(JSON.stringify(['1', '1', `realtime:${room}`, 'phx_join', payload]));
   await once(line, 'message');
+  // She has joined after the line: what she hears was sent there, too.
+  const { heard } = await join(speaker, room);
   line.pause();
-  for (let sent = 0; sent < 40; sent++)
+  for (let sent = 1; sent <= 40; sent++) {
     await sql(
       `select realtime.send(jsonb_build_object('long', repeat('x', 1000000)), 'said', $1)`,
       [room],
     );
+    await expect.poll(() => heard.length, { interval: 5 }).toBe(sent);
+  }
   line.resume();
   expect((await once(line, 'close'))[0]).toBe(1006);
 });
 
 test('a dead line is noticed', async () => {
-  const realtime = await createRealtime({ ...backend, pingEveryMs: 50 });
+  const realtime = await createRealtime({ ...backend, pingEveryMs: 500 });
   const server = createServer().on('upgrade', realtime.upgrade).listen(0, '127.0.0.1');
   await once(server, 'listening');
   onTestFinished(async () => {

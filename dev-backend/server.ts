@@ -42,6 +42,8 @@ export interface BackendOptions {
   functionSettings?: Record<string, string>;
   /** How long the refusal of a topic takes; as on the hosted service when left out. */
   refusalMs?: number;
+  /** Whether it does scheduled work by itself; yes when left out. */
+  doesJobs?: boolean;
 }
 
 export interface Backend {
@@ -120,7 +122,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   });
   const address = `http://localhost:${(server.address() as AddressInfo).port}`;
   const stopSqlRequests = await sendSqlRequests({ database, address, serverSecret });
-  const stopJobs = await startJobs(database);
+  const stopJobs = options.doesJobs === false ? () => {} : await startJobs(database);
 
   return {
     address,

@@ -35,7 +35,11 @@ test('photos, videos, documents and voice notes go both ways', async () => {
   await bela.presses('Open document Rent.final.pdf');
   expect((await opened).suggestedFilename()).toBe('Rent.final.pdf');
 
-  await speaks(bela, 1200);
+  await allowsMicrophone(bela);
+  await bela.page.getByLabel('Record voice message').hover();
+  await bela.page.mouse.down();
+  await hasRecorded(bela);
+  await bela.page.mouse.up();
   await asha.presses('Playback speed 1×');
   await asha.presses('Play voice message');
   await asha.sees('Pause voice message');
@@ -67,8 +71,7 @@ test('a recording is held, locked and thrown away by finger, mouse and keyboard'
   const { keyboard } = bela.page;
   await bela.page.getByLabel('Record voice message').focus();
   await keyboard.down(' ');
-  await bela.sees('Slide to cancel');
-  await sleep(900);
+  await hasRecorded(bela);
   await keyboard.up(' ');
   // The first recording was thrown away.
   const notes = asha.page.getByLabel('Play voice message');
@@ -117,11 +120,6 @@ async function allowsMicrophone(somebody: Visitor) {
   await expect.poll(() => place.locator('svg').count()).toBe(1);
 }
 
-async function speaks(somebody: Visitor, ms: number) {
-  await allowsMicrophone(somebody);
-  await somebody.page.getByLabel('Record voice message').hover();
-  await somebody.page.mouse.down();
-  await somebody.sees('Slide to cancel');
-  await sleep(ms);
-  await somebody.page.mouse.up();
-}
+/** The time begins when the microphone has opened, which is after the press. */
+const hasRecorded = ({ page }: Visitor) =>
+  page.getByRole('timer').filter({ hasText: '0:02' }).waitFor();

@@ -43,7 +43,7 @@ test('two people hear and see each other, switch cameras on at once, and share a
   await Promise.all(both.map((one) => gets(one, ['sound', 'frames'])));
   await uses(bela, 'End call');
   await bela.sees('asha, Outgoing video call');
-  for (const one of both) expect(await received(one)).toEqual([]);
+  for (const one of both) await expect.poll(() => received(one)).toEqual([]);
 });
 
 test('calls that do not come about say why, and stand in the history', async () => {
@@ -66,8 +66,8 @@ test('calls that do not come about say why, and stand in the history', async () 
 
   await rings(bela, ashaId);
   await asha.presses('Decline');
-  await bela.seesCall({ endReason: 'declined' });
-  await ends('Declined');
+  // It is shown only for a moment.
+  await Promise.all([bela.seesCall({ endReason: 'declined' }), ends('Declined')]);
 
   await rings(bela, ashaId);
   await asha.sees('Incoming voice call');

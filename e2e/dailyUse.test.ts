@@ -78,14 +78,13 @@ test('keys lead through the list of chats and out of its search, and hints speak
 });
 
 test('a recording goes on while messages are selected, and ends when its chat is covered', async () => {
-  const asha = await visitor('asha', desktop);
+  const asha = await visitor('asha', { ...desktop, permissions: ['microphone'] });
   const [bela] = await people('bela');
   await asha.signsUp();
   await startsChat(asha, bela);
   await typesOn(asha, 'Listen', 'Listen');
   await asha.presses('Send');
-  // The first press only asks for the microphone.
-  for (const _ of [1, 2]) await asha.presses('Record voice message');
+  await asha.presses('Record voice message');
   await asha.chooses('Select', 'Listen');
   await asha.sees('Send voice message');
   await asha.presses('Contacts');

@@ -164,6 +164,7 @@ test('a community takes in a group with its members, who join another one from i
   await bela.sees('Members · 2');
   await bela.presses('Done');
   await bela.presses('Hikers');
+  await bela.sees('Hikers, open profile');
   await bela.fillsIn('Message', 'Welcome');
   await asha.sees('typing');
 

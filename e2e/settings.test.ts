@@ -77,8 +77,9 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   bela.phone.app.useMessagesStore.subscribe(() => {
     hasSeenTyping ||= isTyping();
   });
-  await bela.sends(chat, 'Are you there?');
+  // Its name tells how many messages are unread.
   await asha.presses('Chats');
+  await bela.sends(chat, 'Are you there?');
   await asha.opensChat('bela');
   await asha.sees('Are you there?');
   await asha.writes('Yes');

@@ -43,10 +43,13 @@ test('after a quick reload, Halu waits until the page before it has let go of th
 
 /** Only workers can open these files. */
 const HOLD_DATABASE = `(async () => {
+  // The page before this one needs a moment to let go of them.
+  const hold = (file) => file.createSyncAccessHandle().catch(() =>
+    new Promise((resolve) => setTimeout(resolve, 50)).then(() => hold(file)));
   const root = await navigator.storage.getDirectory();
   for await (const database of root.values())
     for await (const file of (await database.getDirectoryHandle('.opaque')).values())
-      await file.createSyncAccessHandle();
+      await hold(file);
   postMessage('holds it');
 })()`;
 

@@ -24,6 +24,7 @@ export { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 export { supabase } from '@/core/backend';
 export { cryptoManager } from '@/core/crypto/cryptoManager';
 export { keyDirectory } from '@/core/crypto/keyDirectory';
+export { sessionService } from '@/core/crypto/sessionService';
 export { LiveTopic } from '@/core/liveTopic';
 export { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 export {

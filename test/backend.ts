@@ -28,7 +28,14 @@ export async function ownBackend(options: Partial<BackendOptions> = {}): Promise
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-backend-'));
   const databaseUrl = await askService('database');
   // Here refusals are what is tested. The app meets the shared backend, where they take their time.
-  const backend = await startBackend({ databaseUrl, folder, refusalMs: 0, ...options });
+  const backend = await startBackend({
+    databaseUrl,
+    folder,
+    refusalMs: 0,
+    // It would change what a test has just set up: tests do this work when they want it.
+    doesJobs: false,
+    ...options,
+  });
   const clients: SupabaseClient[] = [];
 
   const connect = (token?: string) => {

@@ -23,8 +23,11 @@ const RECONNECT_MS = 5000;
 const LINE_LOST =
   /fetch failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
 /** What happens to be under way when somebody signs out. */
-const ACCOUNT_GONE =
+export const ACCOUNT_GONE =
   /not opened|database is closed|not signed in|permission denied|Unauthorized|could not join|channel error|Network request failed/i;
+
+/** Who keeps the processor busy for long reads an answer when its time is over; the app asks again. */
+const NO_ANSWER = /(no answer|heartbeat timeout)$/;
 
 /** The benchmark has phones, too. */
 const whenDone = (step: () => void) =>
@@ -41,6 +44,7 @@ export class Device {
   app!: App;
 
   constructor() {
+    allowWarnings(NO_ANSWER);
     this.start();
     whenDone(() => {
       this.kill();

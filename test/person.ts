@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect } from 'vitest';
 import type { MessageRecord, MessageStatus } from '@/core/storage/messageRecord';
-import { Device } from './device.ts';
+import { type App, Device } from './device.ts';
 
 /** Somebody with a new account, signed in on a phone. */
 export async function person(name: string): Promise<Person> {
@@ -14,6 +14,7 @@ export async function person(name: string): Promise<Person> {
     displayName: name,
   });
   if (!success) throw new Error(`${name} could not sign up: ${error}`);
+  await isReachable(somebody.phone.app);
   return somebody;
 }
 
@@ -24,6 +25,13 @@ export async function people<Names extends string[]>(
   const everybody = await Promise.all(names.map(person));
   for (const somebody of everybody) somebody.startsApp();
   return everybody as { [Name in keyof Names]: Person };
+}
+
+/** Others can write to the device. A sign-in waits for that only a few seconds. */
+function isReachable({ requireSession, sessionService }: App): Promise<void> {
+  const { userId, deviceId } = requireSession();
+  // It runs already, and gives its promise.
+  return sessionService.start(userId, deviceId);
 }
 
 export class Person {
@@ -84,6 +92,7 @@ export class Person {
       .getState()
       .login(this.email, this.password);
     if (!success) throw new Error(`${this.name} could not sign in: ${error}`);
+    await isReachable(device.app);
     return device;
   }
 

@@ -25,6 +25,9 @@ test.for([
   const asha = await looksForUpdates(host.address);
   await asha.presses('Check for updates');
   await asha.sees('Downloading Halu 2.0.0 in the background… 40%');
+  // It says so a little earlier.
+  const file = path.join(folderOf(asha), 'Halu-2.0.0.apk');
+  await expect.poll(() => fs.statSync(file).size).toBe(CUT);
 
   host.manner.cutsOffAt = undefined;
   asha.startsHalu();
@@ -44,7 +47,7 @@ test.for([
         flags: 1,
       },
     ]);
-  const fetched = fs.readFileSync(path.join(folderOf(asha), 'Halu-2.0.0.apk'));
+  const fetched = fs.readFileSync(file);
   expect(fetched.equals(fs.readFileSync(host.package))).toBe(true);
 
   // Installed, the new version has no use for its package.

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { DEFAULT_EVERYONE, P } from '@/spaces/model/permissions';
 import { desktop, type Visitor } from '../visitor.ts';
 import { member, signedIn, spaceOfTwo } from './channelScenes.ts';
 
@@ -131,8 +130,6 @@ test('the list of channels follows what the others do, and what one is allowed',
   await pressesAll(asha, 'Delete Category', 'Delete');
   await bela.sees('high-ridge');
 
-  const permissions = DEFAULT_EVERYONE & ~P.CREATE_INVITE;
-  await scene.asha.does.updateRole(spaceId, spaceId, { permissions });
   await bela.presses('Invite people');
   await bela.sees('You don’t have permission to create invites in this Space.');
 });

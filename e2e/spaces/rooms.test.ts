@@ -114,6 +114,8 @@ test('a member is given a role, timed out, kicked and banned from the list of me
   const { code } = await scene.asha.does.createInvite(spaceId, { maxUses: 0, maxAgeSec: 0 });
   await scene.bela.does.acceptInvite(code);
   await scene.bela.says(channelId, 'Back again');
+  // Her browser has come back, too: it would be refused in the middle of loading.
+  await bela.sees('Back again');
   await opensBela();
   await asha.presses('Ban Bela');
   await asha.presses('1 hour');

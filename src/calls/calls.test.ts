@@ -112,9 +112,9 @@ test('who has got the call keeps it, although the answer was lost', async () => 
 test('signing out ends the call first: the other one knows, and it is in the history', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await talk(asha, bela);
-  await asha.account.logout();
+  // A call that is over is shown only for a moment.
+  await Promise.all([asha.account.logout(), bela.seesCall({ endReason: 'remote_hangup' })]);
   expect(asha.call).toBeNull();
-  await bela.seesCall({ endReason: 'remote_hangup' });
   await asha.account.login(asha.email, asha.password);
   await hasLogged(asha, 'outgoing');
 });

@@ -92,7 +92,7 @@ export class LiveTopic {
       this.#isJoined = status === 'SUBSCRIBED';
       if (this.#isJoined) return this.#listeners.onJoin?.(channel);
 
-      const reason = error?.message ?? '';
+      const reason = error?.message ?? (status === 'TIMED_OUT' ? 'no answer' : '');
       this.#listeners.onLost?.(reason);
       if (status === 'CLOSED') {
         // By the server, after which the client does not come back by itself.

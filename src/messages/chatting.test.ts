@@ -53,8 +53,12 @@ test('typing shows on the other side for as long as it lasts', async () => {
   await asha.sends(chat, 'hello');
   await asha.seesTicks(chat, 'read');
 
-  asha.messages.sendTyping(chat, true);
-  await expect.poll(() => typists(bela, chat)).toEqual([asha.id]);
+  // Again and again, since Bela may join later.
+  const typing = () => {
+    asha.messages.sendTyping(chat, true);
+    return typists(bela, chat);
+  };
+  await expect.poll(typing).toEqual([asha.id]);
   expect(typists(bela, chat, Date.now() + 6000)).toEqual([]);
   asha.messages.sendTyping(chat, false);
   await expect.poll(() => typists(bela, chat)).toEqual([]);

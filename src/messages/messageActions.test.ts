@@ -23,6 +23,7 @@ test('the last of two changes of a star wins, though the clocks differ by second
   const chat = await asha.startsChat(bela);
   for (const device of [asha, tablet]) await device.opens(chat);
   const message = await asha.sends(chat, 'hello');
+  await tablet.sees(chat, 'hello');
   const isStarred = (device: Person) => device.messages.chats[chat]?.messages[0]?.starred;
   asha.phone.clockAheadMs = 4000;
   await asha.messages.star([message], true);

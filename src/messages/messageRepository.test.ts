@@ -1,7 +1,7 @@
 import type { Row } from '@schema';
 import { expect, test, vi } from 'vitest';
-import { losesAnswers, offline, online, refuses } from '../../test/network';
-import { type Person, people } from '../../test/person';
+import { offline, online, refuses } from '../../test/network';
+import { type Person, people, person } from '../../test/person';
 import { onServer } from '../../test/sharedDatabase';
 import { allowWarnings, expectWarnings } from '../../test/warnings';
 
@@ -181,13 +181,17 @@ test('a clock that is set while the app runs takes no message that is still to b
 
 test('a message whose answer was lost is sent once, with the time of the server', async () => {
   expectWarnings(/send failed/);
-  const [asha, bela] = await people('asha', 'bela');
+  // Without an inbox, which could read the message back.
+  const [asha, [bela]] = await Promise.all([person('asha'), people('bela')]);
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
-  asha.phone.app.userChannel.stop();
-  let requests = 0;
-  // The first one asks for whom to encrypt.
-  asha.phone.network = (send) => (++requests === 2 ? losesAnswers(send) : send());
+  let isLost = false;
+  asha.phone.network = async (send) => {
+    const answer = await send();
+    if (isLost || answer.status !== 201 || !answer.url.includes('/messages')) return answer;
+    isLost = true;
+    return offline(send);
+  };
   const message = await asha.sends(chat, 'hello');
   expect(message.status).toBe('failed');
   await asha.messages.retry(message);

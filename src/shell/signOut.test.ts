@@ -40,13 +40,16 @@ test.for([
     if (moment === 'without a line') phone.setNetwork(offline);
     if (moment === 'closed') phone.kill();
 
-    await ENDINGS[ending]?.(asha, tablet);
+    // A call that is over is shown only for a moment.
+    await Promise.all([
+      ENDINGS[ending]?.(asha, tablet),
+      moment === 'in a call' && bela.seesCall({ status: 'ended' }),
+    ]);
     phone.setNetwork(online);
     if (moment === 'closed') await asha.restarts();
     await asha.chats.load();
 
     await expect.poll(() => asha.account.isAuthenticated).toBe(false);
-    if (moment === 'in a call') await bela.seesCall({ status: 'ended' });
     await bela.seesInList(chat, { lastMessage: { content: 'Hello' } });
     phone.app.databaseService.open(id);
     expect(await phone.app.databaseService.getCachedConversations()).toMatchObject([{ id: chat }]);

@@ -156,12 +156,14 @@ test('who is removed, logged out or silent for a minute has left the call', asyn
     `update call_participants set heard_at = now() - interval '61 s' where device_id = $1`,
     silent.deviceId,
   );
-  await runJob(backend, 'lost calls');
-
-  const beats = () => Promise.all(people.map((one) => does(one, 'call_heartbeat', call)));
-  await expect.poll(beats).toEqual([true, false, false, false]);
-  const present = asha.client.from('call_participants').select('user_id').is('left_at', null);
-  expect((await present).data).toEqual([{ user_id: asha.id }]);
+  const present = async () => {
+    // It passes over a call that is just being worked on, such as by its push.
+    await runJob(backend, 'lost calls');
+    return (await asha.client.from('call_participants').select('user_id').is('left_at', null)).data;
+  };
+  await expect.poll(present).toEqual([{ user_id: asha.id }]);
+  const beats = people.map((one) => does(one, 'call_heartbeat', call));
+  expect(await Promise.all(beats)).toEqual([true, false, false, false]);
 });
 
 test('after a minute a call that still rings is missed, and one that nobody joined is over', async () => {

@@ -207,12 +207,14 @@ test('members hear at once what happens in a conversation, others cannot listen'
   const chat = await asha.startsChat(bela);
   await expect(stranger.hears(`conversation:${chat}`)).rejects.toThrow('Unauthorized');
   await expect(asha.hears(`user:${bela.id}`)).rejects.toThrow('Unauthorized');
-  const inChat = await bela.hears(`conversation:${chat}`);
+  const heard = await bela.hears(`conversation:${chat}`);
+  // That the chat began may be told only now.
+  const inChat = () => heard.filter(([event]) => event !== 'members.changed');
   const inbox = await bela.hears(`user:${bela.id}`);
 
   const { id, created_at } = await asha.writes(chat);
   const second = await asha.writes(chat);
-  await expect.poll(() => inChat[0]).toEqual(['message.new', { id, created_at }]);
+  await expect.poll(() => inChat()[0]).toEqual(['message.new', { id, created_at }]);
 
   await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'delivered' });
   await bela.call('mark_conversation_receipt', { p_conversation_id: chat, p_kind: 'read' });
@@ -220,7 +222,7 @@ test('members hear at once what happens in a conversation, others cannot listen'
   await asha.call('delete_message', { p_message_id: id });
   const at = second.created_at;
   await expect
-    .poll(() => inChat.slice(2))
+    .poll(() => inChat().slice(2))
     .toMatchObject([
       ['receipt', { user_id: bela.id, kind: 'delivered', at }],
       ['receipt', { user_id: bela.id, kind: 'read', at }],

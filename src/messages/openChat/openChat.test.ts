@@ -149,6 +149,9 @@ test('a chat that is not there, or from which somebody was removed, says so', as
   const group = await asha.startsGroup('Hills', bela, chandra);
   await bela.opens(group);
   expect(isUnavailable(group)()).toBe(false);
+  const topics = () =>
+    bela.phone.app.supabase.getChannels().map(({ subTopic, state }) => `${subTopic} ${state}`);
+  await expect.poll(topics).toContain(`conversation:${group} joined`);
   const { groupRepository } = asha.phone.app;
   await groupRepository.removeMember(group, bela.id);
   await expect.poll(isUnavailable(group)).toBe(true);
@@ -207,8 +210,9 @@ test('a message disappears on both sides when its time is over, also from open s
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
   await bela.opens(chat);
-  await asha.messages.setTimer(chat, 2);
-  await expect.poll(() => bela.messages.chats[chat]?.timerSeconds).toBe(2);
+  // Long enough to be seen on a busy machine.
+  await asha.messages.setTimer(chat, 6);
+  await expect.poll(() => bela.messages.chats[chat]?.timerSeconds).toBe(6);
   await bela.sends(chat, 'for your eyes only');
   await asha.seesInList(chat, { lastMessage: { preview: 'for your eyes only' } });
   for (const somebody of [asha, bela])

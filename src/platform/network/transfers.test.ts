@@ -5,6 +5,8 @@ import { cacheFolder } from '@/platform/storage/files';
 import { download, upload } from './transfers';
 
 const received: string[] = [];
+/** The second half comes only for those who ask. */
+let sendRest = () => {};
 
 const server = createServer(async (request, response) => {
   if (request.method === 'PUT') {
@@ -14,9 +16,8 @@ const server = createServer(async (request, response) => {
   } else if (request.url === '/gone') {
     response.writeHead(404).end();
   } else {
-    // The second half comes only for those who wait.
     response.writeHead(200, { 'content-length': 10 }).write('first');
-    setTimeout(() => response.end('after'), 50);
+    sendRest = () => response.end('after');
   }
 });
 let address: string;
@@ -40,7 +41,11 @@ test('an upload sends the file as it is and gives back a refusal', async () => {
 test('a download tells its progress', async () => {
   const file = cacheFolder.folder('inbox').file('received.enc');
   const steps: number[] = [];
-  await download(address, file, { onProgress: (fraction) => steps.push(fraction) });
+  const onProgress = (fraction: number) => {
+    steps.push(fraction);
+    if (fraction < 1) sendRest();
+  };
+  await download(address, file, { onProgress });
   expect(steps).toEqual([0.5, 1]);
   expect(new TextDecoder().decode(await file.read())).toBe('firstafter');
 });

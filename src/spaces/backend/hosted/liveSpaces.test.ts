@@ -27,8 +27,11 @@ async function two() {
 test('messages, their changes and typing arrive; what a member says on the topic is only a hint', async () => {
   const { ashas, asha, bela, general } = await two();
   await Promise.all([asha, bela].map(({ store }) => store.loadMessages(general)));
-  asha.does.sendTyping(general);
-  await expect.poll(() => bela.store.typing[general]).toHaveProperty(asha.id);
+  const typing = () => {
+    asha.does.sendTyping(general);
+    return bela.store.typing[general];
+  };
+  await expect.poll(typing).toHaveProperty(asha.id);
   const kept = await asha.says(general, 'one');
   const gone = await asha.says(general, 'two');
   await seesTexts(bela, general).toEqual(['one', 'two']);
