@@ -57,12 +57,13 @@ export async function deleteChatChannels(): Promise<void> {
 
 /** A push for a channel that the phone no longer has may not be shown. */
 export async function forgetDeletedChatChannels(deviceId: string): Promise<void> {
-  const kept = await chatsWithSound();
   const { data } = await supabase
     .from('push_chat_channels')
     .select('conversation_id')
     .eq('device_id', deviceId)
     .throwOnError();
+  // Looked up afterwards: a sound that is chosen meanwhile has its channel before its row.
+  const kept = await chatsWithSound();
   for (const { conversation_id } of data)
     if (!kept.includes(conversation_id)) await disableChatSound(conversation_id);
 }

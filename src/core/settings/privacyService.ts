@@ -1,5 +1,5 @@
 import { realSession, type SessionSnapshot } from '@/core/auth/session';
-import { ROW_EXISTS, supabase } from '@/core/backend';
+import { supabase } from '@/core/backend';
 import { fromRow, type PrivacySettings, SETTINGS_COLUMNS, toRow } from './privacyRules';
 import { privacySnapshot, useSettingsStore } from './settingsStore';
 
@@ -46,7 +46,6 @@ export async function updatePrivacySettings(changes: Partial<PrivacySettings>): 
     if (updated.length === 0)
       await supabase
         .from('user_settings')
-        // The start of the app may be creating it, too.
         .upsert({ user_id: session.userId, ...toRow({ ...privacySnapshot(), ...changes }) })
         .throwOnError();
     if (!isCurrent(session)) return;
@@ -55,11 +54,14 @@ export async function updatePrivacySettings(changes: Partial<PrivacySettings>): 
 }
 
 async function createRow({ userId }: SessionSnapshot): Promise<void> {
+  // Another start of the app may be creating it, too.
   const { error } = await supabase
     .from('user_settings')
-    .insert({ user_id: userId, ...toRow(privacySnapshot()) });
-  if (error && error.code !== ROW_EXISTS)
-    console.warn('[Settings] could not create settings:', error.message);
+    .upsert(
+      { user_id: userId, ...toRow(privacySnapshot()) },
+      { onConflict: 'user_id', ignoreDuplicates: true },
+    );
+  if (error) console.warn('[Settings] could not create settings:', error.message);
 }
 
 function apply(changes: Partial<PrivacySettings>): void {

@@ -159,6 +159,33 @@ test('a chat that is not there, or from which somebody was removed, says so', as
   await expect.poll(isUnavailable(group)).toBe(false);
 });
 
+test('a receipt that comes while its chat is loaded is not lost', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await asha.sends(chat, 'hello');
+  await asha.seesTicks(chat, 'delivered');
+  const [isAsked, hasRead] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  asha.phone.setNetwork(async (send) => {
+    const answer = await send();
+    if (answer.url.includes('/conversations') && answer.url.includes(chat)) {
+      isAsked.resolve();
+      await hasRead.promise;
+    }
+    return answer;
+  });
+  // Then she looks whether she is still in the open chat.
+  await bela.startsGroup('Hills', asha);
+  await isAsked.promise;
+  await bela.opens(chat);
+  await asha.seesTicks(chat, 'read');
+
+  const { conversation } = asha.messages.chats[chat] ?? {};
+  hasRead.resolve();
+  await expect.poll(() => asha.messages.chats[chat]?.conversation).not.toBe(conversation);
+  await asha.seesTicks(chat, 'read');
+});
+
 test('a chat that is closed while it opens stays closed', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
