@@ -19,7 +19,7 @@ test('photos, videos, documents and voice notes go both ways', async () => {
   // A computer has no camera app: Halu brings its own.
   await bela.presses('Camera');
   await bela.presses('Video');
-  await bela.sees('0:01');
+  await hasRecorded(bela);
   await bela.presses('Done');
   await asha.presses('Play video');
   await asha.page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0.2);
@@ -41,8 +41,7 @@ test('photos, videos, documents and voice notes go both ways', async () => {
   await hasRecorded(bela);
   await bela.page.mouse.up();
   await asha.presses('Playback speed 1×');
-  await asha.presses('Play voice message');
-  await asha.sees('Pause voice message');
+  await Promise.all([asha.sees('Pause voice message'), asha.presses('Play voice message')]);
   await asha.sees('Playback speed 1.5×');
   await asha.sees('Play voice message');
 });
@@ -122,4 +121,7 @@ async function allowsMicrophone(somebody: Visitor) {
 
 /** The time begins when the microphone has opened, which is after the press. */
 const hasRecorded = ({ page }: Visitor) =>
-  page.getByRole('timer').filter({ hasText: '0:02' }).waitFor();
+  page
+    .getByRole('timer')
+    .filter({ hasText: /0:0[2-9]/ })
+    .waitFor();

@@ -29,8 +29,7 @@ test('two people hear and see each other, switch cameras on at once, and share a
   await uses(asha, 'Minimise call');
   await asha.writes('Still here');
   await asha.presses('Voice call');
-  await uses(asha, 'End call');
-  await bela.sees('Call ended');
+  await Promise.all([bela.sees('Call ended'), uses(asha, 'End call')]);
   await bela.sees('Still here');
   expect(said.join()).toContain('signal');
   expect(said.join()).not.toMatch(/v=0|ice-ufrag|candidate/);
@@ -65,9 +64,12 @@ test('calls that do not come about say why, and stand in the history', async () 
   const { callService } = bela.phone.app;
 
   await rings(bela, ashaId);
-  await asha.presses('Decline');
   // It is shown only for a moment.
-  await Promise.all([bela.seesCall({ endReason: 'declined' }), ends('Declined')]);
+  await Promise.all([
+    bela.seesCall({ endReason: 'declined' }),
+    ends('Declined'),
+    asha.presses('Decline'),
+  ]);
 
   await rings(bela, ashaId);
   await asha.sees('Incoming voice call');
@@ -119,10 +121,11 @@ test('a call through the relay alone comes back after its path and the socket we
   relay.cutPaths();
   await sleep(2000);
   // So that it is gone when the devices first try for a new path.
-  await Promise.all(both.map((one) => losesSocket(one, 10_000)));
-  for (const one of both) await one.sees('Reconnecting…');
+  await Promise.all(both.flatMap((one) => [losesSocket(one, 10_000), one.sees('Reconnecting…')]));
   await asha.page.getByText('Reconnecting…').waitFor({ state: 'detached', timeout: 60_000 });
   await Promise.all(both.map((one) => gets(one, ['sound'])));
+  for (const { errors } of both)
+    errors.splice(0, Infinity, ...errors.filter((text) => !/ERR_INTERNET_DISCONNECTED/.test(text)));
 });
 
 const CROWD = process.env.SOAK ? 8 : 3;
@@ -195,12 +198,11 @@ async function listenOnSocket({ page }: Visitor): Promise<string[]> {
   return said;
 }
 
-async function losesSocket({ page, errors }: Visitor, ms: number) {
+async function losesSocket({ page }: Visitor, ms: number) {
   await page.context().setOffline(true);
   await page.evaluate(() => {
     for (const socket of sockets) socket.close();
   });
   await sleep(ms);
   await page.context().setOffline(false);
-  errors.splice(0, Infinity, ...errors.filter((text) => !/ERR_INTERNET_DISCONNECTED/.test(text)));
 }

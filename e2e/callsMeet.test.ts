@@ -15,7 +15,10 @@ test('a call ends the camera and comes over a sheet; nothing records during it; 
   await asha.opensChat('Bela');
   await asha.presses('Camera');
   await asha.presses('Video');
-  await asha.sees('0:01');
+  await asha.page
+    .getByRole('timer')
+    .filter({ hasText: /0:0[1-9]/ })
+    .waitFor();
   await bela.presses('Voice call');
   await asha.presses('Decline');
   await capturing(asha).toEqual([]);

@@ -9,7 +9,8 @@ test('whatever a person does in between, they type on where they stopped', async
   const { keyboard } = asha.page;
   await asha.presses('New chat');
   await asha.page.locator(':focus[aria-label^="Search by name"]').waitFor();
-  await keyboard.type(bela.username);
+  // In one go: after a pause in between, others of that name would be found.
+  await keyboard.insertText(bela.username);
   await asha.presses('Message');
   await typesOn(asha, 'Good morning ', 'Good morning ');
 
@@ -84,7 +85,10 @@ test('a recording goes on while messages are selected, and ends when its chat is
   await startsChat(asha, bela);
   await typesOn(asha, 'Listen', 'Listen');
   await asha.presses('Send');
-  await asha.presses('Record voice message');
+  // Locked by key: a busy page takes a click for a short hold.
+  await asha.page.getByLabel('Record voice message').focus();
+  await asha.page.keyboard.down(' ');
+  await asha.page.keyboard.press('ArrowUp');
   await asha.chooses('Select', 'Listen');
   await asha.sees('Send voice message');
   await asha.presses('Contacts');

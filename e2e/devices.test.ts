@@ -21,7 +21,8 @@ const forgetsLostLine = ({ errors }: Visitor) =>
 test('a new device signs in by its code and has the recent history; then it is logged out', async () => {
   const [asha, laptop, [bela]] = await Promise.all([
     visitor('asha'),
-    visitor('laptop', { ...desktop, colorScheme: 'dark' }),
+    // Its code is photographed, which must not be while it grows.
+    visitor('laptop', { ...desktop, colorScheme: 'dark', reducedMotion: 'reduce' }),
     people('bela'),
   ]);
   await asha.signsUp();

@@ -31,8 +31,8 @@ export async function usesChats(hands: Hands, account: Person, friend: Person) {
   const { callService } = friend.phone.app;
   const peer = { peerId: account.id, peerName: account.name };
   await callService.startCall({ conversationId: chat, ...peer, callType: 'voice' });
-  await hands.presses('Decline');
-  await friend.seesCall({ endReason: 'declined' });
+  // It is shown for a moment only.
+  await Promise.all([friend.seesCall({ endReason: 'declined' }), hands.presses('Decline')]);
   await hands.sees('Chat options');
 
   await hands.presses('Attach');

@@ -99,6 +99,8 @@ test('a public channel is found and a private one takes its link; posts and reac
   await choosesOption(asha, 'Edit channel');
   await asha.fillsIn('Description', 'Only for us');
   await asha.presses('Save');
+  // Until then the sheet takes the focus back, and the words with it.
+  await asha.page.locator('[aria-modal=true]').waitFor({ state: 'detached' });
   await posts(asha, 'Dinner at eight');
   await choosesOption(asha, 'Share channel');
   const oldLink = await copiedLink(asha);

@@ -18,6 +18,8 @@ test('emoji and stickers are picked by finger and by keyboard', async () => {
   await keyboard.type('one ');
   await bela.presses('Emoji, stickers and more');
   await bela.fillsIn('Search emoji', 'mango');
+  // The tables are fetched when the panel is first opened.
+  await bela.page.getByRole('button', { name: '🥭', exact: true }).waitFor();
   await keyboard.press('Enter');
   await keyboard.press('Enter');
   await keyboard.press('Escape');

@@ -15,6 +15,8 @@ test('Google signs in from a window that closes by itself; a mailed link, opened
   await google.getByRole('button', { name: 'Continue' }).click();
   await closed;
   await asha.sees('No chats yet');
+  // The new password will log this window out.
+  await asha.page.goto('about:blank');
 
   const atWork = await visitor('asha at work');
   await atWork.fillsIn('Email', address);

@@ -14,8 +14,14 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   const isTyping = () => id in (bela.messages.chats[chat]?.typing ?? {});
   await bela.sends(chat, 'Hello');
   await asha.opensChat('bela');
-  await asha.fillsIn('Message', 'H');
-  await expect.poll(isTyping).toBe(true);
+  // Bela may come to listen only after the first letters.
+  let text = '';
+  const types = async () => {
+    text += 'H';
+    await asha.fillsIn('Message', text);
+    return isTyping();
+  };
+  await expect.poll(types).toBe(true);
   await asha.writes('Hi');
   await bela.sees(chat, 'Hello', 'Hi');
   await bela.seesTicks(chat, 'read');

@@ -38,6 +38,7 @@ test('a story is posted, viewed, answered, hidden and deleted, and outlives a re
   await asha.presses('See all');
   await asha.sees('1 story · 23 h left');
   await asha.presses('My story');
+  await holds(asha);
   await asha.presses('Viewed by 2 people');
   await asha.sees('chandra');
   await asha.page.keyboard.press('Escape');

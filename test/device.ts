@@ -27,7 +27,7 @@ export const ACCOUNT_GONE =
   /not opened|database is closed|not signed in|permission denied|Unauthorized|could not join|channel error|Network request failed/i;
 
 /** Who keeps the processor busy for long reads an answer when its time is over; the app asks again. */
-const NO_ANSWER = /(no answer|heartbeat timeout)$/;
+export const NO_ANSWER = /(no answer|heartbeat timeout)'?$/;
 
 /** The benchmark has phones, too. */
 const whenDone = (step: () => void) =>

@@ -52,6 +52,8 @@ export async function startPushService() {
     const [status, data] = await answer(request.url ?? '', body as never);
     response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(data));
   });
+  // With the usual 5 s, a caller that was busy for so long sends into a closed line.
+  server.keepAliveTimeout = 120_000;
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,

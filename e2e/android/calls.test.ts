@@ -94,7 +94,7 @@ test('a phone that was offline shows no call that is over by then', async () => 
     bela.phone.app.callService.endCall();
     const end = await nextPush();
     asha.receives(ring);
-    if (isAsked) await vi.waitUntil(() => tray.due.size > 0, { interval: 5 });
+    if (isAsked) await expect.poll(() => tray.due.size, { interval: 5 }).toBeGreaterThan(0);
     asha.receives(end);
     await sleep(500);
     await expect.poll(() => tray.lines).toEqual([]);
@@ -150,13 +150,15 @@ test('a call that rings pauses a voice note, and throws a recording away', async
     await asha.sees('Incoming voice call');
     expect(asha.system.sounding.size).toBe(0);
     await holding;
-    await asha.presses('Decline');
+    await Promise.all([bela.seesCall({ endReason: 'declined' }), asha.presses('Decline')]);
     await asha.sees('bela, open profile');
   };
   await callComesAndGoes();
 
-  const holding = asha.presses('Record voice message', 5000);
-  await asha.sees('0:01');
+  const holding = asha.presses('Record voice message', () => asha.sees('Incoming voice call'));
+  await expect.poll(() => asha.system.recordings).toBe(2);
+  // Long enough to be kept.
+  await sleep(800);
   await callComesAndGoes(holding);
   await asha.writes('Sorry');
   const shown = () => bela.messages.chats[chat]?.messages.filter(({ isOwn }) => !isOwn);
@@ -279,6 +281,7 @@ test('a locked phone declines, answers and hangs up, and shows nothing but the c
 
 test('a sound that the server has not heard of is taken back, one in use is not; both go at sign-out', async () => {
   const { asha, chat, nextPush, bela } = await ashaKnowsBela();
+  asha.allowed.push(ACCOUNT_GONE);
   const { system } = asha;
   const hasChannel = () => system.tray.channels.has(`chat_${chat}`);
   const fails = async (row: string) => {
@@ -311,7 +314,6 @@ test('a sound that the server has not heard of is taken back, one in use is not;
   await expect.poll(() => system.dialog).not.toBeNull();
   await asha.presses('Log out');
   await expect.poll(() => [hasChannel(), system.tray.lines]).toEqual([false, []]);
-  expect(asha.errors.splice(0).filter((error) => !ACCOUNT_GONE.test(error))).toEqual([]);
 });
 
 test('without the microphone nobody is rung', async () => {

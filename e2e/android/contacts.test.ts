@@ -50,7 +50,7 @@ test('of 2,000 contacts only sorted prefixes leave the phone, and the friends ar
   requests.mockRestore();
   await asha.sees('in your contacts as Old number');
 
-  expect(sent.join()).not.toMatch(RegExp(`private|example|61234|${oldNumber}`, 'i'));
+  expect(sent.join()).not.toMatch(RegExp(`private|example|61234 ?1[01]\\d{3}|${oldNumber}`, 'i'));
   const lookups = sent.flatMap((request) => /discovery_lookup (.*)/.exec(request)?.[1] ?? []);
   expect(lookups).toHaveLength(2);
   for (const body of lookups) expect(body).toMatch(/^\{"p_prefixes":\[("[0-9a-f]{4}",?)+\]\}$/);

@@ -9,6 +9,8 @@ import { owner } from './owner.ts';
 
 test('erasing leaves nothing of an account that has used every feature, and all of another', async () => {
   const phone = owner('asha');
+  // Of work that is under way when the line goes, or the account.
+  phone.allowed.push(/resolve host|Secure sessions are not ready/, ACCOUNT_GONE);
   const { system } = phone;
   const files = () =>
     globSync('**', { cwd: system.folder }).flatMap((name) => {
@@ -35,8 +37,4 @@ test('erasing leaves nothing of an account that has used every feature, and all 
     },
   });
   await erasesOneAfterTheOther(device, await people('asha', 'chitra', 'bela'), usesEveryFeature);
-  // Of work that was under way when the line went, or the account.
-  const isExpected = (error: string) =>
-    /resolve host|Secure sessions are not ready/.test(error) || ACCOUNT_GONE.test(error);
-  expect(phone.errors.splice(0).filter((error) => !isExpected(error))).toEqual([]);
 });

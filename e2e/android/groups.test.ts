@@ -49,7 +49,7 @@ test('an image goes into a channel, and the picker’s copy of it does not stay'
   await bela.presses('Add a reaction');
   await bela.presses('🙏');
   await asha.sees('🙏 1');
-  expect(existsSync(copy)).toBe(false);
+  await expect.poll(() => existsSync(copy)).toBe(false);
 
   const shown = () => JSON.stringify(bela.views.visible().map(({ props }) => props.source));
   await expect.poll(shown).toMatch('halu-channel-media');

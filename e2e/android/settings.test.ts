@@ -123,8 +123,7 @@ test('timer, name, sounds and downloads follow their switches, also after a rest
   const { system } = asha;
   const [account, bela, chitra] = await people('asha', 'bela', 'chitra');
   await asha.signsIn(account);
-  const { supabase } = account.phone.app;
-  await expect.poll(async () => (await supabase.from('push_tokens').select()).data).toHaveLength(1);
+  await getsPushes(account);
 
   /** Asha begins a chat, and is sent a photo in it. */
   async function chatWith(friend: Person) {
@@ -178,6 +177,7 @@ test('a shortcut and the notification of a post start Halu on their screens', as
   });
   await account.phone.app.channelRepository.follow(channel);
   await asha.signsIn(account);
+  await getsPushes(account);
   const menu = () => system.handedOut.findLast(([kind]) => kind === 'menu')?.[1];
   await asha.holds(/^bela,/);
   await asha.presses('Add to favourites');
@@ -200,6 +200,12 @@ test('a shortcut and the notification of a post start Halu on their screens', as
   await asha.tapsNotification();
   await asha.sees('The bridge is open');
 });
+
+/** The server knows where to send them. */
+const getsPushes = ({ phone }: Person) =>
+  expect
+    .poll(async () => (await phone.app.supabase.from('push_tokens').select()).data)
+    .toHaveLength(1);
 
 async function pushAbout({ system: { tray } }: Phone, id: string) {
   const pushes: Push[] = await (await fetch(`${tray.pushService}/delivered`)).json();

@@ -5,11 +5,15 @@ import { owner } from './owner.ts';
 
 test('a phone seals a file of a space and hands it to another app; the back key closes its sheet first', async () => {
   const account = await person('Asha');
-  const { spaceId, general } = await spaceWith('private', await started(account));
+  const elsewhere = await started(account);
+  const { spaceId, general } = await spaceWith('private', elsewhere);
+  await elsewhere.says(general, 'Sealed');
   const asha = owner('asha');
   await asha.signsIn(account);
   await asha.sees('No chats yet');
   await asha.followsLink(`halu://space/${spaceId}/${general}`);
+  // Its other device has handed over the key.
+  await asha.sees('Sealed');
   await asha.presses('Member list');
   await asha.sees('Owner');
 

@@ -37,9 +37,7 @@ test('stories play and pause, are answered, and leave no file when they go', asy
   await bela.presses('Send');
   await bela.sees('Reply sent');
 
-  const held = bela.holds('Stories');
-  await bela.sees('paused');
-  await held;
+  await bela.presses('Stories', () => bela.sees('paused'));
 
   await asha.presses('My story');
   await asha.presses('Viewed by 1 person');

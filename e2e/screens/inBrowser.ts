@@ -1,4 +1,4 @@
-import type { BrowserContextOptions, Page } from 'playwright-core';
+import type { BrowserContextOptions, ElementHandle, Page } from 'playwright-core';
 import { WIDE_BREAKPOINT } from '@/ui/useLayout';
 import { visitor } from '../visitor.ts';
 import type { Tourist } from './tour.ts';
@@ -25,12 +25,17 @@ export async function inBrowser(
     return found.asElement();
   }
 
-  /** Again if it was drawn anew before the press, as Playwright's own locators do. */
-  async function press(name: RegExp, options?: { button: 'right' }): Promise<void> {
-    const found = await find(PRESSABLE, name);
-    await found?.click(options).catch((error) => {
+  /** Again if it was drawn anew meanwhile, as Playwright's own locators do. */
+  async function use(
+    selector: string,
+    name: RegExp,
+    act: (found: ElementHandle<HTMLElement>) => Promise<void>,
+  ): Promise<void> {
+    const found = await find(selector, name);
+    if (!found) return;
+    await act(found).catch((error) => {
       if (!/not attached/.test(error.message)) throw error;
-      return press(name, options);
+      return use(selector, name, act);
     });
   }
 
@@ -45,9 +50,9 @@ export async function inBrowser(
       await page.evaluate(follow, `/${address}`);
     },
     sees: async (words) => void (await find('*', words)),
-    presses: (name) => press(name),
-    holds: (name) => press(name, { button: 'right' }),
-    fillsIn: async (name, text) => (await find('input, textarea', name))?.fill(text),
+    presses: (name) => use(PRESSABLE, name, (found) => found.click()),
+    holds: (name) => use(PRESSABLE, name, (found) => found.click({ button: 'right' })),
+    fillsIn: (name, text) => use('input, textarea', name, (found) => found.fill(text)),
   };
 }
 

@@ -107,8 +107,7 @@ test('a member is given a role, timed out, kicked and banned from the list of me
   await asha.presses('End timeout');
   await asha.presses('Kick Bela');
   await asha.fillsIn('Reason for the audit log', 'Too loud');
-  await asha.presses('Kick');
-  await bela.sees('You were removed from this Space.');
+  await Promise.all([bela.sees('You were removed from this Space.'), asha.presses('Kick')]);
   expect(JSON.stringify(await scene.asha.does.listAuditLog(spaceId))).toContain('Too loud');
 
   const { code } = await scene.asha.does.createInvite(spaceId, { maxUses: 0, maxAgeSec: 0 });
@@ -193,7 +192,7 @@ test('in a private space, posts are tagged and found on the device, and files ar
     ...photos,
     { name: 'way.txt', mimeType: 'text/plain', buffer: Buffer.from('Go north') },
   ]);
-  await bela.page.getByText('Upload finished').waitFor({ timeout: 40_000 });
+  await bela.sees('Upload finished');
   await bela.presses('More options for way.txt');
   await bela.presses('Rename');
   await bela.fillsIn('Name', 'route.txt');
