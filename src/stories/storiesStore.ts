@@ -117,7 +117,7 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     const { stories, viewCounts } = get();
     if (stories.some(({ id, isOwn }) => isOwn && id === storyId))
       set({ viewCounts: { ...viewCounts, [storyId]: (viewCounts[storyId] ?? 0) + 1 } });
-    // Its answer may have this view in it, or not.
+    // A count that is on its way may have this view in it, or not.
     const account = currentAccount();
     if (account?.isCounting) void account.countViews();
   },

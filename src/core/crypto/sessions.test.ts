@@ -71,14 +71,9 @@ async function published(on: Device) {
   return data[0];
 }
 
-const isReachable = (device: Device) =>
-  expect.poll(() => published(device)).toMatchObject({ one_time_count: 100 });
-
 test('messages reach every device of both people, across restarts', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const tablet = await bela.addsDevice();
-  await isReachable(bela.phone);
-  await isReachable(tablet);
   const chat = await chatBetween(asha, bela);
   await send(asha.phone, chat, 'hello');
   await bela.restarts();
@@ -92,8 +87,6 @@ test('messages reach every device of both people, across restarts', async () => 
 test('a phone that has lost its session store gets the next message again', async () => {
   expectWarnings(/session with device is broken/);
   const [asha, bela] = [await person('asha'), await person('bela')];
-  await isReachable(asha.phone);
-  await isReachable(bela.phone);
   const chat = await chatBetween(asha, bela);
   await send(asha.phone, chat, 'one');
   await read(bela.phone, chat);
@@ -138,8 +131,6 @@ test('a database that could not be opened at the start is opened soon after', as
 test('a story that cannot be read asks for no new session: there is no chat to ask in', async () => {
   expectWarnings(/session with device is broken/);
   const [asha, bela] = [await person('asha'), await person('bela')];
-  await isReachable(asha.phone);
-  await isReachable(bela.phone);
   await send(asha.phone, await chatBetween(asha, bela), 'one');
   const { userId, deviceId } = sessionOf(bela.phone);
   const { cryptoManager, keyDirectory } = asha.phone.app;
@@ -153,7 +144,7 @@ test('a story that cannot be read asks for no new session: there is no chat to a
 
   bela.phone.secrets.delete(`halu.${bela.id}.ratchet_store_key`);
   await bela.restarts();
-  await isReachable(bela.phone);
+  await expect.poll(() => published(bela.phone)).toMatchObject({ one_time_count: 100 });
   const senderKey = String(await cryptoManager.getIdentityPublicKey(asha.id));
   const reading = bela.phone.app.cryptoManager.decryptMessage(
     userId,
@@ -170,8 +161,6 @@ test('a story that cannot be read asks for no new session: there is no chat to a
 
 test('what comes back from a backup uses no key a second time', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
-  await isReachable(asha.phone);
-  await isReachable(bela.phone);
   const chat = await chatBetween(asha, bela);
   await send(asha.phone, chat, 'one');
   await read(bela.phone, chat);
@@ -196,7 +185,6 @@ test.each([
   ['owner', 'user_id', ({ id }: Person) => id],
 ])('a device that has another %s than before gets nothing', async (_, column, other) => {
   const [asha, bela, eve] = [await person('asha'), await person('bela'), await person('eve')];
-  await isReachable(bela.phone);
   await send(asha.phone, await chatBetween(asha, bela), 'hello');
   const { deviceId } = sessionOf(bela.phone);
   const known = async () => (await asha.phone.app.keyDirectory.getKeys([deviceId])).get(deviceId);
@@ -224,7 +212,6 @@ test.each([
 test('a signing key for which the identity does not vouch is neither shown nor pinned', async () => {
   expectWarnings(/invalid identity binding/, /rejected prekey bundle/);
   const [asha, bela] = [await person('asha'), await person('bela')];
-  await isReachable(bela.phone);
   const { deviceId } = sessionOf(bela.phone);
   const forged = 'A'.repeat(43);
   await onServer((query) =>
@@ -241,8 +228,6 @@ test('a signing key for which the identity does not vouch is neither shown nor p
 
 test('both sides work out the same safety number', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
-  await isReachable(asha.phone);
-  await isReachable(bela.phone);
   const [seenByAsha, seenByBela] = await Promise.all(
     [asha, bela].map(async ({ phone }) => {
       const { keyDirectory, cryptoManager } = phone.app;

@@ -71,7 +71,6 @@ function Invitation({ spaceId, channelId, name, limits, onChangeLimits }: Invita
   const run = useSpacesStore((state) => state.run);
   const [link, setLink] = useState('');
   const [isEditing, setEditing] = useState(false);
-
   const lastRequest = useRef(0);
 
   async function makeLink() {
