@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
+import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import { RATCHET_TABLE, SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
 import { getSodium } from '@/platform/crypto/sodium';
-import { openDatabase } from '@/platform/storage/database';
 import written from './formats.fixture.json';
 import { generateSigningKeyPair } from './identityKeys';
 import { SessionManager } from './sessionManager';
 
 test('stored sessions and sent messages can be read by every later version', async () => {
   const sodium = await getSodium();
-  const database = await openDatabase('formats.db');
+  const database = await openAccountDatabase('formats');
   const storeKey = sodium.from_base64(written.storeKey);
   const store = new SqliteRatchetStore(sodium, async () => database, storeKey);
   await store.wipe();

@@ -28,14 +28,6 @@ interface KeyRow {
   revoked_at?: string | null;
 }
 
-const CREATE_PIN_TABLE = `
-  CREATE TABLE IF NOT EXISTS halu_signing_key_pins (
-    device_id TEXT PRIMARY KEY,
-    user_id TEXT NOT NULL,
-    signing_key TEXT NOT NULL
-  )
-`;
-
 /**
  * Which key belongs to which device, as this account has first seen it: the backend can add
  * devices, but never change the key or the owner of one that is known. Each question keeps to the
@@ -244,7 +236,6 @@ export async function pinnedSigningKey(
   database: Database,
   deviceId: string,
 ): Promise<string | null> {
-  await database.execute(CREATE_PIN_TABLE);
   const row = await database.first<{ signing_key: string }>(
     'SELECT signing_key FROM halu_signing_key_pins WHERE device_id = ?',
     [deviceId],
@@ -258,7 +249,6 @@ async function pinSigningKey(
   userId: string,
   signingKey: string,
 ): Promise<void> {
-  await database.execute(CREATE_PIN_TABLE);
   await database.run('INSERT OR IGNORE INTO halu_signing_key_pins VALUES (?, ?, ?)', [
     deviceId,
     userId,

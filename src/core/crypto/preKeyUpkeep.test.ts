@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
 import { getSodium } from '@/platform/crypto/sodium';
-import { openDatabase } from '@/platform/storage/database';
 import { ownBackend } from '../../../test/backend';
 import { generateSigningKeyPair, generateX25519KeyPair } from './identityKeys';
 import { createPreKeyServer } from './preKeyServer';
@@ -22,7 +22,7 @@ async function newDevice() {
     .select('id')
     .single()
     .throwOnError();
-  const database = await openDatabase(`${data.id}.db`);
+  const database = await openAccountDatabase(data.id);
   const store = new SqliteRatchetStore(sodium, async () => database, sodium.randombytes_buf(32));
   const local = { deviceId: data.id, identity, signing: generateSigningKeyPair(sodium) };
   const server = createPreKeyServer(asha);

@@ -1,5 +1,5 @@
 import { type Connection, type Database, openDatabase } from '@/platform/storage/database';
-import { CREATE_RATCHET_TABLE, RATCHET_TABLE } from './sealedSessionStore';
+import { makeFirstRelease } from './firstRelease';
 import { createSearchIndex } from './searchIndex';
 
 export interface AccountDatabase extends Database {
@@ -18,169 +18,10 @@ const SETTINGS = `
 `;
 
 /**
- * Each step takes the database from one version to the next. Device links and backups copy rows
- * under the names of these tables and columns, so they cannot change.
+ * What has changed since the first release, in order: each runs once, on old and new phones alike.
+ * One that was released is never edited.
  */
-const STEPS = [
-  `
-  CREATE TABLE IF NOT EXISTS messages (
-    id TEXT PRIMARY KEY,
-    conversation_id TEXT NOT NULL,
-    sender_device_id TEXT NOT NULL,
-    sender_user_id TEXT NOT NULL,
-    sender_name TEXT,
-    content TEXT,
-    message_type TEXT NOT NULL,
-    media_json TEXT,
-    reply_to_id TEXT,
-    reply_preview TEXT,
-    reactions_json TEXT,
-    status TEXT NOT NULL,
-    is_own INTEGER NOT NULL DEFAULT 0,
-    is_read INTEGER NOT NULL DEFAULT 0,
-    created_at TEXT NOT NULL,
-    expires_at TEXT,
-    deleted_at TEXT
-  );
-  CREATE INDEX IF NOT EXISTS idx_messages_conv_created
-    ON messages (conversation_id, created_at DESC);
-  CREATE INDEX IF NOT EXISTS idx_messages_expires
-    ON messages (expires_at) WHERE expires_at IS NOT NULL;
-
-  CREATE TABLE IF NOT EXISTS conversations_cache (
-    id TEXT PRIMARY KEY,
-    json TEXT NOT NULL,
-    updated_at TEXT NOT NULL
-  );
-  CREATE TABLE IF NOT EXISTS device_keys (
-    device_id TEXT PRIMARY KEY,
-    user_id TEXT NOT NULL,
-    public_key TEXT NOT NULL,
-    revoked_at TEXT
-  );
-  CREATE TABLE IF NOT EXISTS safety_numbers (
-    user_id TEXT PRIMARY KEY,
-    verified_number TEXT NOT NULL,
-    verified_at TEXT NOT NULL
-  );
-  CREATE TABLE IF NOT EXISTS conversation_settings (
-    conversation_id TEXT PRIMARY KEY,
-    timer_seconds INTEGER NOT NULL DEFAULT 0
-  );
-
-  CREATE TABLE IF NOT EXISTS call_logs (
-    id TEXT PRIMARY KEY,
-    peer_id TEXT NOT NULL,
-    peer_name TEXT NOT NULL,
-    call_type TEXT NOT NULL,
-    direction TEXT NOT NULL,
-    duration INTEGER NOT NULL DEFAULT 0,
-    created_at TEXT NOT NULL
-  );
-  CREATE INDEX IF NOT EXISTS idx_call_logs_created ON call_logs (created_at DESC);
-  `,
-];
-
-/** Columns of `messages` that older databases of version 1 lack. */
-const LATER_COLUMNS = {
-  ext_json: 'TEXT',
-  edited_at: 'TEXT',
-  revoked_at: 'TEXT',
-  forward_count: 'INTEGER',
-};
-
-const MESSAGING_TABLES = `
-  CREATE INDEX IF NOT EXISTS idx_messages_unread
-    ON messages (conversation_id, created_at) WHERE is_read = 0;
-  CREATE INDEX IF NOT EXISTS idx_messages_sending
-    ON messages (conversation_id, created_at) WHERE status = 'sending';
-
-  CREATE TABLE IF NOT EXISTS message_edits (
-    id TEXT PRIMARY KEY,
-    target_id TEXT NOT NULL,
-    conversation_id TEXT NOT NULL,
-    sender_user_id TEXT NOT NULL,
-    previous_text TEXT,
-    new_text TEXT NOT NULL,
-    edited_at TEXT NOT NULL
-  );
-  CREATE INDEX IF NOT EXISTS idx_message_edits_target ON message_edits (target_id);
-
-  CREATE TABLE IF NOT EXISTS message_stars (
-    message_id TEXT PRIMARY KEY,
-    conversation_id TEXT NOT NULL,
-    starred INTEGER NOT NULL,
-    updated_at TEXT NOT NULL
-  );
-  CREATE TABLE IF NOT EXISTS sync_state (
-    key TEXT PRIMARY KEY,
-    value TEXT
-  );
-
-  -- Of each conversation, the time from which and until which this device has read every row of
-  -- the backend. What is not newer than the clearing is never read again.
-  CREATE TABLE IF NOT EXISTS known_history (
-    conversation_id TEXT PRIMARY KEY,
-    -- empty: from the beginning
-    since TEXT NOT NULL,
-    until TEXT NOT NULL,
-    cleared_at TEXT
-  );
-
-  -- Of each conversation, what has come from another device or a backup.
-  CREATE TABLE IF NOT EXISTS imported_history (
-    conversation_id TEXT PRIMARY KEY,
-    since TEXT NOT NULL,
-    until TEXT NOT NULL
-  );
-
-  -- Reactions, votes, answers and payments, also those whose message has not come yet.
-  CREATE TABLE IF NOT EXISTS message_updates (
-    -- of the message that brought it
-    id TEXT PRIMARY KEY,
-    target_id TEXT NOT NULL,
-    conversation_id TEXT NOT NULL,
-    actor_id TEXT NOT NULL,
-    at TEXT NOT NULL,
-    payload_json TEXT NOT NULL
-  );
-  CREATE INDEX IF NOT EXISTS idx_message_updates_target ON message_updates (target_id);
-  CREATE TRIGGER IF NOT EXISTS message_updates_end AFTER DELETE ON messages BEGIN
-    DELETE FROM message_updates WHERE target_id = old.id;
-  END;
-
-  -- What the person's other devices have still to be told.
-  CREATE TABLE IF NOT EXISTS self_sync_outbox (
-    key TEXT PRIMARY KEY,
-    item_json TEXT NOT NULL
-  );
-
-  -- What this device has still to tell others: receipts, and the two halves of sending again.
-  CREATE TABLE IF NOT EXISTS owed (
-    kind TEXT NOT NULL,
-    conversation_id TEXT NOT NULL,
-    -- a time or a message
-    subject TEXT NOT NULL,
-    -- empty: to everybody
-    user_id TEXT NOT NULL,
-    PRIMARY KEY (kind, conversation_id, subject, user_id)
-  );
-`;
-
-/** However a message goes, the copies of its text go with it: in quotes, and as it was decrypted. */
-const FORGET_COPIES = `
-  UPDATE messages SET reply_preview = NULL WHERE reply_to_id = old.id;
-  DELETE FROM ${RATCHET_TABLE} WHERE ref = old.id;
-`;
-const COPIES = `
-  CREATE INDEX IF NOT EXISTS idx_messages_replies
-    ON messages (reply_to_id) WHERE reply_to_id IS NOT NULL;
-  CREATE TRIGGER IF NOT EXISTS copies_of_removed AFTER DELETE ON messages
-    BEGIN ${FORGET_COPIES} END;
-  CREATE TRIGGER IF NOT EXISTS copies_of_deleted AFTER UPDATE OF deleted_at, revoked_at ON messages
-    WHEN coalesce(new.deleted_at, new.revoked_at) IS NOT NULL
-    BEGIN ${FORGET_COPIES} END;
-`;
+const LATER_STEPS: string[] = [];
 
 export const databaseNameOf = (userId: string): string =>
   `halu_${userId.replace(/[^a-zA-Z0-9-]/g, '')}.db`;
@@ -199,19 +40,12 @@ export async function openAccountDatabase(userId: string): Promise<AccountDataba
 
 async function bringUpToDate(connection: Connection): Promise<boolean> {
   const row = await connection.first<{ user_version: number }>('PRAGMA user_version');
-  for (const [version, step] of STEPS.entries()) {
-    if (version < (row?.user_version ?? 0)) continue;
-    await connection.execute(`${step}; PRAGMA user_version = ${version + 1};`);
+  const version = row?.user_version ?? 0;
+  // Only until a later step has run: what that drops or renames would come back.
+  if (version <= 1) await makeFirstRelease(connection);
+  for (const [index, step] of LATER_STEPS.entries()) {
+    const next = index + 2;
+    if (version < next) await connection.execute(`${step}; PRAGMA user_version = ${next};`);
   }
-  await ensureMessagingSchema(connection);
   return createSearchIndex(connection);
-}
-
-async function ensureMessagingSchema(connection: Connection): Promise<void> {
-  const columns = await connection.all<{ name: string }>('PRAGMA table_info(messages)');
-  for (const [name, type] of Object.entries(LATER_COLUMNS)) {
-    if (columns.some((column) => column.name === name)) continue;
-    await connection.execute(`ALTER TABLE messages ADD COLUMN ${name} ${type}`);
-  }
-  await connection.execute(MESSAGING_TABLES + CREATE_RATCHET_TABLE + COPIES);
 }

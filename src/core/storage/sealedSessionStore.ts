@@ -2,32 +2,12 @@ import { concat, fromUtf8 } from '@/core/crypto/bytes';
 import { DecryptionError } from '@/core/crypto/decryptionErrors';
 import { STORE_LABEL } from '@/core/crypto/labels';
 import type { Sodium } from '@/platform/crypto/sodium';
-import { loadOnce } from '@/platform/loadOnce';
 import type { Connection, Database } from '@/platform/storage/database';
 
 export const RATCHET_TABLE = 'halu_ratchet_kv';
 
 /** How long a decrypted text may wait for its message to be stored. */
 const ORPHAN_AGE_MS = 10 * 60_000;
-
-export const CREATE_RATCHET_TABLE = `
-  CREATE TABLE IF NOT EXISTS ${RATCHET_TABLE} (
-    ns TEXT NOT NULL,
-    k TEXT NOT NULL,
-    -- empty when deleted
-    v TEXT NOT NULL,
-    -- message that the value belongs to
-    ref TEXT,
-    -- milliseconds, as is created
-    exp INTEGER,
-    created INTEGER NOT NULL,
-    PRIMARY KEY (ns, k)
-  );
-  CREATE INDEX IF NOT EXISTS idx_halu_ratchet_kv_exp
-    ON ${RATCHET_TABLE} (exp) WHERE exp IS NOT NULL;
-  CREATE INDEX IF NOT EXISTS idx_halu_ratchet_kv_ref
-    ON ${RATCHET_TABLE} (ref) WHERE ref IS NOT NULL;
-`;
 
 export interface StoreWrite {
   ns: string;
@@ -58,11 +38,7 @@ export class SqliteRatchetStore {
     this.#storeKey = storeKey;
     this.#clock = clock;
     this.#startedAt = clock();
-    const createTable = loadOnce(async () => (await connection()).execute(CREATE_RATCHET_TABLE));
-    this.#connect = async () => {
-      await createTable();
-      return connection();
-    };
+    this.#connect = connection;
   }
 
   /** The caller knows what it has stored there. */
@@ -118,8 +94,6 @@ export class SqliteRatchetStore {
 
     // After a crash, these texts are all that is left of messages that were not stored in time.
     if (this.#startedAt > at - ORPHAN_AGE_MS) return;
-    const messages = await database.first("SELECT 1 FROM sqlite_master WHERE name = 'messages'");
-    if (!messages) return;
     await database.run(
       `DELETE FROM ${RATCHET_TABLE}
       WHERE ns = 'pt' AND ref IS NOT NULL AND k NOT GLOB 'story:*' AND created <= ?
