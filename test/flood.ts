@@ -14,43 +14,42 @@ export const texts = (count: number, chatOf: (n: number) => string): Written[] =
     payload: { t: 'text', body: `message ${n}` },
   }));
 
-/** Sends thousands in seconds: encrypted as the app does it, and inserted all at once. */
+/** Sends thousands in seconds: encrypted as the app does it, and taken all at once. */
 export async function flood(app: App, messages: Written[]): Promise<void> {
-  const rows = await seal(app, messages);
+  const sealed = await seal(app, messages);
   const { data } = await app.supabase.auth.getClaims();
   await onServer(async (query) => {
     await query(`select set_config('request.jwt.claims', $1, true)`, [
       JSON.stringify(data?.claims),
     ]);
     await query(
-      `insert into public.messages
-         (id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type)
-       select id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type
-       from json_populate_recordset(null::public.messages, $1)`,
-      [JSON.stringify(rows)],
+      `select public.send_message(
+         p_id, p_conversation_id, p_sender_device_id, p_ciphertext, p_message_type)
+       from json_to_recordset($1) as message (p_id uuid, p_conversation_id uuid,
+         p_sender_device_id uuid, p_ciphertext text, p_message_type text)`,
+      [JSON.stringify(sealed)],
     );
   });
 }
 
-/** Their rows. Those that are never inserted are to their readers like expired ones. */
+/** As "send_message" takes them. Those that are never sent are to their readers like expired ones. */
 export async function seal(app: App, messages: Written[]) {
   const { userId, deviceId } = app.requireSession();
   const recipients = new Map<string, Parameters<App['cryptoManager']['encryptMessage']>[3]>();
-  const rows = [];
+  const sealed = [];
   for (const { chat, payload } of messages) {
     const devices =
       recipients.get(chat) ?? (await app.keyDirectory.getConversationRecipients(chat));
     recipients.set(chat, devices);
     const context = { conversationId: chat, messageId: randomUUID(), senderDeviceId: deviceId };
     const text = JSON.stringify(payload);
-    rows.push({
-      id: context.messageId,
-      conversation_id: chat,
-      sender_device_id: deviceId,
-      sender_user_id: userId,
-      ciphertext: await app.cryptoManager.encryptMessage(userId, text, context, devices),
-      message_type: app.serverTypeFor(payload),
+    sealed.push({
+      p_id: context.messageId,
+      p_conversation_id: chat,
+      p_sender_device_id: deviceId,
+      p_ciphertext: await app.cryptoManager.encryptMessage(userId, text, context, devices),
+      p_message_type: app.serverTypeFor(payload),
     });
   }
-  return rows;
+  return sealed;
 }

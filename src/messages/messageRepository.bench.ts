@@ -44,7 +44,7 @@ export async function bench(): Promise<BenchRow[]> {
   const ask = globalThis.fetch;
   globalThis.fetch = async (...request) => {
     const response = await ask(...request);
-    if (String(request[0]).includes('/messages?')) stored();
+    if (String(request[0]).includes('/send_message')) stored();
     return response;
   };
   const send = () =>
@@ -54,18 +54,15 @@ export async function bench(): Promise<BenchRow[]> {
     });
   await send();
   const { data: sent } = await supabase.from('messages').select('ciphertext').throwOnError();
-  const insert = async () =>
+  const post = async () =>
     supabase
-      .from('messages')
-      .insert({
-        id: randomUUID(),
-        conversation_id: chat,
-        sender_device_id: session.deviceId,
-        sender_user_id: session.userId,
-        ciphertext: sent[0]?.ciphertext ?? '',
-        message_type: 'text',
+      .rpc('send_message', {
+        p_id: randomUUID(),
+        p_conversation_id: chat,
+        p_sender_device_id: session.deviceId,
+        p_ciphertext: sent[0]?.ciphertext ?? '',
+        p_message_type: 'text',
       })
-      .select('created_at')
       .throwOnError();
-  return [await compare('send a message, until the backend has it', 2, insert, send, 100)];
+  return [await compare('send a message, until the backend has it', 2, post, send, 100)];
 }

@@ -23,23 +23,21 @@ async function writes(person: Person, chat: string, ...texts: string[]) {
 
 /** Rows that nobody can read. */
 async function insertRows(
-  { phone, id }: Person,
+  { phone }: Person,
   chat: string,
   count: number,
   type: Row<'messages'>['message_type'],
   messageId?: string,
 ) {
   const row = {
-    conversation_id: chat,
-    sender_device_id: phone.app.requireSession().deviceId,
-    sender_user_id: id,
-    ciphertext: '{}',
-    message_type: type,
+    p_conversation_id: chat,
+    p_sender_device_id: phone.app.requireSession().deviceId,
+    p_ciphertext: '{}',
+    p_message_type: type,
   };
   for (let n = 0; n < count; n++)
     await phone.app.supabase
-      .from('messages')
-      .insert({ ...row, id: messageId ?? crypto.randomUUID() })
+      .rpc('send_message', { ...row, p_id: messageId ?? crypto.randomUUID() })
       .throwOnError();
 }
 
@@ -188,7 +186,7 @@ test('a message whose answer was lost is sent once, with the time of the server'
   let isLost = false;
   asha.phone.network = async (send) => {
     const answer = await send();
-    if (isLost || answer.status !== 201 || !answer.url.includes('/messages')) return answer;
+    if (isLost || !answer.ok || !answer.url.includes('/send_message')) return answer;
     isLost = true;
     return offline(send);
   };
@@ -228,7 +226,7 @@ test('what is deleted because it seems not to have been sent is taken back from 
   asha.phone.app.userChannel.stop();
   asha.phone.network = async (send) => {
     const response = await send();
-    return response.url.includes('/messages') ? offline(send) : response;
+    return response.url.includes('/send_message') ? offline(send) : response;
   };
   const message = await asha.sends(chat, 'too much');
   expect(message.status).toBe('failed');
@@ -295,14 +293,12 @@ test('who may only react does not get a text in by calling it a reaction', async
   const recipients = await keyDirectory.getConversationRecipients(group);
   const text = JSON.stringify({ t: 'text', body: 'buy this' });
   await supabase
-    .from('messages')
-    .insert({
-      id: messageId,
-      conversation_id: group,
-      sender_device_id: deviceId,
-      sender_user_id: bela.id,
-      ciphertext: await cryptoManager.encryptMessage(bela.id, text, context, recipients),
-      message_type: 'reaction',
+    .rpc('send_message', {
+      p_id: messageId,
+      p_conversation_id: group,
+      p_sender_device_id: deviceId,
+      p_ciphertext: await cryptoManager.encryptMessage(bela.id, text, context, recipients),
+      p_message_type: 'reaction',
     })
     .throwOnError();
   expect(await textsOf(asha, group)).toEqual([]);

@@ -29,10 +29,7 @@ create index messages_by_expiry on public.messages (expires_at) where expires_at
 create index messages_by_sender on public.messages (sender_user_id, sender_device_id, created_at);
 
 alter table public.messages enable row level security;
-grant select, insert (
-  id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id,
-  reply_to_message_id, timer_seconds, only_for, expires_at
-) on public.messages to authenticated;
+grant select on public.messages to authenticated;
 create policy "members read what was written in their time" on public.messages
   for select to authenticated using (
     conversation_id = any (array(select public.my_conversation_ids()))
@@ -47,15 +44,32 @@ create policy "members read what was written in their time" on public.messages
     )
     and (expires_at is null or expires_at > now())
   );
--- Whether they may write into this conversation is checked by receive_message, in words.
-create policy "people send from their own devices" on public.messages for insert to authenticated
-  with check (
-    sender_user_id = (select public.my_id())
-    and sender_device_id in (select public.my_device_ids())
-  );
 
-create trigger one_row_per_request before insert on public.messages
-  for each row execute function public.one_row_per_request();
+-- Gives the time at which the message was taken, and nothing else: the conversation waits until the
+-- answer is there. After an insert, people could ask back a whole tree of rows, and stop the others.
+create function public.send_message(
+  p_id uuid, p_conversation_id uuid, p_sender_device_id uuid, p_ciphertext text,
+  p_message_type text, p_media_id uuid default null, p_reply_to_message_id uuid default null,
+  p_timer_seconds integer default null, p_only_for uuid default null,
+  p_expires_at timestamptz default null
+) returns timestamptz
+language plpgsql security definer set search_path = '' as $$
+declare
+  taken_at timestamptz;
+begin
+  perform public.require_own_device(p_sender_device_id);
+  -- Whether they may write into this conversation is checked by receive_message.
+  insert into public.messages (
+    id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id,
+    reply_to_message_id, timer_seconds, only_for, expires_at
+  ) values (
+    p_id, p_conversation_id, p_sender_device_id, public.my_id(), p_ciphertext, p_message_type,
+    p_media_id, p_reply_to_message_id, p_timer_seconds, p_only_for, p_expires_at
+  )
+  returning created_at into taken_at;
+  return taken_at;
+end $$;
+grant execute on function public.send_message to authenticated;
 
 -- The devices that a message to this conversation is encrypted for. One value instead of rows, of
 -- which the service would hand out only the first thousand: the others could not read the message.

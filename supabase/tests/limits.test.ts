@@ -58,10 +58,8 @@ test('forwarding 30 long messages to 5 small chats passes', async () => {
 });
 
 test('a request carries one row, and no row is larger than it needs to be', async () => {
-  const [asha, bela] = await senders(backend, 'asha', 'bela');
-  const chat = await asha.startsChat(bela);
+  const [asha] = await senders(backend, 'asha');
   for (const [table, rows] of Object.entries({
-    messages: [asha.message(chat), asha.message(chat)],
     self_sync_events: [event(asha), event(asha)],
     reports: [report, report],
     devices: [{ identity_public_key: key('a') }, { identity_public_key: key('b') }],

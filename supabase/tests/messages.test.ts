@@ -15,15 +15,14 @@ test('only members write, in their own name and from a device that is still thei
   expect(await bela.reads(chat)).toEqual(['sealed']);
   expect(await stranger.reads(chat)).toEqual([]);
 
-  const insert = async (who: Sender, fields: object) => {
-    const { error } = await who.client.from('messages').insert(who.message(chat, fields));
+  const send = async (who: Sender, fields: object) => {
+    const { error } = await who.client.rpc('send_message', who.message(chat, fields));
     return error?.code;
   };
-  expect(await insert(asha, { id })).toBe('23505');
-  expect(await insert(stranger, {})).toBe('42501');
-  expect(await insert(bela, { sender_user_id: asha.id })).toBe('42501');
-  expect(await insert(bela, { sender_device_id: asha.deviceId })).toBe('42501');
-  expect(await insert(bela, { created_at: '2020-01-01' })).toBe('42501');
+  expect(await send(asha, { id })).toBe('23505');
+  expect(await send(stranger, {})).toBe('42501');
+  expect(await send(bela, { sender_device_id: asha.deviceId })).toBe('42501');
+  expect(await send(bela, { sender_device_id: null })).toBe('42501');
   await expect(
     stranger.call('get_conversation_devices', { p_conversation_id: chat }),
   ).rejects.toThrow('You are not a member');
@@ -32,12 +31,37 @@ test('only members write, in their own name and from a device that is still thei
     .from('devices')
     .update({ revoked_at: new Date().toISOString() })
     .eq('id', bela.deviceId);
-  expect(await insert(bela, {})).toBe('42501');
+  expect(await send(bela, {})).toBe('42501');
   await expect(bela.reads(chat)).rejects.toThrow('Not signed in');
   const devices = await asha.call('get_conversation_devices', { p_conversation_id: chat });
   expect(devices).toEqual([
     { device_id: asha.deviceId, user_id: asha.id, identity_public_key: 'k'.repeat(43) },
   ]);
+});
+
+test('nobody stops a chat by asking a tree of rows back, or sets its timer without a notice', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { id } = await asha.writes(chat);
+  const messages = asha.client.from('messages');
+  const row = {
+    id,
+    conversation_id: chat,
+    sender_device_id: asha.deviceId,
+    sender_user_id: asha.id,
+    ciphertext: 'sealed',
+    message_type: 'system',
+    timer_seconds: 60,
+  };
+  const tree = 'id, conversations(id, messages(id, conversations(id, messages(id))))';
+  const holding = await messages.insert({ ...row, id: randomUUID() }).select(tree);
+  expect(holding.error?.code).toBe('42501');
+  expect((await messages.upsert(row, { ignoreDuplicates: true })).error?.code).toBe('42501');
+  await expect(
+    asha.writes(chat, { id, message_type: 'system', timer_seconds: 60 }),
+  ).rejects.toThrow('duplicate key');
+  const timer = 'select timer_seconds from public.conversations where id = $1';
+  expect(await sql(timer, [chat])).toEqual([{ timer_seconds: 0 }]);
 });
 
 test('a message reaches all devices of a large group, and is small enough to be loaded', async () => {
@@ -73,15 +97,12 @@ test('whoever reads on from the latest known time misses nothing that was stored
   const [chat, otherChat] = [await asha.startsChat(bela), await asha.startsChat(chandra)];
   const [early, late] = [await asha.writes(chat), await asha.writes(otherChat)];
   const event = () => ({ id: randomUUID(), sender_device_id: asha.deviceId, ciphertext: 'sealed' });
-  const insert = (table: string, row: object) =>
-    `insert into public.${table} (${Object.keys(row)})
-     values ('${Object.values(row).join("', '")}')`;
 
   const streams = [
     {
       table: 'messages',
       time: 'created_at',
-      slow: insert('messages', asha.message(chat)),
+      slow: calls('send_message', asha.message(chat)),
       quick: () => bela.writes(chat),
     },
     {
@@ -93,7 +114,8 @@ test('whoever reads on from the latest known time misses nothing that was stored
     {
       table: 'self_sync_events',
       time: 'created_at',
-      slow: insert('self_sync_events', event()),
+      slow: `insert into public.self_sync_events (${Object.keys(event())})
+        values ('${Object.values(event()).join("', '")}')`,
       quick: async () => asha.client.from('self_sync_events').insert(event()).throwOnError(),
     },
   ];
@@ -146,12 +168,10 @@ test('what is new comes in the order of all chats, a megabyte at a time, and onl
 test('a deleted message is empty and is told to those who are away, even 300 in one transaction', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const chats = [await asha.startsChat(bela), await asha.startsChat(chandra)];
-  const rows = times(300, (n) => asha.message(chats[n % 2] ?? ''));
-  for (const row of rows) await asha.client.from('messages').insert(row).throwOnError();
+  const ids: string[] = [];
+  for (let n = 0; n < 300; n++) ids.push((await asha.writes(chats[n % 2] ?? '')).id);
   await backend.database.asCaller(asha.claims, (query) =>
-    query('select public.delete_message(id) from unnest($1::uuid[]) id', [
-      rows.map(({ id }) => id),
-    ]),
+    query('select public.delete_message(id) from unnest($1::uuid[]) id', [ids]),
   );
 
   const page = (after: string) =>
@@ -279,6 +299,11 @@ test('members tell that they are typing, unless the other has blocked them', asy
   await bela.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
   expect(await rightsOn(backend, asha, topic)).toEqual({ receives: ['broadcast'], sends: [] });
 });
+
+const calls = (procedure: string, parameters: object) =>
+  `select public.${procedure}(${Object.entries(parameters)
+    .map(([name, value]) => `${name} => '${value}'`)
+    .join()})`;
 
 function times<Result>(count: number, make: (n: number) => Result): Result[] {
   return Array.from({ length: count }, (_, n) => make(n));

@@ -38,24 +38,20 @@ export class Sender {
   }
 
   async writes(conversation: string, fields: object = {}): Promise<Written> {
-    const { data } = await this.client
-      .from('messages')
-      .insert(this.message(conversation, fields))
-      .select('id, created_at')
-      .single()
-      .throwOnError();
-    return data;
+    const message = this.message(conversation, fields);
+    return { id: message.p_id, created_at: await this.call('send_message', message) };
   }
 
+  /** As "send_message" takes it. */
   message(conversation: string, fields: object = {}) {
+    const named = Object.entries(fields).map(([name, value]) => [`p_${name}`, value]);
     return {
-      id: randomUUID(),
-      conversation_id: conversation,
-      sender_device_id: this.deviceId,
-      sender_user_id: this.id,
-      ciphertext: 'sealed',
-      message_type: 'text',
-      ...fields,
+      p_id: randomUUID(),
+      p_conversation_id: conversation,
+      p_sender_device_id: this.deviceId,
+      p_ciphertext: 'sealed',
+      p_message_type: 'text',
+      ...Object.fromEntries(named),
     };
   }
 

@@ -113,7 +113,7 @@ export class SessionService {
       hooks: {
         log: (message, detail = '') => console.warn(`[Sessions] ${message}`, detail),
         onSessionBroken: (remoteDeviceId, context) =>
-          void sendReset(manager, userId, remoteDeviceId, context),
+          void sendReset(manager, remoteDeviceId, context),
         onPreKeysConsumed: () => refreshIn(REFRESH_DELAY_MS),
       },
     });
@@ -170,7 +170,6 @@ async function isFromBackup(
  */
 async function sendReset(
   manager: SessionManager,
-  userId: string,
   remoteDeviceId: string,
   { conversationId }: MessageContext,
 ): Promise<void> {
@@ -186,15 +185,13 @@ async function sendReset(
       [{ deviceId: remoteDeviceId, publicKey: remote.identityKey }],
     );
     await supabase
-      .from('messages')
-      .insert({
-        id: messageId,
-        conversation_id: conversationId,
-        sender_device_id: senderDeviceId,
-        sender_user_id: userId,
-        ciphertext,
-        message_type: 'reaction',
-        only_for: remote.userId,
+      .rpc('send_message', {
+        p_id: messageId,
+        p_conversation_id: conversationId,
+        p_sender_device_id: senderDeviceId,
+        p_ciphertext: ciphertext,
+        p_message_type: 'reaction',
+        p_only_for: remote.userId,
       })
       .throwOnError();
   } catch (error) {

@@ -22,14 +22,12 @@ async function send(from: Device, conversationId: string, text: string): Promise
   const context = { conversationId, messageId: id, senderDeviceId: deviceId };
   const recipients = await keyDirectory.getConversationRecipients(conversationId);
   await supabase
-    .from('messages')
-    .insert({
-      id,
-      conversation_id: conversationId,
-      sender_device_id: deviceId,
-      sender_user_id: userId,
-      ciphertext: await cryptoManager.encryptMessage(userId, text, context, recipients),
-      message_type: 'text',
+    .rpc('send_message', {
+      p_id: id,
+      p_conversation_id: conversationId,
+      p_sender_device_id: deviceId,
+      p_ciphertext: await cryptoManager.encryptMessage(userId, text, context, recipients),
+      p_message_type: 'text',
     })
     .throwOnError();
   return id;

@@ -119,9 +119,9 @@ test('rows that show nothing tell a stranger nothing', async () => {
   // A slot of a session that does not exist.
   const slot = Buffer.alloc(89, 1).toString('base64url');
   const k = { [String(bela.account.deviceId)]: slot };
-  junk.ciphertext = JSON.stringify({ ...JSON.parse(junk.ciphertext), k });
+  junk.p_ciphertext = JSON.stringify({ ...JSON.parse(junk.p_ciphertext), k });
   for (const row of [readable, junk])
-    await stranger.phone.app.supabase.from('messages').insert(row).throwOnError();
+    await stranger.phone.app.supabase.rpc('send_message', row).throwOnError();
 
   await syncs(bela);
   // Neither still owed nor sent. A new session would have been warned of.

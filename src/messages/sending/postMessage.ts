@@ -39,7 +39,7 @@ export async function postMessage(
     reply_to_message_id: draft.replyToMessageId ?? null,
     expires_at: draft.expiresAt(),
   };
-  const createdAt = session.isDemo ? new Date().toISOString() : await insert(row, draft);
+  const createdAt = session.isDemo ? new Date().toISOString() : await send(row, draft);
   return { ...row, created_at: createdAt, deleted_at: null };
 }
 
@@ -73,18 +73,25 @@ async function encrypt(
 }
 
 /** Gives the time at which it was taken. */
-async function insert(
+async function send(
   row: Omit<ServerMessageRow, 'created_at' | 'deleted_at'>,
   { payload, onlyFor }: Draft,
 ): Promise<string> {
-  const timer_seconds = payload.t === 'timer' ? payload.seconds : null;
   const { data } = await supabase
-    .from('messages')
-    .insert({ ...row, timer_seconds, only_for: onlyFor })
-    .select('created_at')
-    .single()
+    .rpc('send_message', {
+      p_id: row.id,
+      p_conversation_id: row.conversation_id,
+      p_sender_device_id: row.sender_device_id,
+      p_ciphertext: row.ciphertext,
+      p_message_type: row.message_type,
+      p_media_id: row.media_id,
+      p_reply_to_message_id: row.reply_to_message_id,
+      p_timer_seconds: payload.t === 'timer' ? payload.seconds : null,
+      p_only_for: onlyFor,
+      p_expires_at: row.expires_at,
+    })
     .throwOnError();
-  return data.created_at;
+  return data;
 }
 
 async function devicesOf(userId: string, devices: RecipientDevice[]): Promise<RecipientDevice[]> {

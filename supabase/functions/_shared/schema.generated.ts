@@ -3494,6 +3494,21 @@ export type Database = {
           username: string;
         }[];
       };
+      send_message: {
+        Args: {
+          p_ciphertext: string;
+          p_conversation_id: string;
+          p_expires_at?: string;
+          p_id: string;
+          p_media_id?: string;
+          p_message_type: string;
+          p_only_for?: string;
+          p_reply_to_message_id?: string;
+          p_sender_device_id: string;
+          p_timer_seconds?: number;
+        };
+        Returns: string;
+      };
       set_call_media_state: {
         Args: {
           p_audio_muted: boolean;
