@@ -17,3 +17,15 @@ export const refuses =
   (status: number): Network =>
   async () =>
     new Response('{}', { status });
+
+/** A line on which the answers from these addresses wait. */
+export function holdsAnswers(address: RegExp, atMost = Number.POSITIVE_INFINITY) {
+  const { promise: released, resolve: release } = Promise.withResolvers<void>();
+  let held = 0;
+  const network: Network = async (send) => {
+    const answer = await send();
+    if (address.test(answer.url) && held++ < atMost) await released;
+    return answer;
+  };
+  return { network, release, held: () => held };
+}

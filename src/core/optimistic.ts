@@ -1,3 +1,5 @@
+import { onSignedOut } from './auth/signOutSteps';
+
 interface Choice<Value> {
   /** Names the thing that is chosen about. */
   key: string;
@@ -9,24 +11,33 @@ interface Choice<Value> {
   send(): Promise<Value> | Promise<void>;
 }
 
-/** By key, while choices are on their way. */
-const lines = new Map<string, { taken: unknown; last: Promise<unknown> }>();
+/** By key, while choices of this account are on their way. */
+let lines = new Map<string, { taken: unknown; last: Promise<unknown> }>();
+onSignedOut(() => {
+  lines = new Map();
+});
 
 /**
  * Shows a choice at once. Choices about one thing are sent in their order; after the last, what the
  * backend has taken is shown, whichever of them it has refused. A refusal is thrown.
  */
 export async function optimistic<Value>({ key, shown, wanted, show, send }: Choice<Value>) {
-  const line = lines.get(key) ?? { taken: shown, last: Promise.resolve() };
-  lines.set(key, line);
+  const ofAccount = lines;
+  const line = ofAccount.get(key) ?? { taken: shown, last: Promise.resolve() };
+  ofAccount.set(key, line);
   show(wanted);
-  const sending = line.last.then<unknown, unknown>(send, send);
+  const sendInTurn = () => {
+    // It would go out in the name of the next account.
+    if (lines !== ofAccount) throw new Error('Not signed in');
+    return send();
+  };
+  const sending = line.last.then<unknown, unknown>(sendInTurn, sendInTurn);
   line.last = sending;
   try {
     line.taken = (await sending) ?? wanted;
   } finally {
     if (line.last === sending) {
-      lines.delete(key);
+      ofAccount.delete(key);
       show(line.taken as Value);
     }
   }

@@ -3,6 +3,7 @@ import { currentSession } from '@/core/auth/session';
 import { friendlyError } from '@/core/backend';
 import { optimistic } from '@/core/optimistic';
 import type { GroupRole } from '@/core/storage/conversationRecord';
+import { storeWriter, type Write } from '@/core/storeWriter';
 import {
   type GroupDetails,
   type GroupInfoChange,
@@ -13,7 +14,6 @@ import {
 } from './groupRepository';
 import { isAdminRole } from './groupRules';
 import type { GroupInvite } from './inviteLinks';
-import { storeWriter, type Write } from './storeWriter';
 
 export type GroupPermission = keyof GroupPermissionsChange;
 

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { Database } from '../../dev-backend/database.ts';
 import { askService } from '../../test/askService';
-import { type Network, offline, online } from '../../test/network';
+import { holdsAnswers, type Network, offline, online } from '../../test/network';
 import { type Person, people } from '../../test/person';
 import { expectWarnings } from '../../test/warnings';
 import type { PickedStoryMedia } from './storyMedia';
@@ -365,16 +365,4 @@ async function keptBy(who: Person) {
   const payloads = await database.all("SELECT k FROM halu_ratchet_kv WHERE k GLOB 'story:*'");
   const { stories } = storiesOf(who);
   return { stories: stories.length, files: filesOf(who).length, payloads: payloads.length };
-}
-
-/** A line on which the answers from these addresses wait. */
-function holdsAnswers(address: RegExp, atMost = Number.POSITIVE_INFINITY) {
-  const { promise: released, resolve: release } = Promise.withResolvers<void>();
-  let held = 0;
-  const network: Network = async (send) => {
-    const answer = await send();
-    if (address.test(answer.url) && held++ < atMost) await released;
-    return answer;
-  };
-  return { network, release, held: () => held };
 }

@@ -1,8 +1,8 @@
 import { create } from 'zustand';
 import { currentSession, isSignedIn } from '@/core/auth/session';
-import { onSignedOut } from '@/core/auth/signOutSteps';
 import type { CallLogEntry } from '@/core/storage/callLogEntry';
 import { databaseService } from '@/core/storage/databaseService';
+import { storeWriter } from '@/core/storeWriter';
 import { callRepository } from '../callRepository';
 
 const SHOWN = 50;
@@ -13,11 +13,13 @@ export const useCallHistory = create<{ entries: CallLogEntry[] | null }>()(() =>
   entries: null,
 }));
 
+const beginWriting = storeWriter(useCallHistory);
+
 export async function loadCallHistory(): Promise<void> {
-  const session = currentSession();
-  if (!session) return;
+  if (!currentSession()) return;
+  const write = beginWriting('entries');
   const entries = await databaseService.getCallLogs(SHOWN);
-  if (isSignedIn(session.userId)) useCallHistory.setState({ entries });
+  write(() => ({ entries }));
 }
 
 export async function logCall(entry: CallLogEntry): Promise<void> {
@@ -34,5 +36,3 @@ export async function syncCallHistory(userId: string, isSeen: (callId: string) =
   for (const entry of missing) if (isSignedIn(userId)) await databaseService.addCallLog(entry);
   if (missing.length > 0) await loadCallHistory();
 }
-
-onSignedOut(() => useCallHistory.setState({ entries: null }));

@@ -1,8 +1,8 @@
 import type { Answer } from '@schema';
 import { create } from 'zustand';
-import { isSignedIn, requireSession } from '@/core/auth/session';
-import { onSignedOut } from '@/core/auth/signOutSteps';
+import { requireSession } from '@/core/auth/session';
 import { callProcedure, supabase } from '@/core/backend';
+import { storeWriter } from '@/core/storeWriter';
 import { callFunction } from '../callFunction';
 import { type BotCommand, isValidMiniAppUrl, parseBotCommands } from './botRules';
 
@@ -43,7 +43,7 @@ export const useKnownBots = create<Record<string, { bot: BotInfo | null; at: num
   () => ({}),
 );
 
-onSignedOut(() => useKnownBots.setState({}, true));
+const beginWriting = storeWriter(useKnownBots);
 
 export class BotRepository {
   /** By user id: badge, commands and mini app of one chat ask at the same moment. */
@@ -111,8 +111,8 @@ export class BotRepository {
 export const botRepository = new BotRepository();
 
 async function readBot(userId: string): Promise<BotInfo | null> {
-  const asker = requireSession();
-  if (asker.isDemo) return null;
+  if (requireSession().isDemo) return null;
+  const write = beginWriting();
   const { data } = await supabase
     .from('bots')
     .select(COLUMNS)
@@ -120,7 +120,7 @@ async function readBot(userId: string): Promise<BotInfo | null> {
     .maybeSingle()
     .throwOnError();
   const bot = data && toBot(data, data.profile?.username);
-  if (isSignedIn(asker.userId)) useKnownBots.setState({ [userId]: { bot, at: Date.now() } });
+  write(() => ({ [userId]: { bot, at: Date.now() } }));
   return bot;
 }
 

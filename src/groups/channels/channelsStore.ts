@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { optimistic } from '@/core/optimistic';
-import { storeWriter, type Write } from '../storeWriter';
+import { storeWriter, type Write } from '@/core/storeWriter';
 import {
   applyReactionChange,
   type ChannelPost,

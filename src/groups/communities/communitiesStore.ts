@@ -1,8 +1,8 @@
 import { create } from 'zustand';
 import type { GroupRole } from '@/core/storage/conversationRecord';
+import { storeWriter } from '@/core/storeWriter';
 import type { GroupInfoChange } from '../groupRepository';
 import type { InviteStatus } from '../inviteLinks';
-import { storeWriter } from '../storeWriter';
 import type { CommunityGroup, CommunityMember, CommunitySummary } from './communityModel';
 import { communityRepository } from './communityRepository';
 

@@ -1,10 +1,11 @@
 import { create } from 'zustand';
-import { currentSession, isSignedIn } from '@/core/auth/session';
+import { currentSession, isSignedIn, realSession } from '@/core/auth/session';
 import { optimistic } from '@/core/optimistic';
 import { serverNow } from '@/core/serverClock';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
+import { storeWriter } from '@/core/storeWriter';
 import { mediaRepository } from '@/media/mediaRepository';
 import { toMillis } from '../format/times';
 import { messageRepository } from '../messageRepository';
@@ -108,6 +109,8 @@ export const useChatsStore = create<ChatsState>()((set, get) => ({
   },
 }));
 
+const beginWriting = storeWriter(useChatsStore);
+
 /** For the badge of the chats tab. */
 export const useTotalUnread = (): number =>
   useChatsStore(({ conversations }) => totalUnread(conversations));
@@ -123,28 +126,31 @@ export const memberNames = (conversation: ConversationRecord | null | undefined)
 export async function showMarks(
   conversationId: string,
   { pinnedAt, archivedAt }: Marks,
+  write = beginWriting(),
 ): Promise<void> {
-  const { conversations } = useChatsStore.getState();
   if (!find(conversationId)) return;
-  const marked = sortConversations(
-    conversations.map((conversation) =>
-      conversation.id === conversationId
-        ? { ...conversation, pinnedAt, archivedAt, version: undefined }
-        : conversation,
+  write(({ conversations }) => ({
+    conversations: sortConversations(
+      conversations.map((conversation) =>
+        conversation.id === conversationId
+          ? { ...conversation, pinnedAt, archivedAt, version: undefined }
+          : conversation,
+      ),
     ),
-  );
-  useChatsStore.setState({ conversations: marked });
+  }));
   markChanges++;
-  await databaseService.saveConversations(marked);
+  await databaseService.saveConversations(useChatsStore.getState().conversations);
 }
 
 /** A new message brings a chat back from the archive, unless the person wants it to stay there. */
 export async function unarchiveWhereDue(): Promise<void> {
+  const session = realSession();
   const { archived } = splitArchived(useChatsStore.getState().conversations);
   const { keepArchived } = useChatPrefsStore.getState();
-  if (archived.length === 0 || keepArchived || currentSession()?.isDemo) return;
+  if (!session || archived.length === 0 || keepArchived) return;
   const lastIncoming = await messagingStore.getLastIncomingTimes();
   for (const { id, archivedAt } of archived) {
+    if (!isSignedIn(session.userId)) return;
     if (!shouldAutoUnarchive(archivedAt, lastIncoming.get(id), keepArchived)) continue;
     // The next message tries again.
     await changeMark(id, 'archivedAt', false).catch(() => {});
@@ -182,13 +188,12 @@ async function loadList(): Promise<void> {
   const session = currentSession();
   if (!session) return;
   const { userId, isDemo } = session;
-  const show = (changes: Partial<ChatList>) =>
-    isSignedIn(userId) && useChatsStore.setState(changes);
+  const write = beginWriting();
 
   if (isDemo) await seedDemoData();
   if (useChatsStore.getState().conversations.length === 0) {
     const conversations = await conversationRepository.getCachedConversations(userId);
-    if (conversations.length > 0) show({ conversations: withUpdated(conversations) });
+    if (conversations.length > 0) write(() => ({ conversations: withUpdated(conversations) }));
   }
   if (!isDemo)
     try {
@@ -196,17 +201,17 @@ async function loadList(): Promise<void> {
       work.updatedIds.clear();
       const conversations = withUpdated(await conversationRepository.getConversations(userId));
       const isUpToDate = markChanges === changesBefore;
-      show({
+      write(() => ({
         conversations: keepUnchanged(isUpToDate ? conversations : withShownMarks(conversations)),
         isOffline: false,
-      });
+      }));
     } catch (error) {
       const { message } = error as Error;
       console.warn('[ChatsStore] load failed, showing cached list:', message);
-      show({ isOffline: true });
+      write(() => ({ isOffline: true }));
       loadSoon();
     }
-  show({ isLoading: false });
+  write(() => ({ isLoading: false }));
 }
 
 async function catchUp(): Promise<void> {
@@ -268,6 +273,7 @@ async function changeMark(
   const session = currentSession();
   const before = find(conversationId);
   if (!session) return;
+  const write = beginWriting();
   const at = isSet ? (before?.[mark] ?? new Date(serverNow()).toISOString()) : null;
   const wanted: Marks = {
     pinnedAt: isSet ? null : (before?.pinnedAt ?? null),
@@ -281,7 +287,7 @@ async function changeMark(
     key: `marks ${conversationId}`,
     shown: before ?? wanted,
     wanted,
-    show: (marks) => void showMarks(conversationId, marks),
+    show: (marks) => void showMarks(conversationId, marks, write),
     send: async () => ({
       ...wanted,
       [mark]: await conversationRepository[store](conversationId, isSet),

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { Device } from '../../../test/device';
-import { offline, online } from '../../../test/network';
+import { holdsAnswers, offline, online } from '../../../test/network';
 import { people, person } from '../../../test/person';
 
 test('people find each other, and keep others away', async () => {
@@ -75,6 +75,28 @@ test('three chats can be pinned, and a pin that the backend refuses is taken bac
   await expect(asha.chats.setPinned(fourth, true)).rejects.toThrow('only pin up to 3');
   await asha.chats.setPinned(first, true);
   expect(pinned()).toEqual([third, second, first]);
+});
+
+test('a pin that is answered late leaves the next account of the phone alone', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsGroup('Trip', bela);
+  await asha.chats.load();
+  const line = holdsAnswers(/pin_conversation/, 1);
+  asha.phone.setNetwork(line.network);
+  const late = [asha.chats.setPinned(chat, true), asha.chats.setArchived(chat, true)];
+  await expect.poll(line.held).toBe(1);
+
+  await asha.account.logout();
+  await asha.account.login(bela.email, bela.password);
+  await asha.chats.load();
+  await asha.chats.setPinned(chat, true);
+  const [{ pinnedAt } = {}] = asha.chats.conversations;
+  line.release();
+  await Promise.allSettled(late);
+  const kept = await asha.phone.app.databaseService.getCachedConversations();
+  const answered = await asha.phone.app.conversationRepository.getConversations(bela.id);
+  for (const list of [asha.chats.conversations, kept, answered])
+    expect(list).toMatchObject([{ id: chat, pinnedAt, archivedAt: null }]);
 });
 
 test('the demo account has chats that outlive the app', async () => {

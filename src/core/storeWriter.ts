@@ -1,5 +1,5 @@
 import type { StoreApi } from 'zustand';
-import { onSignedOut } from '@/core/auth/signOutSteps';
+import { onSignedOut } from './auth/signOutSteps';
 
 export type Write<State> = (change: (state: State) => Partial<State>) => void;
 
