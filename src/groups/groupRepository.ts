@@ -246,7 +246,7 @@ export class GroupRepository {
   }
 
   async previewInvite(token: string): Promise<GroupInvitePreview> {
-    const [row] = await callProcedure('preview_group_invite', { p_token: token });
+    const row = await callProcedure('preview_group_invite', { p_token: token });
     return {
       status: row?.status ?? 'invalid',
       conversationId: row?.conversation_id ?? null,
@@ -261,7 +261,7 @@ export class GroupRepository {
   }
 
   async joinViaInvite(token: string): Promise<GroupJoinResult> {
-    const [row] = await callProcedure('join_group_via_invite', { p_token: token });
+    const row = await callProcedure('join_group_via_invite', { p_token: token });
     return {
       status: row?.status ?? 'invalid',
       conversationId: row?.conversation_id ?? null,
@@ -350,7 +350,7 @@ const mapMember = ({
   joinedAt,
 });
 
-export const mapInvite = (row: Answer<'create_group_invite'>): GroupInvite => ({
+export const mapInvite = (row: Answer<'list_group_invites'>[number]): GroupInvite => ({
   id: row.id,
   conversationId: row.conversation_id,
   token: row.token,

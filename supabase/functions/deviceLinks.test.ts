@@ -127,7 +127,7 @@ test.for(['complete_transfer', 'cancel_transfer', 'time'])(
   async (end) => {
     const [asha, eve] = await Promise.all([withDevice('asha'), withDevice('eve')]);
     const p_ephemeral_public_key = newKey();
-    const p_id = (await asha.rpc('create_transfer_request', { p_ephemeral_public_key })).data[0].id;
+    const p_id = (await asha.rpc('create_transfer_request', { p_ephemeral_public_key })).data;
     const approve = async (who: Owner) =>
       (
         await who.rpc('approve_transfer_request', {

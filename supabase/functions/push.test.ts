@@ -1,4 +1,4 @@
-import { createHmac } from 'node:crypto';
+import { createHmac, randomUUID } from 'node:crypto';
 import { afterAll, expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
 import { pushToken, startPushService } from '../../test/pushService.ts';
@@ -66,10 +66,8 @@ test('a post is pushed under the name of its channel, to followers who have not 
   for (const one of [bela, muted]) await one.call('follow_channel', { p_channel_id: channelId });
   await muted.call('set_channel_muted', { p_channel_id: channelId, p_muted: true });
 
-  await asha.client
-    .from('channel_posts')
-    .insert({ channel_id: channelId, body: 'Rain' })
-    .throwOnError();
+  const post = { p_id: randomUUID(), p_channel_id: channelId, p_body: 'Rain' };
+  await asha.call('publish_channel_post', post);
   const push = { title: 'Weather', body: 'New post', channelId: 'messages', priority: 'high' };
   await expect
     .poll(() => phones.map((phone) => phone()))

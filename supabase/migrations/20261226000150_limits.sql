@@ -28,6 +28,10 @@ alter table public.allowances enable row level security;
 -- For procedures and triggers: takes from the caller's allowance, or refuses the whole request.
 -- What the server does by itself is free. The caller's other requests wait from here on, so it
 -- comes after a conversation is locked, never before.
+--
+-- A procedure that changes or charges anything answers with one value, never with rows. Of rows, a
+-- caller can demand that there is exactly one: they are told how many there are, and what they have
+-- paid is undone. And from the rows of a table they can have a whole tree built, while others wait.
 create function public.spend(p_kind text, p_amount bigint default 1) returns void
 language plpgsql security definer set search_path = '' as $$
 declare

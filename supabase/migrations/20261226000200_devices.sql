@@ -166,17 +166,11 @@ grant execute on function public.get_prekey_status to authenticated;
 -- Everything needed to open a session with each of these devices. A one-time prekey goes to one
 -- caller only, however many ask at once; a device that has run out is opened without. A person gets
 -- ten of the same device in a day at most, so that nobody uses them up.
-create function public.claim_prekey_bundle(p_device_ids uuid[])
-returns table (
-  device_id uuid, user_id uuid, identity_public_key text,
-  signing_public_key text, identity_signature text,
-  signed_prekey_id integer, signed_prekey text, signed_prekey_signature text,
-  one_time_prekey_id integer, one_time_prekey text
-)
+create function public.claim_prekey_bundle(p_device_ids uuid[]) returns json
 language plpgsql security definer set search_path = '' as $$
-#variable_conflict use_column
 declare
   me uuid := public.my_id();
+  bundles json;
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
   if cardinality(p_device_ids) > 200 then
@@ -184,7 +178,6 @@ begin
   end if;
   -- Questions of one person take turns.
   perform from public.profiles where id = me for no key update;
-  return query
   with reachable as (
     select device.id, device.user_id, device.identity_public_key, key.*
     from public.devices device join public.device_keys key on key.device_id = device.id
@@ -206,11 +199,14 @@ begin
     where prekey.device_id = free.device_id and prekey.id = free.id
     returning prekey.*
   )
-  select reachable.device_id, reachable.user_id, reachable.identity_public_key,
-    reachable.signing_public_key, reachable.identity_signature,
-    reachable.signed_prekey_id, reachable.signed_prekey, reachable.signed_prekey_signature,
-    claimed.id, claimed.public_key
-  from reachable left join claimed on claimed.device_id = reachable.device_id;
+  select coalesce(json_agg(bundle), '[]') into bundles from (
+    select reachable.device_id, reachable.user_id, reachable.identity_public_key,
+      reachable.signing_public_key, reachable.identity_signature,
+      reachable.signed_prekey_id, reachable.signed_prekey, reachable.signed_prekey_signature,
+      claimed.id as one_time_prekey_id, claimed.public_key as one_time_prekey
+    from reachable left join claimed on claimed.device_id = reachable.device_id
+  ) bundle;
+  return bundles;
 end $$;
 grant execute on function public.claim_prekey_bundle to authenticated;
 

@@ -21,8 +21,7 @@ grant execute on function public.get_profile to authenticated;
 
 -- Newcomers are found as soon as they have published the keys with which others write to them.
 -- Nobody finds who has blocked them. Whom one has blocked is found, to be unblocked.
-create function public.search_profiles(p_query text)
-returns table (id uuid, username text, display_name text, avatar_reference text, about text)
+create function public.search_profiles(p_query text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
@@ -31,22 +30,23 @@ declare
   pattern text := '% ' || regexp_replace(wanted, '([\\%_])', '\\\1', 'g') || '%';
 begin
   -- The index knows only letters and digits: without any, every profile would be read.
-  if char_length(wanted) < 2 or wanted !~ '[[:alnum:]]' then return; end if;
+  if char_length(wanted) < 2 or wanted !~ '[[:alnum:]]' then return '[]'; end if;
   perform public.spend('searches');
-  return query
-  select profile.id, profile.username, profile.display_name, profile.avatar_reference, profile.about
-  from public.profiles profile
-  where profile.id <> me and
-    profile.id not in (select user_id from public.blocks where blocked_user_id = me) and
-    -- The index has the same expression.
-    lower(' ' || coalesce(profile.username, '') || ' ' || coalesce(profile.display_name, ''))
-      like pattern and
-    exists (
-      select from public.devices device join public.device_keys key on key.device_id = device.id
-      where device.user_id = profile.id and revoked_at is null and signed_prekey is not null
-    )
-  order by profile.username = wanted desc, profile.display_name
-  limit 30;
+  return (
+    select coalesce(json_agg(person), '[]') from (
+      select id, username, display_name, avatar_reference, about from public.profiles
+      where id <> me and
+        id not in (select user_id from public.blocks where blocked_user_id = me) and
+        -- The index has the same expression.
+        lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, '')) like pattern and
+        exists (
+          select from public.devices device join public.device_keys key on key.device_id = device.id
+          where device.user_id = profiles.id and revoked_at is null and signed_prekey is not null
+        )
+      order by username = wanted desc, display_name
+      limit 30
+    ) person
+  );
 end $$;
 grant execute on function public.search_profiles to authenticated;
 

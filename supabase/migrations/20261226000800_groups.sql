@@ -489,7 +489,7 @@ grant execute on function public.list_group_invites to authenticated;
 
 create function public.create_group_invite(
   p_conversation_id uuid, p_expires_at timestamptz, p_max_uses integer, p_requires_approval boolean
-) returns public.group_invites
+) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   invite public.group_invites;
@@ -504,7 +504,7 @@ begin
   insert into public.group_invites (conversation_id, expires_at, max_uses, requires_approval)
   values (p_conversation_id, p_expires_at, p_max_uses, p_requires_approval)
   returning * into invite;
-  return invite;
+  return to_json(invite);
 end $$;
 grant execute on function public.create_group_invite to authenticated;
 
@@ -563,60 +563,57 @@ begin
 end $$;
 
 -- Tells of the group only its members and those whom the invite still lets in.
-create function public.preview_group_invite(p_token text)
-returns table (
-  status text, conversation_id uuid, group_name text, description text, avatar_data text,
-  member_count integer, requires_approval boolean, is_member boolean, has_pending_request boolean
-)
+create function public.preview_group_invite(p_token text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   invite public.group_invites;
+  verdict text;
 begin
-  status := 'rate_limited';
-  if not public.may_try_invite() then return next; return; end if;
+  if not public.may_try_invite() then return '{"status": "rate_limited"}'; end if;
   select * into invite from public.group_invites where token = p_token;
-  if invite.id is null then return; end if;
+  if invite.id is null then return null; end if;
 
-  status := public.judge_invite(invite);
-  if status in ('valid', 'already_member', 'already_requested') then
-    is_member := status = 'already_member';
-    has_pending_request := status = 'already_requested';
-    status := 'valid';
-    select
-      conversation.id, conversation.group_name, settings.description, settings.avatar_data,
-      public.count_members(conversation.id),
-      invite.requires_approval or settings.join_approval_required
-    into conversation_id, group_name, description, avatar_data, member_count, requires_approval
+  verdict := public.judge_invite(invite);
+  if verdict not in ('valid', 'already_member', 'already_requested') then
+    return json_build_object('status', verdict);
+  end if;
+  return (
+    select json_build_object(
+      'status', 'valid', 'conversation_id', conversation.id, 'group_name', conversation.group_name,
+      'description', settings.description, 'avatar_data', settings.avatar_data,
+      'member_count', public.count_members(conversation.id),
+      'requires_approval', invite.requires_approval or settings.join_approval_required,
+      'is_member', verdict = 'already_member',
+      'has_pending_request', verdict = 'already_requested'
+    )
     from public.conversations conversation
     join public.group_settings settings on settings.conversation_id = conversation.id
-    where conversation.id = invite.conversation_id;
-  end if;
-  return next;
+    where conversation.id = invite.conversation_id
+  );
 end $$;
 grant execute on function public.preview_group_invite to authenticated;
 
-create function public.join_group_via_invite(p_token text)
-returns table (status text, conversation_id uuid, request_id uuid)
+create function public.join_group_via_invite(p_token text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
   invite public.group_invites;
+  status text;
 begin
-  status := 'rate_limited';
-  if not public.may_try_invite() then return next; return; end if;
+  if not public.may_try_invite() then return '{"status": "rate_limited"}'; end if;
   -- Those who come at the same moment take turns, also for the last place.
-  perform from public.conversations conversation where conversation.id = (
-    select group_invites.conversation_id from public.group_invites where token = p_token
+  perform from public.conversations where id = (
+    select conversation_id from public.group_invites where token = p_token
   ) for no key update;
   select * into invite from public.group_invites where token = p_token;
-  if invite.id is null then return; end if;
+  if invite.id is null then return null; end if;
 
   status := public.judge_invite(invite);
   if status = 'valid' then
     update public.group_invites set uses = uses + 1 where id = invite.id;
     if invite.requires_approval or (
-      select join_approval_required from public.group_settings settings
-      where settings.conversation_id = invite.conversation_id
+      select join_approval_required from public.group_settings
+      where conversation_id = invite.conversation_id
     ) then
       insert into public.group_join_requests (conversation_id, user_id, via)
       values (invite.conversation_id, me, 'invite');
@@ -627,10 +624,15 @@ begin
     end if;
   end if;
 
-  if status in ('joined', 'already_member') then conversation_id := invite.conversation_id; end if;
-  select request.id into request_id from public.group_join_requests request
-  where request.conversation_id = invite.conversation_id and request.user_id = me;
-  return next;
+  return json_build_object(
+    'status', status,
+    'conversation_id',
+    case when status in ('joined', 'already_member') then invite.conversation_id end,
+    'request_id', (
+      select id from public.group_join_requests
+      where conversation_id = invite.conversation_id and user_id = me
+    )
+  );
 end $$;
 grant execute on function public.join_group_via_invite to authenticated;
 

@@ -175,8 +175,7 @@ $$;
 grant execute on function public.get_channel_details to authenticated;
 
 -- The one with this very handle, then the largest. Without a query, the largest of all.
-create function public.search_channels(p_query text, p_limit integer)
-returns setof public.channel_summary
+create function public.search_channels(p_query text, p_limit integer) returns json
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
   wanted text := left(lower(ltrim(trim(coalesce(p_query, '')), '@')), 64);
@@ -185,13 +184,15 @@ declare
   most integer := least(greatest(p_limit, 1), 30);
 begin
   perform public.spend('channel requests');
-  return query select * from public.summarize_channels((
-    array(select id from public.channels where visibility = 'public' and handle = wanted) || array(
-      select id from public.channels
-      where visibility = 'public' and handle <> wanted and lower(handle || ' ' || name) like pattern
-      order by follower_count desc limit most
-    )
-  )[:most]);
+  return (
+    select coalesce(json_agg(channel), '[]') from public.summarize_channels((
+      array(select id from public.channels where visibility = 'public' and handle = wanted) || array(
+        select id from public.channels
+        where visibility = 'public' and handle <> wanted and lower(handle || ' ' || name) like pattern
+        order by follower_count desc limit most
+      )
+    )[:most]) channel
+  );
 end $$;
 grant execute on function public.search_channels to authenticated;
 
@@ -352,37 +353,35 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.rotate_channel_invite to authenticated;
 
-create function public.preview_channel_invite(p_token text)
-returns table (
-  status text, channel_id uuid, name text, handle text, description text, avatar_data text,
-  follower_count integer, is_following boolean
-)
+create function public.preview_channel_invite(p_token text) returns json
 language plpgsql security definer set search_path = '' as $$
 begin
-  status := 'rate_limited';
-  if not public.may_try_invite() then return next; return; end if;
-  return query
-  select
-    'valid', channel.id, channel.name, channel.handle, channel.description, channel.avatar_data,
-    channel.follower_count, follower.user_id is not null
-  from public.channels channel
-  left join public.channel_followers follower
-    on follower.channel_id = channel.id and follower.user_id = (select public.my_id())
-  where channel.invite_token = p_token and not channel.has_ended;
+  if not public.may_try_invite() then return '{"status": "rate_limited"}'; end if;
+  return (
+    select json_build_object(
+      'status', 'valid', 'channel_id', id, 'name', name, 'handle', handle,
+      'description', description, 'avatar_data', avatar_data, 'follower_count', follower_count,
+      'is_following', follower.user_id is not null
+    )
+    from public.channels
+    left join public.channel_followers follower
+      on follower.channel_id = id and follower.user_id = (select public.my_id())
+    where invite_token = p_token and not has_ended
+  );
 end $$;
 grant execute on function public.preview_channel_invite to authenticated;
 
-create function public.follow_channel_via_invite(p_token text)
-returns table (status text, channel_id uuid)
+create function public.follow_channel_via_invite(p_token text) returns json
 language plpgsql security definer set search_path = '' as $$
+declare
+  channel uuid;
 begin
-  status := 'rate_limited';
-  if not public.may_try_invite() then return next; return; end if;
-  select 'following', id into status, channel_id from public.channels
+  if not public.may_try_invite() then return '{"status": "rate_limited"}'; end if;
+  select id into channel from public.channels
   where invite_token = p_token and not has_ended for no key update;
-  if not found then return; end if;
-  insert into public.channel_followers values (channel_id, public.my_id()) on conflict do nothing;
-  return next;
+  if channel is null then return null; end if;
+  insert into public.channel_followers values (channel, public.my_id()) on conflict do nothing;
+  return json_build_object('status', 'following', 'channel_id', channel);
 end $$;
 grant execute on function public.follow_channel_via_invite to authenticated;
 
@@ -471,15 +470,37 @@ create table public.channel_posts (
 );
 create index channel_posts_by_time on public.channel_posts (channel_id, created_at);
 alter table public.channel_posts enable row level security;
--- The id is the app's, so that a second try after a lost answer does not post twice.
-grant select, insert (id, channel_id, body, media_path, media_mime), delete
-  on public.channel_posts to authenticated;
+grant select on public.channel_posts to authenticated;
 create policy "readers read" on public.channel_posts for select to authenticated
   using (public.may_read_channel(channel_id));
-create policy "admins post" on public.channel_posts for insert to authenticated
-  with check (channel_id in (select public.my_run_channel_ids()));
-create policy "admins delete" on public.channel_posts for delete to authenticated
-  using (channel_id in (select public.my_run_channel_ids()));
+
+-- The id is the app's, so that a second try after a lost answer does not post twice. Gives the time.
+create function public.publish_channel_post(
+  p_id uuid, p_channel_id uuid, p_body text, p_media_path text default null,
+  p_media_mime text default null
+) returns timestamptz
+language sql security definer set search_path = '' as $$
+  insert into public.channel_posts (id, channel_id, body, media_path, media_mime)
+  values (p_id, p_channel_id, p_body, p_media_path, p_media_mime)
+  returning created_at
+$$;
+grant execute on function public.publish_channel_post to authenticated;
+
+create function public.delete_channel_post(p_post_id uuid) returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  channel uuid := (
+    select channel_id from public.channel_posts
+    where id = p_post_id and channel_id in (select public.my_run_channel_ids())
+  );
+begin
+  if channel is null then
+    raise exception 'This update is gone already, or you may not delete it.' using errcode = '42501';
+  end if;
+  perform public.begin_channel_change(channel, 'admin');
+  delete from public.channel_posts where id = p_post_id;
+end $$;
+grant execute on function public.delete_channel_post to authenticated;
 
 create function public.receive_post() returns trigger
 language plpgsql security definer set search_path = '' as $$

@@ -114,17 +114,19 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.get_community_groups to authenticated;
 
-create function public.list_community_members(p_community_id uuid)
-returns table (user_id uuid, username text, display_name text, role text, joined_at timestamptz)
+create function public.list_community_members(p_community_id uuid) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   announcements uuid := public.begin_community_change(p_community_id, 'admin');
 begin
-  return query
-  select member.user_id, profile.username, profile.display_name, member.role, member.joined_at
-  from public.conversation_members member join public.profiles profile on profile.id = member.user_id
-  where member.conversation_id = announcements and member.left_at is null
-  order by array_position(array['owner', 'admin'], member.role), lower(profile.display_name);
+  return (
+    select json_agg(person) from (
+      select user_id, username, display_name, role, joined_at
+      from public.conversation_members join public.profiles on id = user_id
+      where conversation_id = announcements and left_at is null
+      order by array_position(array['owner', 'admin'], role), lower(display_name)
+    ) person
+  );
 end $$;
 grant execute on function public.list_community_members to authenticated;
 
@@ -228,18 +230,18 @@ begin
 end $$;
 grant execute on function public.create_community_group to authenticated;
 
--- No row for those outside the community, and for a group that is not in it.
-create function public.join_community_group(p_community_id uuid, p_conversation_id uuid)
-returns table (status text, request_id uuid)
+-- Null for those outside the community, and for a group that is not in it.
+create function public.join_community_group(p_community_id uuid, p_conversation_id uuid) returns text
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
   listed record;
+  status text;
 begin
   perform from public.conversations where id = p_conversation_id for no key update;
   select * into listed from public.get_community_groups(p_community_id)
   where conversation_id = p_conversation_id;
-  if not found then return; end if;
+  if not found then return null; end if;
 
   status := case
     when listed.is_member then 'already_member'
@@ -256,9 +258,7 @@ begin
     insert into public.group_join_requests (conversation_id, user_id, via)
     values (p_conversation_id, me, 'community');
   end if;
-  select id into request_id from public.group_join_requests
-  where conversation_id = p_conversation_id and user_id = me;
-  return next;
+  return status;
 end $$;
 grant execute on function public.join_community_group to authenticated;
 

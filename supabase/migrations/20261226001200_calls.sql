@@ -268,8 +268,7 @@ end $$;
 grant execute on function public.start_group_call to authenticated;
 
 -- Gives all devices of the call. Several of one person count once.
-create function public.join_group_call(p_call_id uuid, p_device_id uuid)
-returns setof public.call_participants
+create function public.join_group_call(p_call_id uuid, p_device_id uuid) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
@@ -298,7 +297,10 @@ begin
     audio_muted = false, video_enabled = excluded.video_enabled, screen_sharing = false
   returning * into device;
   perform public.announce_participant(device, 'joined');
-  return query select * from public.call_participants where call_id = p_call_id and left_at is null;
+  return (
+    select json_agg(participant) from public.call_participants participant
+    where call_id = p_call_id and left_at is null
+  );
 end $$;
 grant execute on function public.join_group_call to authenticated;
 

@@ -3,11 +3,13 @@
 -- who share them.
 
 -- For a link or a QR code. To somebody whom they have blocked, a person looks like nobody.
-create function public.resolve_username(p_username text)
-returns table (id uuid, username text, display_name text, avatar_reference text, about text)
+create function public.resolve_username(p_username text) returns json
 language sql security definer set search_path = '' as $$
   select public.spend('searches');
-  select id, username, coalesce(nullif(display_name, ''), username), avatar_reference, about
+  select json_build_object(
+    'id', id, 'username', username, 'display_name', coalesce(nullif(display_name, ''), username),
+    'avatar_reference', avatar_reference, 'about', about
+  )
   from public.profiles where username = p_username and public.may_reach(array[id])
 $$;
 grant execute on function public.resolve_username to authenticated;

@@ -72,19 +72,19 @@ select cron.schedule('links and transfers that are over', '* * * * *', $$
   delete from public.device_link_requests where data_expires_at < now()
 $$);
 
-create function public.create_transfer_request(p_ephemeral_public_key text)
-returns table (id uuid, expires_at timestamptz)
+create function public.create_transfer_request(p_ephemeral_public_key text) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   ends_at constant timestamptz := now() + interval '10 minutes';
+  request uuid;
 begin
   if public.my_id() is null then raise 'Not signed in' using errcode = '42501'; end if;
   perform public.spend('transfers', 1000000);
-  return query
-  insert into public.device_link_requests as request
+  insert into public.device_link_requests
     (kind, user_id, receiver_public_key, expires_at, data_expires_at)
   values ('transfer', public.my_id(), p_ephemeral_public_key, ends_at, ends_at)
-  returning request.id, request.expires_at;
+  returning id into request;
+  return request;
 end $$;
 grant execute on function public.create_transfer_request to authenticated;
 

@@ -70,7 +70,7 @@ insert into public.limits values ('space invites', 100, '1 hour');
 
 create function public.space_create_invite(
   p_space uuid, p_channel uuid, p_max_uses integer, p_max_age integer
-) returns public.space_invites
+) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   -- Without those that are mistaken for each other.
@@ -89,7 +89,7 @@ begin
   from generate_series(0, 7) n
   returning * into v_invite;
   perform public.space_audit(p_space, 'INVITE_CREATE', 'created invite ' || v_invite.code);
-  return v_invite;
+  return to_json(v_invite);
 end $$;
 grant execute on function public.space_create_invite to authenticated;
 

@@ -99,7 +99,7 @@ create trigger check_entry before insert or update on public.space_files
 -- Without an address it is a folder.
 create function public.space_add_file(
   p_space uuid, p_parent uuid, p_url text, p_size bigint, p_name text, p_mime text, p_sealed text
-) returns public.space_files
+) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   v_file public.space_files;
@@ -109,7 +109,7 @@ begin
   insert into public.space_files (space_id, parent_id, is_folder, url, size, name, mime, sealed)
   values (p_space, p_parent, p_url is null, p_url, p_size, p_name, p_mime, p_sealed)
   returning * into v_file;
-  return v_file;
+  return to_json(v_file);
 end $$;
 grant execute on function public.space_add_file to authenticated;
 

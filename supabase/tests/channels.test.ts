@@ -29,20 +29,28 @@ const update = (who: Sender, channel: string, changes: object) =>
   });
 const details = async (who: Sender, channel: string) =>
   (await on(who, 'get_channel_details', channel))[0];
-const followByInvite = async (who: Sender, p_token: string) =>
-  (await who.call('follow_channel_via_invite', { p_token }))[0];
+const followByInvite = (who: Sender, p_token: string) =>
+  who.call('follow_channel_via_invite', { p_token });
+
+interface Post {
+  body: string;
+  media_path: string;
+  media_mime: string;
+}
 const react = (who: Sender, p_post_id: string, p_emoji: string | null) =>
   who.call('react_to_channel_post', { p_post_id, p_emoji });
 
-async function post({ client }: Sender, channel_id: string, row: object = { body: 'Rain' }) {
-  const { data } = await client
-    .from('channel_posts')
-    .insert({ channel_id, ...row })
-    .select('id')
-    .single()
-    .throwOnError();
-  return data.id as string;
+async function post(who: Sender, channel: string, { body = 'Rain', ...image }: Partial<Post> = {}) {
+  const p_id = randomUUID();
+  await on(who, 'publish_channel_post', channel, {
+    p_id,
+    p_body: body,
+    p_media_path: image.media_path,
+    p_media_mime: image.media_mime,
+  });
+  return p_id;
 }
+const remove = (who: Sender, p_post_id: string) => who.call('delete_channel_post', { p_post_id });
 const posts = async ({ client }: Sender, channel: string) =>
   (await client.from('channel_posts').select().eq('channel_id', channel).throwOnError()).data;
 
@@ -110,19 +118,17 @@ test('in a private channel, each thing is open to those whose role allows it', a
       async (who) => (await who.call('search_channels', { p_query: '', p_limit: 30 })).length > 0,
     ],
     ['post', admins, (who) => post(who, channel)],
-    ['forged counts', [], (who) => post(who, channel, { body: 'x', reaction_counts: { '👍': 9 } })],
     [
-      'delete post',
-      admins,
+      'hold the channel up with a tree of rows',
+      [],
       async (who) =>
-        rows(
-          who.client
-            .from('channel_posts')
-            .delete()
-            .eq('id', await post(owner, channel))
-            .select(),
-        ),
+        who.client
+          .from('channel_posts')
+          .insert({ channel_id: channel, body: 'x' })
+          .select('id, channel_post_reactions(post_id, channel_posts(id))')
+          .throwOnError(),
     ],
+    ['delete post', admins, async (who) => remove(who, await post(owner, channel))],
     ['add image', admins, (who) => addImage(who, channel)],
     ['remove image', [], (who) => rows(who.client.storage.from(BUCKET).remove([image.media_path]))],
     [
@@ -177,8 +183,8 @@ test('unfollowing a private channel ends access, but not for its admins; an old 
   await expect.poll(() => heard.at(-1)).toEqual(['post.new', { id }]);
 
   const newToken = await on(admin, 'rotate_channel_invite', channel);
-  expect(await follower.call('preview_channel_invite', { p_token: token })).toEqual([]);
-  expect(await followByInvite(follower, token)).toBeUndefined();
+  expect(await follower.call('preview_channel_invite', { p_token: token })).toBeNull();
+  expect(await followByInvite(follower, token)).toBeNull();
   expect(await followByInvite(follower, newToken)).toEqual({
     status: 'following',
     channel_id: channel,
@@ -232,10 +238,7 @@ test('an image is announced, lies in the folder of its channel, and goes after i
   ];
   await expect(post(owner, other, kept)).rejects.toThrow();
   await post(owner, channel, kept);
-  await owner.client
-    .from('channel_posts')
-    .delete()
-    .eq('id', await post(owner, channel, deleted));
+  await remove(owner, await post(owner, channel, deleted));
   expect(await seesImage(owner, deleted)).toBe(false);
 
   const filesLeft = async () => {
@@ -263,11 +266,11 @@ test('when the account of the owner ends an admin follows, and the channel ends 
   expect(await follower.call('my_channels')).toEqual([]);
 });
 
-test('posts have a rate, however many come in one request', async () => {
+test('posts have a rate', async () => {
   const [owner] = await senders(backend, 'owner');
-  const channel_id = await create(owner, 'private');
-  const { error } = await owner.client
-    .from('channel_posts')
-    .insert(Array(130).fill({ channel_id, body: 'x' }));
-  expect(error?.message).toMatch('too fast');
+  const channel = await create(owner, 'private');
+  const flood = async () => {
+    for (let n = 0; n < 130; n++) await post(owner, channel);
+  };
+  await expect(flood()).rejects.toThrow('too fast');
 });

@@ -37,8 +37,8 @@ async function startCommunity(owner: Sender) {
     announcements: (await seenBy(owner)).announcements_conversation_id as string,
     link: (who: Sender, group: string) =>
       call(who, 'link_group_to_community', { p_conversation_id: group }),
-    join: async (who: Sender, group: string) =>
-      (await call(who, 'join_community_group', { p_conversation_id: group }))[0]?.status,
+    join: (who: Sender, group: string) =>
+      call(who, 'join_community_group', { p_conversation_id: group }),
   };
 }
 

@@ -89,10 +89,9 @@ async function scene() {
   });
   for (const { id } of [bot, bela])
     await asha.call('add_channel_admin', { p_channel_id: channel, p_user_id: id });
-  const { data: post } = await insert('channel_posts', { channel_id: channel, body: 'Hi' }).then(
-    () => asha.client.from('channel_posts').select('id').eq('channel_id', channel).single(),
-  );
-  await asha.call('react_to_channel_post', { p_post_id: post?.id, p_emoji: '👍' });
+  const post = randomUUID();
+  await asha.call('publish_channel_post', { p_id: post, p_channel_id: channel, p_body: 'Hi' });
+  await asha.call('react_to_channel_post', { p_post_id: post, p_emoji: '👍' });
 
   const story = randomUUID();
   const storyFile = await asha.call('begin_story_upload', { p_story_id: story });

@@ -46,10 +46,10 @@ const invite = (who: Sender, group: string, options: object = {}): Promise<Invit
     p_requires_approval: false,
     ...options,
   });
-const preview = async (who: Sender, { token }: { token: string }) =>
-  (await who.call('preview_group_invite', { p_token: token }))[0];
-const join = async (who: Sender, { token }: { token: string }) =>
-  (await who.call('join_group_via_invite', { p_token: token }))[0];
+const preview = (who: Sender, { token }: { token: string }) =>
+  who.call('preview_group_invite', { p_token: token });
+const join = (who: Sender, { token }: { token: string }) =>
+  who.call('join_group_via_invite', { p_token: token });
 
 async function roles(group: string) {
   const rows = await sql<{ role: string; user_id: string }>(
@@ -428,11 +428,11 @@ test('an invite shows the group to whom it lets in, as often as it may be used',
     is_member: false,
   });
   for (const [status, link] of Object.entries({ revoked, expired })) {
-    expect(await preview(bela, link)).toMatchObject({ status, group_name: null });
+    expect(await preview(bela, link)).toEqual({ status });
     expect(await join(bela, link)).toEqual({ status, conversation_id: null, request_id: null });
   }
-  expect(await preview(bela, { token: 'x'.repeat(22) })).toBeUndefined();
-  expect(await join(bela, { token: 'x'.repeat(22) })).toBeUndefined();
+  expect(await preview(bela, { token: 'x'.repeat(22) })).toBeNull();
+  expect(await join(bela, { token: 'x'.repeat(22) })).toBeNull();
 
   expect(await joinAtOnce(group, single, bela, chandra)).toEqual(['full', 'joined']);
   const member = bela.id in (await roles(group)) ? bela : chandra;

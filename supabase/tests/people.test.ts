@@ -33,7 +33,7 @@ test('who can be written to is found by the beginning of the username or of a wo
   ] as const) {
     await who.client.from('blocks').insert({ blocked_user_id: whom.id }).throwOnError();
     const linked = await asha.call('resolve_username', { p_username: username });
-    expect([await finds(username), linked.length > 0]).toEqual([isFound, isFound]);
+    expect([await finds(username), linked !== null]).toEqual([isFound, isFound]);
   }
 });
 
@@ -57,7 +57,10 @@ test('searches are limited, and none reads every profile', async () => {
   const search = (p_query: string) => asha.call('search_profiles', { p_query });
   expect([await search('..'), await search('🙂🙂')]).toEqual([[], []]);
   expect(await search('आशा')).toMatchObject([{ id: bela.id }]);
-  await expect(Promise.all(Array.from({ length: 220 }, () => search('as')))).rejects.toThrow(
+  // Whoever demands exactly one row is told how many there are, and their payment is undone.
+  const count = async () =>
+    asha.client.rpc('search_profiles', { p_query: 'as' }).single().throwOnError();
+  await expect(Promise.all(Array.from({ length: 220 }, count))).rejects.toThrow(
     'You are doing that too fast.',
   );
 });

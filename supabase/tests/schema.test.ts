@@ -39,6 +39,13 @@ test.each([
     `select policyname from pg_policies where roles && '{anon, public}'`,
   ],
   [
+    // See public.spend.
+    'a function that changes or charges something, and answers with rows',
+    `select proname from ${OUR_FUNCTIONS} and provolatile = 'v'
+      and has_function_privilege('authenticated', f.oid, 'execute')
+      and (proretset or exists (select from pg_type t where t.oid = prorettype and typtype = 'c'))`,
+  ],
+  [
     'a function with the rights of its owner and the search path of its caller',
     `select proname from ${OUR_FUNCTIONS}
       and prosecdef and not coalesce('search_path=""' = any (proconfig), false)`,

@@ -20,7 +20,7 @@ export const fingerprintForUser = async (userId: string): Promise<string | null>
   fingerprintOf(await partyOf(userId));
 
 export async function resolveUsername(username: string): Promise<UserSummary | null> {
-  const [row] = await callProcedure('resolve_username', { p_username: username });
+  const row = await callProcedure('resolve_username', { p_username: username });
   if (!row) return null;
   const { id, display_name: displayName, avatar_reference: avatarReference, about } = row;
   return { id, username: row.username, displayName, avatarReference, about };

@@ -71,11 +71,10 @@ export class TransferReceiver {
   async #create(): Promise<PendingTransfer> {
     const sodium = await getSodium();
     const [keyPair, secret] = [generateEphemeralKeyPair(sodium), generateQrSecret(sodium)];
-    const [request] = await callProcedure('create_transfer_request', {
+    const requestId = await callProcedure('create_transfer_request', {
       p_ephemeral_public_key: keyPair.publicKey,
     });
-    if (!request) throw new Error('Something went wrong');
-    const pending = { requestId: request.id, secret, keyPair };
+    const pending = { requestId, secret, keyPair };
     await secureStorage.set(this.#key, JSON.stringify(pending));
     this.#received.clear();
     return pending;

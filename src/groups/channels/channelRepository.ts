@@ -120,13 +120,13 @@ export class ChannelRepository {
   async previewInvite(
     token: string,
   ): Promise<ChannelInvitePreview | { status: 'rate_limited' | 'invalid' }> {
-    const [row] = await callProcedure('preview_channel_invite', { p_token: token });
+    const row = await callProcedure('preview_channel_invite', { p_token: token });
     if (row?.status !== 'valid') return { status: row?.status ?? 'invalid' };
     return { status: 'valid', channelId: row.channel_id, ...mapLook(row) };
   }
 
   async followViaInvite(token: string): Promise<ChannelFollowResult> {
-    const [row] = await callProcedure('follow_channel_via_invite', { p_token: token });
+    const row = await callProcedure('follow_channel_via_invite', { p_token: token });
     return { status: row?.status ?? 'invalid', channelId: row?.channel_id ?? null };
   }
 
@@ -193,18 +193,20 @@ export class ChannelRepository {
 
   /** An image whose post does not follow is removed by the backend. */
   async publish(channelId: string, { id, body, image }: NewPost): Promise<ChannelPost> {
-    const { data, error } = await supabase
-      .from('channel_posts')
-      .insert({
-        id,
-        channel_id: channelId,
-        body: body.trim() || null,
-        media_path: image && (await uploadImage(channelId, image)),
-        media_mime: image?.mimeType ?? null,
-      })
-      .select(POST_COLUMNS)
-      .single();
-    if (data) return mapPost(data);
+    const row = {
+      id,
+      channel_id: channelId,
+      body: body.trim() || null,
+      media_path: image && (await uploadImage(channelId, image)),
+    };
+    const { data, error } = await supabase.rpc('publish_channel_post', {
+      p_id: id,
+      p_channel_id: channelId,
+      p_body: row.body,
+      p_media_path: row.media_path,
+      p_media_mime: image?.mimeType ?? null,
+    });
+    if (!error) return mapPost({ ...row, ...NEW, created_at: data });
     // The last try may have arrived, and only its answer was lost.
     const earlier = error.code === ROW_EXISTS && (await this.getPost(id));
     if (!earlier) throw error;
@@ -213,15 +215,7 @@ export class ChannelRepository {
 
   /** The backend removes its image afterwards. */
   async deletePost(postId: string): Promise<void> {
-    const { data } = await supabase
-      .from('channel_posts')
-      .delete()
-      .eq('id', postId)
-      .select('id')
-      .throwOnError();
-    // Row rules refuse in silence.
-    if (data.length === 0)
-      throw new Error('This update is gone already, or you may not delete it.');
+    await callProcedure('delete_channel_post', { p_post_id: postId });
   }
 
   /** Null takes the reaction back. */
@@ -277,6 +271,9 @@ const mapLook = (
 type PostRow = Omit<Row<'channel_posts'>, 'media_mime'> & {
   channel_post_reactions: { emoji: string }[];
 };
+
+/** A post to which nobody has reacted yet. */
+const NEW = { reaction_counts: {}, channel_post_reactions: [], edited_at: null };
 
 const mapPost = (row: PostRow): ChannelPost => ({
   id: row.id,

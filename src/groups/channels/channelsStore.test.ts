@@ -48,8 +48,8 @@ function holdsAnswers({ phone }: Person, count: number) {
 
 test('pages follow each other, and what was deleted meanwhile is gone from all of them', async () => {
   const { asha, bela, id, feed, postOf, bodies, publish } = await weather();
-  const rows = Array.from({ length: 65 }, (_, number) => ({ channel_id: id, body: `${number}` }));
-  await asha.phone.app.supabase.from('channel_posts').insert(rows).throwOnError();
+  const written = Array.from({ length: 65 }, (_, number) => `${number}`);
+  for (const body of written) await publish(body);
   await store(bela).open(id);
   await store(bela).loadOlder(id);
   expect(bodies(bela)).toHaveLength(60);
@@ -59,7 +59,7 @@ test('pages follow each other, and what was deleted meanwhile is gone from all o
   await publish('new');
   await store(bela).open(id);
   await store(bela).loadOlder(id);
-  const kept = rows.map(({ body }) => body).filter((body) => !['64', '10'].includes(body));
+  const kept = written.filter((body) => !['64', '10'].includes(body));
   expect(bodies(bela)).toEqual(['new', ...kept.reverse()]);
   expect(feed(bela)?.hasMore).toBe(false);
 });

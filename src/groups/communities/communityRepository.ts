@@ -88,11 +88,11 @@ export class CommunityRepository {
   }
 
   async joinGroup(communityId: string, conversationId: string): Promise<InviteStatus> {
-    const [row] = await callProcedure('join_community_group', {
+    const status = await callProcedure('join_community_group', {
       p_community_id: communityId,
       p_conversation_id: conversationId,
     });
-    return row?.status ?? 'invalid';
+    return status ?? 'invalid';
   }
 
   async setRole(communityId: string, userId: string, role: GroupRole): Promise<void> {

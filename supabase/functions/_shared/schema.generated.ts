@@ -2886,21 +2886,7 @@ export type Database = {
         Args: { p_claim_hash: string; p_id: string };
         Returns: Json;
       };
-      claim_prekey_bundle: {
-        Args: { p_device_ids: string[] };
-        Returns: {
-          device_id: string;
-          identity_public_key: string;
-          identity_signature: string;
-          one_time_prekey: string;
-          one_time_prekey_id: number;
-          signed_prekey: string;
-          signed_prekey_id: number;
-          signed_prekey_signature: string;
-          signing_public_key: string;
-          user_id: string;
-        }[];
-      };
+      claim_prekey_bundle: { Args: { p_device_ids: string[] }; Returns: Json };
       complete_transfer: { Args: { p_id: string }; Returns: undefined };
       confirm_media: { Args: { p_media_id: string }; Returns: string };
       count_members: { Args: { p_conversation_id: string }; Returns: number };
@@ -2950,23 +2936,7 @@ export type Database = {
           p_max_uses: number;
           p_requires_approval: boolean;
         };
-        Returns: {
-          conversation_id: string;
-          created_at: string;
-          expires_at: string | null;
-          id: string;
-          max_uses: number | null;
-          requires_approval: boolean;
-          revoked_at: string | null;
-          token: string;
-          uses: number;
-        };
-        SetofOptions: {
-          from: '*';
-          to: 'group_invites';
-          isOneToOne: true;
-          isSetofReturn: false;
-        };
+        Returns: Json;
       };
       create_media: {
         Args: { p_conversation_id: string; p_size: number };
@@ -2974,12 +2944,10 @@ export type Database = {
       };
       create_transfer_request: {
         Args: { p_ephemeral_public_key: string };
-        Returns: {
-          expires_at: string;
-          id: string;
-        }[];
+        Returns: string;
       };
       delete_channel: { Args: { p_channel_id: string }; Returns: undefined };
+      delete_channel_post: { Args: { p_post_id: string }; Returns: undefined };
       delete_community: { Args: { p_community_id: string }; Returns: undefined };
       delete_group: { Args: { p_conversation_id: string }; Returns: undefined };
       delete_message: { Args: { p_message_id: string }; Returns: undefined };
@@ -3004,13 +2972,7 @@ export type Database = {
         Returns: undefined;
       };
       follow_channel: { Args: { p_channel_id: string }; Returns: undefined };
-      follow_channel_via_invite: {
-        Args: { p_token: string };
-        Returns: {
-          channel_id: string;
-          status: string;
-        }[];
-      };
+      follow_channel_via_invite: { Args: { p_token: string }; Returns: Json };
       forward_media: {
         Args: { p_conversation_id: string; p_media_id: string };
         Returns: string;
@@ -3176,39 +3138,13 @@ export type Database = {
       iso_time: { Args: { p_time: string }; Returns: string };
       join_community_group: {
         Args: { p_community_id: string; p_conversation_id: string };
-        Returns: {
-          request_id: string;
-          status: string;
-        }[];
+        Returns: string;
       };
       join_group_call: {
         Args: { p_call_id: string; p_device_id: string };
-        Returns: {
-          audio_muted: boolean;
-          call_id: string;
-          device_id: string;
-          heard_at: string;
-          joined_at: string;
-          left_at: string | null;
-          screen_sharing: boolean;
-          user_id: string;
-          video_enabled: boolean;
-        }[];
-        SetofOptions: {
-          from: '*';
-          to: 'call_participants';
-          isOneToOne: false;
-          isSetofReturn: true;
-        };
+        Returns: Json;
       };
-      join_group_via_invite: {
-        Args: { p_token: string };
-        Returns: {
-          conversation_id: string;
-          request_id: string;
-          status: string;
-        }[];
-      };
+      join_group_via_invite: { Args: { p_token: string }; Returns: Json };
       judge_invite: {
         Args: { invite: Database['public']['Tables']['group_invites']['Row'] };
         Returns: string;
@@ -3231,13 +3167,7 @@ export type Database = {
       };
       list_community_members: {
         Args: { p_community_id: string };
-        Returns: {
-          display_name: string;
-          joined_at: string;
-          role: string;
-          user_id: string;
-          username: string;
-        }[];
+        Returns: Json;
       };
       list_for_discovery: { Args: { p_user_id: string }; Returns: undefined };
       list_group_invites: {
@@ -3369,32 +3299,17 @@ export type Database = {
         };
         Returns: number;
       };
-      preview_channel_invite: {
-        Args: { p_token: string };
-        Returns: {
-          avatar_data: string;
-          channel_id: string;
-          description: string;
-          follower_count: number;
-          handle: string;
-          is_following: boolean;
-          name: string;
-          status: string;
-        }[];
-      };
-      preview_group_invite: {
-        Args: { p_token: string };
-        Returns: {
-          avatar_data: string;
-          conversation_id: string;
-          description: string;
-          group_name: string;
-          has_pending_request: boolean;
-          is_member: boolean;
-          member_count: number;
-          requires_approval: boolean;
-          status: string;
-        }[];
+      preview_channel_invite: { Args: { p_token: string }; Returns: Json };
+      preview_group_invite: { Args: { p_token: string }; Returns: Json };
+      publish_channel_post: {
+        Args: {
+          p_body: string;
+          p_channel_id: string;
+          p_id: string;
+          p_media_mime?: string;
+          p_media_path?: string;
+        };
+        Returns: string;
       };
       publish_device_signing_key: {
         Args: {
@@ -3453,16 +3368,7 @@ export type Database = {
         Args: { p_conversation_id: string };
         Returns: undefined;
       };
-      resolve_username: {
-        Args: { p_username: string };
-        Returns: {
-          about: string;
-          avatar_reference: string;
-          display_name: string;
-          id: string;
-          username: string;
-        }[];
-      };
+      resolve_username: { Args: { p_username: string }; Returns: Json };
       revoke_group_invite: { Args: { p_invite_id: string }; Returns: undefined };
       role_in: {
         Args: { p_conversation_id: string; p_user_id: string };
@@ -3476,24 +3382,9 @@ export type Database = {
       };
       search_channels: {
         Args: { p_limit: number; p_query: string };
-        Returns: Database['public']['CompositeTypes']['channel_summary'][];
-        SetofOptions: {
-          from: '*';
-          to: 'channel_summary';
-          isOneToOne: false;
-          isSetofReturn: true;
-        };
+        Returns: Json;
       };
-      search_profiles: {
-        Args: { p_query: string };
-        Returns: {
-          about: string;
-          avatar_reference: string;
-          display_name: string;
-          id: string;
-          username: string;
-        }[];
-      };
+      search_profiles: { Args: { p_query: string }; Returns: Json };
       send_message: {
         Args: {
           p_ciphertext: string;
@@ -3571,28 +3462,7 @@ export type Database = {
           p_space: string;
           p_url: string;
         };
-        Returns: {
-          channel_id: string | null;
-          created_at: string;
-          id: string;
-          is_folder: boolean;
-          message_id: string | null;
-          mime: string | null;
-          name: string | null;
-          object: string | null;
-          parent_id: string | null;
-          sealed: string | null;
-          size: number | null;
-          space_id: string;
-          uploader_id: string;
-          url: string | null;
-        };
-        SetofOptions: {
-          from: '*';
-          to: 'space_files';
-          isOneToOne: true;
-          isSetofReturn: false;
-        };
+        Returns: Json;
       };
       space_add_roles: {
         Args: { p_roles: Json; p_space: string };
@@ -3844,22 +3714,7 @@ export type Database = {
           p_max_uses: number;
           p_space: string;
         };
-        Returns: {
-          channel_id: string | null;
-          code: string;
-          created_at: string;
-          inviter_id: string;
-          max_age_sec: number;
-          max_uses: number;
-          space_id: string;
-          uses: number;
-        };
-        SetofOptions: {
-          from: '*';
-          to: 'space_invites';
-          isOneToOne: true;
-          isSetofReturn: false;
-        };
+        Returns: Json;
       };
       space_create_role: {
         Args: { p_patch: Json; p_space: string };

@@ -34,6 +34,7 @@ type RowsOf<
 /** What the catalogue cannot tell of an answer: the shape of JSON, and what can be null. By name. */
 export interface Answers {
   call_over_tokens: string[];
+  claim_prekey_bundle: unknown[];
   claim_call_pushes: { token: string; call_type: string; caller_name: string | null }[];
   claim_device_link:
     | { status: 'pending' | 'expired' | 'busy' }
@@ -45,7 +46,11 @@ export interface Answers {
     username: string | null;
     display_name: string | null;
   }[];
-  follow_channel_via_invite: { status: 'following' | 'rate_limited'; channel_id: string | null }[];
+  create_group_invite: Functions['list_group_invites']['Returns'][number];
+  follow_channel_via_invite:
+    | { status: 'following'; channel_id: string }
+    | { status: 'rate_limited'; channel_id?: undefined }
+    | null;
   get_channel_details: ChannelSummary[];
   get_channel_invite_token: string | null;
   get_community_details: CommunitySummary[];
@@ -55,7 +60,7 @@ export interface Answers {
   get_conversation_versions: Record<string, number> | null;
   get_device_keys: RowsOf<'get_device_keys', 'revoked_at'>;
   get_discoverability: Discoverability;
-  join_community_group: { status: InviteStatus; request_id: string | null }[];
+  join_community_group: InviteStatus | null;
   get_new_messages:
     | { unmarked: string[] }
     | {
@@ -64,15 +69,14 @@ export interface Answers {
         end: { marks: Record<string, string>; at: string } | null;
       };
   get_story_audience_devices: Answers['get_conversation_devices'];
+  join_group_call: Row<'call_participants'>[];
   join_group_via_invite: {
     status: InviteStatus;
-    conversation_id: string | null;
-    request_id: string | null;
-  }[];
-  list_community_members: (Omit<
-    RowsOf<'list_community_members', 'username' | 'display_name'>[number],
-    'role'
-  > & { role: Row<'conversation_members'>['role'] })[];
+    conversation_id?: string | null;
+    request_id?: string | null;
+  } | null;
+  list_community_members: (Pick<Row<'conversation_members'>, 'user_id' | 'role' | 'joined_at'> &
+    Pick<Row<'profiles'>, 'username' | 'display_name'>)[];
   message_pushes: {
     token: string;
     conversation_id: string;
@@ -83,18 +87,31 @@ export interface Answers {
   my_channels: ChannelSummary[];
   my_communities: CommunitySummary[];
   post_pushes: { channel_id: string; name: string; tokens: string[] } | null;
-  preview_channel_invite: (
+  preview_channel_invite:
     | { status: 'rate_limited' }
-    | (Omit<RowsOf<'preview_channel_invite', 'description' | 'avatar_data'>[number], 'status'> & {
-        status: 'valid';
-      })
-  )[];
-  preview_group_invite: (Omit<RowsOf<'preview_group_invite', string>[number], 'status'> & {
+    | ({ status: 'valid'; channel_id: string } & Pick<
+        ChannelSummary,
+        'name' | 'handle' | 'description' | 'avatar_data' | 'follower_count' | 'is_following'
+      >)
+    | null;
+  /** All but the status only while the invite works. */
+  preview_group_invite: {
     status: InviteStatus | 'valid';
-  })[];
-  resolve_username: RowsOf<'resolve_username', 'avatar_reference' | 'about'>;
+    conversation_id?: string;
+    group_name?: string;
+    description?: string | null;
+    avatar_data?: string | null;
+    member_count?: number;
+    requires_approval?: boolean;
+    is_member?: boolean;
+    has_pending_request?: boolean;
+  } | null;
+  resolve_username: (Row<'profiles'> & { username: string; display_name: string }) | null;
   search_channels: ChannelSummary[];
+  search_profiles: Row<'profiles'>[];
   set_discoverability: Discoverability;
+  space_add_file: Row<'space_files'>;
+  space_create_invite: Row<'space_invites'>;
 }
 
 type ChannelSummary = Omit<Row<'channels'>, 'invite_token' | 'created_at' | 'has_ended'> & {
