@@ -19,8 +19,13 @@ interface Kind {
   hasTitle?: true;
 }
 
-/** All others are told by their content. */
-const KINDS: Partial<Record<MessageType, Kind>> = {
+/** Null: told by its content. */
+const KINDS: Record<MessageType, Kind | null> = {
+  text: null,
+  system: null,
+  sticker: null,
+  gif: null,
+  payment: null,
   image: { icon: 'image', name: 'preview.photo' },
   video: { icon: 'video', name: 'preview.video' },
   voice: { icon: 'mic', name: 'preview.voice' },

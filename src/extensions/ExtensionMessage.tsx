@@ -1,9 +1,12 @@
+import type { ReactElement } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { MessageExt } from '@/core/storage/messageExt';
 import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { GifContent } from '@/media/pickers/gifs/GifContent';
 import { StickerContent } from '@/media/pickers/stickers/StickerContent';
+import { CARD_KINDS } from '@/messages/cards/extensionPayload';
+import { isOneOf } from '@/messages/format/untrusted';
 import { Icon } from '@/ui/icons/Icon';
 import { ContactBubble } from './attachments/ContactBubble';
 import { EventBubble } from './attachments/EventBubble';
@@ -19,19 +22,8 @@ interface ExtensionMessageProps {
   onLongPress: () => void;
 }
 
-const EXTENSION_TYPES: MessageType[] = [
-  'sticker',
-  'gif',
-  'payment',
-  'bot_data',
-  'poll',
-  'location',
-  'contact',
-  'event',
-];
-
 export const isExtensionMessageType = (type: MessageType): type is MessageExt['t'] =>
-  EXTENSION_TYPES.includes(type);
+  isOneOf(type, CARD_KINDS);
 
 /** What stands in the bubble of a message that is more than text or a file. */
 export function ExtensionMessage({ message, onLongPress }: ExtensionMessageProps) {
@@ -50,10 +42,11 @@ export function ExtensionMessage({ message, onLongPress }: ExtensionMessageProps
   );
 }
 
-function CardContent({ message }: { message: MessageRecord }) {
+function CardContent({ message }: { message: MessageRecord }): ReactElement | null {
   if (isPaymentMessage(message)) return <PaymentCardBubble message={message} />;
   const { ext } = message;
-  switch (ext?.t) {
+  if (!ext) return null;
+  switch (ext.t) {
     case 'poll':
       return <PollBubble message={message} poll={ext.poll} votes={ext.votes} />;
     case 'event':
@@ -62,8 +55,12 @@ function CardContent({ message }: { message: MessageRecord }) {
       return <LocationBubble location={ext.loc} />;
     case 'contact':
       return <ContactBubble contact={ext.contact} />;
-    default:
+    case 'bot_data':
       return <DataNotice isOwn={message.isOwn} />;
+    case 'sticker':
+    case 'gif':
+    case 'payment':
+      return null; // Shown above.
   }
 }
 

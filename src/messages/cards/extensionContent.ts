@@ -54,7 +54,8 @@ export function extensionPayloadFromMessage({
   media: stored,
 }: Pick<MessageRecord, 'ext' | 'media'>): CardPayload | null {
   const media = stored && toMessageMedia(stored);
-  switch (ext?.t) {
+  if (!ext) return null;
+  switch (ext.t) {
     case 'sticker': {
       const { t, ref, emoji } = ext;
       if (ref) return { t, ref, emoji };
@@ -72,7 +73,5 @@ export function extensionPayloadFromMessage({
     case 'location':
     case 'contact':
       return ext;
-    default:
-      return null;
   }
 }

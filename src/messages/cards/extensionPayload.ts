@@ -47,6 +47,24 @@ export type ControlPayload =
   /** Null takes the answer back. */
   | { t: 'event_rsvp'; target: string; r: EventRsvps[string]['r'] };
 
+/** The compiler asks for every kind, here and wherever a `switch` tells them apart. */
+export const CARD_KINDS = Object.keys({
+  sticker: true,
+  gif: true,
+  payment: true,
+  bot_data: true,
+  poll: true,
+  location: true,
+  contact: true,
+  event: true,
+} satisfies Record<CardPayload['t'], true>) as CardPayload['t'][];
+
+const CONTROL_KINDS = Object.keys({
+  payment_status: true,
+  poll_vote: true,
+  event_rsvp: true,
+} satisfies Record<ControlPayload['t'], true>) as ControlPayload['t'][];
+
 export interface PaymentStatusPayload {
   t: 'payment_status';
   target: string;
@@ -73,7 +91,39 @@ const TRANSACTION = /^[\w /-]+$/;
 
 export function parseExtensionPayload(payload: unknown): ExtensionPayload | null {
   if (!isObject(payload)) return null;
-  switch (payload.t) {
+  const { t, target } = payload;
+  if (isOneOf(t, CONTROL_KINDS))
+    return isMessageId(target) ? parseControl(t, target, payload) : null;
+  return isOneOf(t, CARD_KINDS) ? parseCard(t, payload) : null;
+}
+
+export const isControlPayload = (payload: { t: string }): payload is ControlPayload =>
+  isOneOf(payload.t, CONTROL_KINDS);
+
+export function extensionServerType(payload: ExtensionPayload): ServerMessageRow['message_type'] {
+  if (isControlPayload(payload)) return 'reaction';
+  return payload.t === 'sticker' || payload.t === 'gif' ? 'media' : 'text';
+}
+
+/** Attachments of stickers and GIFs: less is known about them than about photos. */
+export function parseWireMedia(value: unknown): MessageMedia | null {
+  const keys = parseMediaKeys(value);
+  if (!isObject(value) || !keys) return null;
+  const measureOf = (measure: unknown) =>
+    isNumber(measure, 0) && measure < 1_000_000_000 ? measure : undefined;
+  return {
+    ...keys,
+    fileName: isText(value.fileName, 255) ? value.fileName : undefined,
+    width: measureOf(value.width),
+    height: measureOf(value.height),
+    durationMs: measureOf(value.durationMs),
+  };
+}
+
+export const utf8Length = (text: string): number => new TextEncoder().encode(text).length;
+
+function parseCard(t: CardPayload['t'], payload: Fields): CardPayload | null {
+  switch (t) {
     case 'sticker':
       return parseSticker(payload);
     case 'gif': {
@@ -105,37 +155,10 @@ export function parseExtensionPayload(payload: unknown): ExtensionPayload | null
       const event = parseEvent(payload.event);
       return event && { t: 'event', event };
     }
-    default:
-      return isMessageId(payload.target) ? parseControl(payload, payload.target) : null;
   }
 }
 
-export const isControlPayload = (payload: { t: string }): payload is ControlPayload =>
-  ['payment_status', 'poll_vote', 'event_rsvp'].includes(payload.t);
-
-export function extensionServerType(payload: ExtensionPayload): ServerMessageRow['message_type'] {
-  if (isControlPayload(payload)) return 'reaction';
-  return payload.t === 'sticker' || payload.t === 'gif' ? 'media' : 'text';
-}
-
-/** Attachments of stickers and GIFs: less is known about them than about photos. */
-export function parseWireMedia(value: unknown): MessageMedia | null {
-  const keys = parseMediaKeys(value);
-  if (!isObject(value) || !keys) return null;
-  const measureOf = (measure: unknown) =>
-    isNumber(measure, 0) && measure < 1_000_000_000 ? measure : undefined;
-  return {
-    ...keys,
-    fileName: isText(value.fileName, 255) ? value.fileName : undefined,
-    width: measureOf(value.width),
-    height: measureOf(value.height),
-    durationMs: measureOf(value.durationMs),
-  };
-}
-
-export const utf8Length = (text: string): number => new TextEncoder().encode(text).length;
-
-function parseSticker({ ref, media, emoji }: Fields): ExtensionPayload | null {
+function parseSticker({ ref, media, emoji }: Fields): CardPayload | null {
   const sticker = { t: 'sticker' as const, emoji: textOf(emoji, 16) };
   if (ref === undefined) {
     const image = parseWireMedia(media);
@@ -152,8 +175,12 @@ const isBotData = (data: unknown): data is string =>
   utf8Length(data) <= MAX_BOT_DATA_BYTES &&
   readJson(data) !== undefined;
 
-function parseControl(payload: Fields, target: string): ControlPayload | null {
-  switch (payload.t) {
+function parseControl(
+  t: ControlPayload['t'],
+  target: string,
+  payload: Fields,
+): ControlPayload | null {
+  switch (t) {
     case 'payment_status': {
       const { status, verified } = payload;
       const txnRef = textOf(payload.txnRef, 64);
@@ -176,7 +203,5 @@ function parseControl(payload: Fields, target: string): ControlPayload | null {
       const { r } = payload;
       return r === null || isOneOf(r, EVENT_ANSWERS) ? { t: 'event_rsvp', target, r } : null;
     }
-    default:
-      return null;
   }
 }

@@ -6,13 +6,14 @@ import {
   extensionContent,
   extensionPayloadFromMessage,
 } from '../cards/extensionContent';
-import type { CardPayload, ControlPayload } from '../cards/extensionPayload';
+import { type CardPayload, type ControlPayload, isControlPayload } from '../cards/extensionPayload';
 import { toMessageMedia } from './mediaDescriptor';
 import { isMediaKind, type MediaPayload, type MessagePayload, type TextPayload } from './payload';
+import { isOneOf } from './untrusted';
 
 /** Changes of other messages, and what devices ask each other. They never show themselves. */
 export type HiddenPayload =
-  Extract<MessagePayload, { t: 'reaction' | 'edit' | 'resend_req' | 'resend' }> | ControlPayload;
+  Extract<MessagePayload, { t: (typeof HIDDEN)[number] }> | ControlPayload;
 export type VisiblePayload = Exclude<MessagePayload, HiddenPayload>;
 
 export interface MessageContent {
@@ -22,18 +23,10 @@ export interface MessageContent {
   ext?: ExtensionContent['ext'];
 }
 
-const HIDDEN: MessagePayload['t'][] = [
-  'reaction',
-  'edit',
-  'resend_req',
-  'resend',
-  'payment_status',
-  'poll_vote',
-  'event_rsvp',
-];
+const HIDDEN = ['reaction', 'edit', 'resend_req', 'resend'] as const;
 
 export const isVisiblePayload = (payload: MessagePayload): payload is VisiblePayload =>
-  !HIDDEN.includes(payload.t);
+  !isControlPayload(payload) && !isOneOf(payload.t, HIDDEN);
 
 /** What is stored and shown of a message. */
 export function contentFor(payload: VisiblePayload): MessageContent {

@@ -2,6 +2,7 @@ import type { MessageMedia, ServerMessageRow } from '@/core/storage/messageRecor
 import { sanitizeFileName } from '@/media/fileName';
 import { sanitizeWaveform } from '@/media/waveform';
 import {
+  CARD_KINDS,
   type ExtensionPayload,
   extensionServerType,
   parseExtensionPayload,
@@ -71,18 +72,7 @@ const MAX_TIMER_SECONDS = 90 * 86_400;
 const MAX_DURATION_MS = 86_400_000;
 const MAX_SIDE = 30_000;
 const MEDIA_KINDS = ['image', 'video', 'voice', 'document'] as const;
-const RESENDABLE: MessagePayload['t'][] = [
-  'text',
-  'media',
-  'sticker',
-  'gif',
-  'payment',
-  'bot_data',
-  'poll',
-  'location',
-  'contact',
-  'event',
-];
+const RESENDABLE: MessagePayload['t'][] = ['text', 'media', ...CARD_KINDS];
 const EDIT_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d{1,6})?(Z|[+-]\d\d:\d\d)$/;
 const BASE64 = /^[\w+/-]+={0,2}$/;
 
