@@ -423,6 +423,15 @@ create table public.group_invites (
 create index group_invites_conversation_id on public.group_invites (conversation_id);
 alter table public.group_invites enable row level security;
 
+-- Who has used it: asking and cancelling, or coming and going, uses up no link for the others.
+create table public.group_invite_uses (
+  invite_id uuid references public.group_invites on delete cascade,
+  user_id uuid references public.profiles on delete cascade,
+  primary key (invite_id, user_id)
+);
+create index group_invite_uses_user_id on public.group_invite_uses (user_id);
+alter table public.group_invite_uses enable row level security;
+
 -- People who wait to be let in. When they are answered, the row goes.
 create table public.group_join_requests (
   id uuid primary key default gen_random_uuid(),
@@ -610,7 +619,8 @@ begin
 
   status := public.judge_invite(invite);
   if status = 'valid' then
-    update public.group_invites set uses = uses + 1 where id = invite.id;
+    insert into public.group_invite_uses values (invite.id, me) on conflict do nothing;
+    if found then update public.group_invites set uses = uses + 1 where id = invite.id; end if;
     if invite.requires_approval or (
       select join_approval_required from public.group_settings
       where conversation_id = invite.conversation_id

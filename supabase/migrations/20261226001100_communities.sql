@@ -194,6 +194,7 @@ begin
     select user_id from public.conversation_members
     where conversation_id = p_conversation_id and left_at is null
       and public.role_in(announcements, user_id) is null and public.may_reach(array[user_id])
+      and not public.was_removed(announcements, user_id)
   );
   if cardinality(newcomers) = 0 then return; end if;
   if public.count_members(announcements) + cardinality(newcomers) > 256 then
@@ -262,7 +263,8 @@ begin
 end $$;
 grant execute on function public.join_community_group to authenticated;
 
--- However people come into one of its groups, they come into the community while there is room.
+-- However people come into one of its groups, they come into the community while there is room,
+-- unless they were removed from it.
 create function public.bring_into_community() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -277,6 +279,7 @@ begin
   -- It can have ended during the wait.
   if found and exists (select from public.communities where announcements_id = announcements)
     and public.role_in(announcements, new.user_id) is null
+    and not public.was_removed(announcements, new.user_id)
     and public.count_members(announcements) < 256
   then
     perform public.admit(announcements, array[new.user_id], 'joined', '{"via": "community"}');

@@ -231,9 +231,9 @@ test('a group that wants approval is asked from the community, and its admins se
 });
 
 test('a community undoes neither a block nor a removal', async () => {
-  const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
-  const { seenBy, link, join } = await startCommunity(asha);
-  const group = await startGroup(asha, bela, chitra);
+  const [asha, bela, chitra, dev] = await senders(backend, 'asha', 'bela', 'chitra', 'dev');
+  const { call, seenBy, announcements, link, join } = await startCommunity(asha);
+  const group = await startGroup(asha, bela, chitra, dev);
   await chitra.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
   await link(asha, group);
   expect(await seenBy(chitra)).toBeUndefined();
@@ -243,4 +243,14 @@ test('a community undoes neither a block nor a removal', async () => {
   await add(asha, group, bela);
   await inGroup(bela, 'leave_group', group);
   expect(await join(bela, group)).toBe('joined');
+
+  await call(asha, 'remove_community_member', { p_user_id: dev.id });
+  const invite = { p_expires_at: null, p_max_uses: null, p_requires_approval: false };
+  const { token } = await inGroup(asha, 'create_group_invite', group, invite);
+  await inGroup(dev, 'leave_group', group);
+  await dev.call('join_group_via_invite', { p_token: token });
+  await link(asha, await startGroup(asha, dev));
+  expect([await isIn(dev, group), await seenBy(dev)]).toEqual([true, undefined]);
+  await add(asha, announcements, dev);
+  expect(await seenBy(dev)).toBeDefined();
 });

@@ -471,6 +471,20 @@ test('where joining needs approval, people wait until one admin answers', async 
   expect(await preview(chandra, link)).toMatchObject({ has_pending_request: false });
 });
 
+test('one person, who asks and cancels or comes and goes, uses up no link', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  const group = await asha.startsGroup();
+  for (const p_requires_approval of [true, false]) {
+    const link = await invite(asha, group, { p_max_uses: 2, p_requires_approval });
+    for (let turn = 0; turn < 3; turn++) {
+      const { request_id: p_request_id } = await join(bela, link);
+      if (p_request_id) await bela.call('cancel_group_join_request', { p_request_id });
+      else await change(bela, 'leave_group', group);
+    }
+    expect(await preview(chandra, link)).toMatchObject({ status: 'valid' });
+  }
+});
+
 test('one person tries invites 30 times an hour', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const link = await invite(asha, await asha.startsGroup());

@@ -1007,6 +1007,36 @@ export type Database = {
           },
         ];
       };
+      group_invite_uses: {
+        Row: {
+          invite_id: string;
+          user_id: string;
+        };
+        Insert: {
+          invite_id: string;
+          user_id: string;
+        };
+        Update: {
+          invite_id?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'group_invite_uses_invite_id_fkey';
+            columns: ['invite_id'];
+            isOneToOne: false;
+            referencedRelation: 'group_invites';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'group_invite_uses_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       group_invites: {
         Row: {
           conversation_id: string;
