@@ -6,6 +6,7 @@
  */
 import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import type { LanguageCode } from '../src/i18n/languages.ts';
 import { foldWords } from '../src/media/pickers/emoji/foldWords.ts';
 
 interface Group {
@@ -19,7 +20,14 @@ type Annotations = Record<string, { tts?: [string]; default?: string[] } | undef
 const ROOT = path.resolve(import.meta.dirname, '..');
 const TABLES = path.join(ROOT, 'src/media/pickers/emoji');
 const ICONS = ['😀', '👋', '🐻', '🍎', '🚗', '⚽', '💡', '💜', '🏁'];
-const LANGUAGES = ['en', 'hi', 'bn', 'ta', 'te', 'mr'];
+const LANGUAGES: Record<LanguageCode, true> = {
+  en: true,
+  hi: true,
+  bn: true,
+  ta: true,
+  te: true,
+  mr: true,
+};
 /** All Android versions that run Halu draw the emoji of this one. */
 const OLDEST_VERSION = 5;
 
@@ -39,7 +47,7 @@ write('groups.json', {
     .sort((a, b) => a.version - b.version),
 });
 
-for (const language of LANGUAGES) {
+for (const language of Object.keys(LANGUAGES)) {
   const annotations = {
     ...annotationsIn(`cldr-annotations-derived-full/annotationsDerived/${language}`),
     ...annotationsIn(`cldr-annotations-full/annotations/${language}`),

@@ -9,14 +9,18 @@ export interface LanguageInfo {
   script: FontScript;
 }
 
-export const LANGUAGES: readonly LanguageInfo[] = [
+export const LANGUAGES = [
   { code: 'en', native: 'English', english: 'English', script: 'latin' },
   { code: 'hi', native: 'हिन्दी', english: 'Hindi', script: 'deva' },
   { code: 'bn', native: 'বাংলা', english: 'Bengali', script: 'beng' },
   { code: 'ta', native: 'தமிழ்', english: 'Tamil', script: 'taml' },
   { code: 'te', native: 'తెలుగు', english: 'Telugu', script: 'telu' },
   { code: 'mr', native: 'मराठी', english: 'Marathi', script: 'deva' },
-];
+] as const satisfies readonly LanguageInfo[];
+
+/** Whatever is kept by language is a record of these, so that the compiler asks for a new one. */
+export type LanguageCode = (typeof LANGUAGES)[number]['code'];
+export type Translated = Exclude<LanguageCode, 'en'>;
 
 /** The first of the device's languages that Halu speaks. */
 export function systemLanguage(): string {

@@ -1,5 +1,5 @@
 import type en from './texts/en.json';
-import { fill, ownText, type TextParams, type Texts, useLanguageStore } from './translate';
+import { fill, ownValue, type TextParams, type Texts, useLanguageStore } from './translate';
 
 type PhraseOf<K> = K extends `phrase.${infer P}` ? P : never;
 /** An English sentence that is its own key. */
@@ -17,6 +17,6 @@ export function tx(phrase: Phrase, params?: TextParams): string {
 }
 
 function say(texts: Texts, phrase: string, params?: TextParams): string {
-  const text = ownText(texts, `phrase.${phrase}`) ?? phrase;
+  const text = ownValue(texts, `phrase.${phrase}`) ?? phrase;
   return params ? fill(text, params) : text;
 }

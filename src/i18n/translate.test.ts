@@ -1,22 +1,20 @@
 import dayjs from 'dayjs';
 import { beforeEach, expect, test } from 'vitest';
+import { LANGUAGES } from './languages';
 import { tx } from './phrases';
 import { applyLanguage, t, useLanguageStore } from './translate';
 
 beforeEach(() => applyLanguage('en'));
 
-test.each(['en', 'hi', 'bn', 'ta', 'te', 'mr'])(
-  'numbers choose their words in %s',
-  async (code) => {
-    await applyLanguage(code);
-    const { texts } = useLanguageStore.getState();
-    const rules = new Intl.PluralRules(code);
-    for (const count of [0, 0.5, 1, 1.5, 2, 5, 11, 21, 100]) {
-      const text = texts[`thread.members_${rules.select(count)}`];
-      expect(t('thread.members', { count })).toBe(text?.replace('{{count}}', `${count}`));
-    }
-  },
-);
+test.each(LANGUAGES.map(({ code }) => code))('numbers choose their words in %s', async (code) => {
+  await applyLanguage(code);
+  const { texts } = useLanguageStore.getState();
+  const rules = new Intl.PluralRules(code);
+  for (const count of [0, 0.5, 1, 1.5, 2, 5, 11, 21, 100]) {
+    const text = texts[`thread.members_${rules.select(count)}`];
+    expect(t('thread.members', { count })).toBe(text?.replace('{{count}}', `${count}`));
+  }
+});
 
 test('texts, phrases and dates speak the language that was chosen last', async () => {
   await Promise.all([applyLanguage('ta'), applyLanguage('hi')]);

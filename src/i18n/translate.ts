@@ -1,10 +1,11 @@
 import dayjs from 'dayjs';
-import 'dayjs/locale/bn';
-import 'dayjs/locale/hi';
-import 'dayjs/locale/mr';
-import 'dayjs/locale/ta';
-import 'dayjs/locale/te';
+import bn from 'dayjs/locale/bn';
+import hi from 'dayjs/locale/hi';
+import mr from 'dayjs/locale/mr';
+import ta from 'dayjs/locale/ta';
+import te from 'dayjs/locale/te';
 import { create } from 'zustand';
+import type { LanguageCode, Translated } from './languages';
 import en from './texts/en.json';
 
 export type Texts = Readonly<Record<string, string>>;
@@ -45,13 +46,14 @@ export const t: Translate = (key: string, params?: TextParams) => {
 };
 
 // Only English, which fills every gap, is loaded at start.
-const loadTexts = new Map<string, () => Promise<{ default: Texts }>>([
-  ['hi', () => import('./texts/hi.json')],
-  ['bn', () => import('./texts/bn.json')],
-  ['ta', () => import('./texts/ta.json')],
-  ['te', () => import('./texts/te.json')],
-  ['mr', () => import('./texts/mr.json')],
-]);
+const loadTexts: Record<Translated, () => Promise<{ default: Texts }>> = {
+  hi: () => import('./texts/hi.json'),
+  bn: () => import('./texts/bn.json'),
+  ta: () => import('./texts/ta.json'),
+  te: () => import('./texts/te.json'),
+  mr: () => import('./texts/mr.json'),
+};
+const DATES: Record<Translated, ILocale> = { hi, bn, ta, te, mr };
 
 let wanted = 'en';
 
@@ -61,13 +63,13 @@ export async function applyLanguage(code: string): Promise<void> {
   const isSpoken = useLanguageStore.getState().language === code;
   const texts = isSpoken ? null : await textsOf(code);
   if (wanted !== code) return;
-  dayjs.locale(code);
+  dayjs.locale(ownValue(DATES, baseOf(code)) ?? 'en');
   if (texts) useLanguageStore.setState(speaking(code, texts));
 }
 
 async function textsOf(code: string): Promise<Texts> {
   try {
-    return (await loadTexts.get(baseOf(code))?.())?.default ?? en;
+    return (await ownValue(loadTexts, baseOf(code))?.())?.default ?? en;
   } catch (error) {
     console.warn('[i18n] could not load texts for', code, error);
     return en;
@@ -90,19 +92,31 @@ function translate(language: string, texts: Texts, key: string, params?: TextPar
 }
 
 function find(texts: Texts, language: string, key: string, count: unknown): string | undefined {
-  if (typeof count !== 'number') return ownText(texts, key);
-  return ownText(texts, `${key}_${pluralOf(language, count)}`) ?? ownText(texts, key);
+  if (typeof count !== 'number') return ownValue(texts, key);
+  return ownValue(texts, `${key}_${pluralOf(language, count)}`) ?? ownValue(texts, key);
 }
 
 /** Keys can be made from received values: "constructor" must not find one. */
-export const ownText = (texts: Texts, key: string) =>
-  Object.hasOwn(texts, key) ? texts[key] : undefined;
+export const ownValue = <Value>(
+  values: Readonly<Record<string, Value>>,
+  key: string,
+): Value | undefined => (Object.hasOwn(values, key) ? values[key] : undefined);
 
-/** The rules of Unicode CLDR for our six languages; Hermes has no Intl.PluralRules. */
+const exactlyOne = (size: number) => size === 1;
+const upToOne = (size: number) => size <= 1;
+/** The rules of Unicode CLDR; Hermes has no Intl.PluralRules. */
+const IS_ONE: Record<LanguageCode, (size: number) => boolean> = {
+  en: exactlyOne,
+  hi: upToOne,
+  bn: upToOne,
+  ta: exactlyOne,
+  te: exactlyOne,
+  mr: exactlyOne,
+};
+
 function pluralOf(language: string, count: number): 'one' | 'other' {
-  const size = Math.abs(count);
-  const isOne = ['hi', 'bn'].includes(baseOf(language)) ? size <= 1 : size === 1;
-  return isOne ? 'one' : 'other';
+  const isOne = ownValue(IS_ONE, baseOf(language)) ?? exactlyOne;
+  return isOne(Math.abs(count)) ? 'one' : 'other';
 }
 
 /** "hi" of "hi-IN". */

@@ -1,5 +1,6 @@
 import { globSync, readFileSync } from 'node:fs';
 import { describe, expect, test } from 'vitest';
+import type { Translated } from '../languages';
 import bn from './bn.json';
 import en from './en.json';
 import hi from './hi.json';
@@ -54,15 +55,15 @@ test('both forms of a number are there, and notes belong to texts', () => {
   expect(Object.keys(notes).filter((key) => !keys.has(key))).toEqual([]);
 });
 
-describe.each([
-  ['hi', hi, /\p{Script=Devanagari}/u],
-  ['mr', mr, /\p{Script=Devanagari}/u],
-  ['bn', bn, /\p{Script=Bengali}/u],
-  ['ta', ta, /\p{Script=Tamil}/u],
-  ['te', te, /\p{Script=Telugu}/u],
-] as const)('%s', (code, table, ownScript) => {
-  const texts: Record<string, string> = table;
+const TABLES: Record<Translated, [Record<string, string>, RegExp]> = {
+  hi: [hi, /\p{Script=Devanagari}/u],
+  mr: [mr, /\p{Script=Devanagari}/u],
+  bn: [bn, /\p{Script=Bengali}/u],
+  ta: [ta, /\p{Script=Tamil}/u],
+  te: [te, /\p{Script=Telugu}/u],
+};
 
+describe.each(Object.entries(TABLES))('%s', (code, [texts, ownScript]) => {
   test('has the texts of the English table', () => {
     expect(Object.keys(texts)).toEqual(Object.keys(en));
   });

@@ -1,3 +1,5 @@
+import type { Translated } from '@/i18n/languages';
+import { ownValue } from '@/i18n/translate';
 import { emojiVersion } from '@/platform/system/emojiVersion';
 import { foldWords } from './foldWords';
 
@@ -12,20 +14,20 @@ export interface EmojiGroup {
 
 const MAX_RESULTS = 160;
 
-const loadWords = new Map<string, () => Promise<{ default: string[] }>>([
-  ['hi', () => import('./words/hi.json')],
-  ['bn', () => import('./words/bn.json')],
-  ['ta', () => import('./words/ta.json')],
-  ['te', () => import('./words/te.json')],
-  ['mr', () => import('./words/mr.json')],
-]);
+const loadWords: Record<Translated, () => Promise<{ default: string[] }>> = {
+  hi: () => import('./words/hi.json'),
+  bn: () => import('./words/bn.json'),
+  ta: () => import('./words/ta.json'),
+  te: () => import('./words/te.json'),
+  mr: () => import('./words/mr.json'),
+};
 
 /** All emoji that this device can draw. */
 export async function loadEmojiGroups(language: string): Promise<EmojiGroup[]> {
   const [{ default: tables }, { default: english }, own] = await Promise.all([
     import('./groups.json'),
     import('./words/en.json'),
-    loadWords.get(language)?.(),
+    ownValue(loadWords, language)?.(),
   ]);
   const tooNew = new Set(
     tables.versions
