@@ -19,6 +19,8 @@ export interface Statement {
   values?: unknown[];
   /** Nothing that it calls can write or lock. */
   isReadOnly?: boolean;
+  /** Comes before it in the same transaction, and can refuse it. */
+  first?: Statement | null;
 }
 
 export type Rows = Record<string, unknown>[];
@@ -64,11 +66,13 @@ export class Database {
       const answers = [
         client.query('begin'),
         client.query(becomeCaller(claims, statement.isReadOnly)),
+        statement.first && client.query(prepared(statement.first)),
         client.query(prepared(statement)),
         client.query('commit'),
       ] as const;
       stream.uncork();
-      const [, , result, commit] = await Promise.allSettled(answers);
+      const [, , first, result, commit] = await Promise.allSettled(answers);
+      if (first.status === 'rejected') throw first.reason;
       if (result.status === 'rejected') throw result.reason;
       if (commit.status === 'rejected') throw commit.reason;
       return result.value.rows;

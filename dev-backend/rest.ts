@@ -17,7 +17,10 @@ export async function createRest({ database, tokens }: { database: Database; tok
       role = claims.role;
       const hasBody = call.method === 'POST' || call.method === 'PATCH';
       const body = hasBody ? await readJson(call) : null;
-      const statement = await schema.ask((known) => translate(known, call, body));
+      const statement = await schema.ask((known) => ({
+        ...translate(known, call, body),
+        first: known.preRequest,
+      }));
       return answer(call, await run(database, claims, statement, wantsObject(call)));
     } catch (error) {
       return refusal(error, role);
@@ -80,7 +83,11 @@ async function run(
     return { ...NOTHING, ...result };
   }
   const ask = async (query: Query) => {
-    const [result = NOTHING] = await query<Result>(statement.text, statement.values);
+    const { first, text, values } = statement;
+    const [, [result = NOTHING]] = await Promise.all([
+      first && query(first.text),
+      query<Result>(text, values),
+    ]);
     const { body, rows } = result;
     if (body === null || rows === null) return result;
     // Thrown inside the transaction: a change of several rows is undone.

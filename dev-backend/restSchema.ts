@@ -1,10 +1,12 @@
-import type { Database } from './database.ts';
+import type { Database, Statement } from './database.ts';
 
 /** What requests may name: the catalogue of the schema "public". */
 export interface Schema {
   tables: Map<string, Table>;
   foreignKeys: ForeignKey[];
   procedures: Map<string, Procedure>;
+  /** What runs before each request, in its transaction and with the caller's rights. */
+  preRequest: Statement | null;
 }
 
 export interface Table {
@@ -58,11 +60,12 @@ export async function watchSchema(database: Database) {
 async function readSchema(database: Database): Promise<Schema> {
   const [found] = await database.asOwner((query) => query<Catalogue>(CATALOGUE));
   if (!found) throw new Error('The catalogue could not be read.');
-  const { tables, foreignKeys, procedures } = found;
+  const { tables, foreignKeys, procedures, preRequest } = found;
   return {
     tables: new Map(tables.map((table) => [table.name, table])),
     foreignKeys,
     procedures: new Map(procedures.map((procedure) => [procedure.name, procedure])),
+    preRequest: preRequest ? { text: `select ${preRequest}()` } : null,
   };
 }
 
@@ -70,6 +73,7 @@ interface Catalogue {
   tables: (Table & { name: string })[];
   foreignKeys: ForeignKey[];
   procedures: (Procedure & { name: string })[];
+  preRequest: string | null;
 }
 
 const CATALOGUE = `
@@ -111,4 +115,8 @@ with tables as (
 select
   (select coalesce(json_agg(t), '[]') from tables t) as tables,
   (select coalesce(json_agg(f), '[]') from foreign_keys f) as "foreignKeys",
-  (select coalesce(json_agg(p), '[]') from procedures p) as procedures`;
+  (select coalesce(json_agg(p), '[]') from procedures p) as procedures,
+  (select split_part(setting, '=', 2) from pg_db_role_setting, unnest(setconfig) setting
+    where setrole = 'authenticator'::regrole and setting like 'pgrst.db_pre_request=%'
+      and setdatabase in (0, (select oid from pg_database where datname = current_database()))
+    order by setdatabase desc limit 1) as "preRequest"`;

@@ -12,6 +12,9 @@ begin
 end $$;
 grant anon, authenticated, service_role to authenticator;
 grant anon, authenticated, service_role to postgres with admin option;
+-- The account's settings are those of the API, and migrations may change them.
+grant authenticator to postgres with admin option, inherit false, set false;
+grant set on parameter pgrst.db_pre_request to postgres;
 
 do $$
 begin

@@ -65,3 +65,21 @@ begin
   perform set_config('halu.inserted_into', tg_table_name, true);
   return new;
 end $$;
+
+-- One account has ten requests under way at most, or a few slow ones would take every connection.
+-- The API runs this before each request, in the same transaction: what is refused has done nothing,
+-- and the app asks again after a moment. Who has no account is not counted, nor is the server.
+create function public.take_place() returns void
+language plpgsql set search_path = '' as $$
+declare
+  me text := auth.uid();
+begin
+  if me is null then return; end if;
+  for place in 1..10 loop
+    if pg_try_advisory_xact_lock(hashtextextended(me, place)) then return; end if;
+  end loop;
+  raise 'You are doing that too fast. Wait a moment and try again.' using errcode = 'PT423';
+end $$;
+grant execute on function public.take_place to anon, authenticated, service_role;
+alter role authenticator set pgrst.db_pre_request = 'public.take_place';
+notify pgrst, 'reload config';

@@ -91,3 +91,29 @@ test('of 30 devices that register at once, ten stay', async () => {
   const active = 'select from public.devices where user_id = $1 and revoked_at is null';
   expect(await sql(active, [asha.id])).toHaveLength(10);
 });
+
+test('of one account ten requests are under way at most, and the others are answered', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await sql(`create function public.wait_long() returns void language sql security definer
+    as 'select pg_advisory_xact_lock_shared(1)'`);
+  await sql('grant execute on function public.wait_long to authenticated');
+
+  let refused = 0;
+  const waits = async () => {
+    const { status } = await asha.client.rpc('wait_long');
+    if (status === 423) refused++;
+  };
+  const answers = await backend.database.asOwner(async (query) => {
+    await query('select pg_advisory_xact_lock(1)');
+    const coming = Promise.all(Array.from({ length: 40 }, waits));
+    await expect.poll(() => refused).toBe(30);
+    const written = await asha.client.from('messages').insert(asha.message(chat));
+    expect(written.error?.code).toBe('PT423');
+    await bela.call('my_id');
+    return { coming };
+  });
+  await answers.coming;
+  expect(await bela.reads(chat)).toEqual([]);
+  await asha.writes(chat);
+});
