@@ -1,3 +1,4 @@
+import { isInForeground } from '@/platform/system/appState';
 import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 import { untilSignOut } from './auth/signOutSteps';
 import { noticeServerTime } from './serverClock';
@@ -10,6 +11,17 @@ const READING_LIMIT_MS = 5 * 60_000;
 /** All that is asked of the backend, besides signing in, before there is an account. */
 const WITHOUT_ACCOUNT = /\/(rpc\/username_available|functions\/v1\/device-link)$/;
 
+/** Procedures that only read. For whom a message or a call is sealed is asked at once, as it leaves. */
+const READING = /\/rpc\/(space_)?(get|list|my|search)_(?!conversation_devices|device_keys)/;
+/** The server works on ten requests of an account at a time, and it may have other devices. */
+const READINGS_AT_ONCE = 5;
+
+/** What it says to the eleventh, before it has done anything. */
+const TOO_MANY_AT_ONCE = 423;
+const PAUSE_MS = 250;
+/** More than the server gives the ten others. */
+const PATIENCE_MS = 20_000;
+
 const refusalListeners = new Set<() => void>();
 
 /** The backend has said no, which it does to everything once this sign-in has ended. */
@@ -20,13 +32,43 @@ export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
   if (address.endsWith('grant_type=refresh_token')) return renewToken(input, init);
   if (address.includes('/auth/v1/')) return countingFromNow(await fetch(input, init));
-  const mayLeave = WITHOUT_ACCOUNT.test(address) || (await clientStorage.getItem(SESSION_KEY));
-  const send = address.includes('/rest/v1/') ? askDatabase : askOtherService;
-  const response = mayLeave ? await send(input, init) : notSignedIn();
+  const isReading = address.includes('/rest/v1/') && (!isChange(init) || READING.test(address));
+  const response = await (isReading ? inTurn(() => ask(input, init)) : ask(input, init));
   if (response.status === 401 || response.status === 403)
     for (const tell of refusalListeners) tell();
   return response;
 };
+
+const isChange = (init?: RequestInit) => !['GET', 'HEAD'].includes(init?.method ?? 'GET');
+
+const waiting: (() => void)[] = [];
+let readings = 0;
+
+/** Readings wait for one another, so that nothing else has to wait for them. */
+async function inTurn(read: () => Promise<Response>): Promise<Response> {
+  if (readings < READINGS_AT_ONCE) readings++;
+  else await new Promise<void>((begin) => waiting.push(begin));
+  try {
+    return await read();
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else readings--;
+  }
+}
+
+async function ask(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
+  const address = String(input);
+  const send = address.includes('/rest/v1/') ? askDatabase : askOtherService;
+  const givesUpAt = performance.now() + PATIENCE_MS;
+  while (true) {
+    const mayLeave = WITHOUT_ACCOUNT.test(address) || (await clientStorage.getItem(SESSION_KEY));
+    const response = mayLeave ? await send(input, init) : notSignedIn();
+    if (response.status !== TOO_MANY_AT_ONCE || performance.now() > givesUpAt) return response;
+    // In the background, the timer would not run on Android.
+    if (isInForeground()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+  }
+}
 
 /** What the sign-in service answers when it is the session that it refuses. */
 const SESSION_REFUSALS = [400, 401, 403];

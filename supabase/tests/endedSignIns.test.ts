@@ -198,8 +198,8 @@ test('a device that was logged out is refused by every table, procedure, functio
     spaceFile: client.storage.from('space-media').upload(`${space.id}/late.png`, 'bytes'),
   };
   for (const [name, answer] of Object.entries(files)) if (!(await answer).error) served.push(name);
-  // It answers that the device is no longer in the call.
-  expect(served).toEqual(['call_heartbeat']);
+  // One answers that the device is no longer in the call, the other comes before every request.
+  expect(served).toEqual(['call_heartbeat', 'take_place']);
 });
 
 /** Where the bare id of a deleted account stays, in what belongs to others. */

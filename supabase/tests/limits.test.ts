@@ -99,6 +99,9 @@ test('of one account ten requests are under way at most, and the others are answ
     as 'select pg_advisory_xact_lock_shared(1)'`);
   await sql('grant execute on function public.wait_long to authenticated');
 
+  const asksFunction = () => asha.client.functions.invoke('turn-credentials');
+  await asksFunction();
+
   let refused = 0;
   const waits = async () => {
     const { status } = await asha.client.rpc('wait_long');
@@ -108,12 +111,14 @@ test('of one account ten requests are under way at most, and the others are answ
     await query('select pg_advisory_xact_lock(1)');
     const coming = Promise.all(Array.from({ length: 40 }, waits));
     await expect.poll(() => refused).toBe(30);
+    const credentials = asksFunction();
     const written = await asha.client.from('messages').insert(asha.message(chat));
     expect(written.error?.code).toBe('PT423');
     await bela.call('my_id');
-    return { coming };
+    return { coming, credentials };
   });
   await answers.coming;
+  expect(await answers.credentials).toMatchObject({ error: null });
   expect(await bela.reads(chat)).toEqual([]);
   await asha.writes(chat);
 });

@@ -30,9 +30,10 @@ test.each([
       or has_table_privilege('anon', c.oid, 'delete, truncate, trigger'))`,
   ],
   [
-    'a function for them, but the question whether a name is free',
+    'a function for them, but whether a name is free, and what comes before every request',
     `select proname from ${OUR_FUNCTIONS}
-      and has_function_privilege('anon', f.oid, 'execute') and proname <> 'username_available'`,
+      and has_function_privilege('anon', f.oid, 'execute')
+      and proname not in ('username_available', 'take_place')`,
   ],
   [
     'a rule that lets them at files or topics',

@@ -31,8 +31,20 @@ function defaultKey(keysByName = '{}'): string | undefined {
 }
 
 function connect({ SUPABASE_URL = '' }: Settings, key: string, token?: string) {
-  return createClient<Database>(SUPABASE_URL, key, { accessToken: async () => token ?? null });
+  return createClient<Database>(SUPABASE_URL, key, {
+    accessToken: async () => token ?? null,
+    global: { fetch: patientFetch },
+  });
 }
+
+/** With 423, the database has done nothing: the caller's account has ten other requests under way. */
+const patientFetch: typeof fetch = async (input, init) => {
+  for (let tries = 1; ; tries++) {
+    const response = await fetch(input, init);
+    if (response.status !== 423 || tries === 40) return response;
+    await new Promise((resolve) => setTimeout(resolve, 250));
+  }
+};
 
 /** The database proves by a secret that it asks. */
 export const isFromDatabase = (request: Request, { SERVER_SECRET }: Settings): boolean =>

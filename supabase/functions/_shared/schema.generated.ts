@@ -4409,6 +4409,7 @@ export type Database = {
       };
       take_out_of_calls: { Args: { p_user: string }; Returns: undefined };
       take_out_of_spaces: { Args: { p_user: string }; Returns: undefined };
+      take_place: { Args: Record<PropertyKey, never>; Returns: undefined };
       topic_id: { Args: { kind: string }; Returns: string };
       touch_last_seen: { Args: Record<PropertyKey, never>; Returns: undefined };
       transfer_group_ownership: {
