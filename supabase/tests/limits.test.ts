@@ -112,8 +112,7 @@ test('of one account ten requests are under way at most, and the others are answ
     const coming = Promise.all(Array.from({ length: 40 }, waits));
     await expect.poll(() => refused).toBe(30);
     const credentials = asksFunction();
-    const written = await asha.client.from('messages').insert(asha.message(chat));
-    expect(written.error?.code).toBe('PT423');
+    await expect(asha.writes(chat)).rejects.toMatchObject({ code: 'PT423' });
     await bela.call('my_id');
     return { coming, credentials };
   });
