@@ -218,6 +218,9 @@ test('procedures answer with a value, a row, a list or nothing', async () => {
 
 test('refusals carry the codes that the app tells apart', async () => {
   await sql(`
+    create function public.find(p_word text) returns int language sql as 'select 1';
+    create function public.find(p_word text, p_limit int default 1) returns int
+      language sql as 'select 2';
     create function public.refuse(p_code text, p_text text) returns void language plpgsql
       as $$ begin raise exception '%', p_text using errcode = p_code; end $$;
     create function public.writes() returns bigint language sql security definer
@@ -243,6 +246,7 @@ test('refusals carry the codes that the app tells apart', async () => {
     ['PGRST205', 404, (db) => db.from('no_such_table').select()],
     ['PGRST205', 404, (db) => db.from('rooms; drop table rooms').select()],
     ['PGRST202', 404, (db) => db.rpc('nothing')],
+    ['PGRST203', 300, (db) => db.rpc('find', { p_word: 'x' })],
     ['PGRST202', 404, (db) => db.rpc('refuse', { p_code: 'P0001' })],
     ['PGRST202', 404, (db) => db.rpc('refuse', { p_code: 'P0001', p_text: '', p_more: 1 })],
     ['PGRST200', 400, (db) => db.from('rooms').select('people(name)')],

@@ -73,19 +73,20 @@ export function deleteRows(schema: Schema, table: string, query: URLSearchParams
 }
 
 export function callProcedure(schema: Schema, name: string, body: unknown): Statement {
-  const procedure = schema.procedures.get(name);
   const given = Object.keys(body ?? {});
-  const parameters = procedure?.parameters.filter((one) => given.includes(one.name)) ?? [];
-  const isComplete = procedure?.parameters.every(
-    (one) => one.isOptional || parameters.includes(one),
+  const fitting = (schema.procedures.get(name) ?? []).filter(
+    ({ parameters }) =>
+      parameters.every((one) => one.isOptional || given.includes(one.name)) &&
+      given.every((one) => parameters.some((parameter) => parameter.name === one)),
   );
-  if (!procedure || !isComplete || parameters.length < given.length)
-    throw new Refusal(
-      404,
-      'PGRST202',
-      `Could not find the function public.${name}(${given.join(', ')}) in the schema cache`,
-    );
+  const [procedure] = fitting;
+  const called = `public.${name}(${given.join(', ')})`;
+  if (!procedure)
+    throw new Refusal(404, 'PGRST202', `Could not find the function ${called} in the schema cache`);
+  if (fitting.length > 1)
+    throw new Refusal(300, 'PGRST203', `Could not choose the best candidate for ${called}`);
 
+  const parameters = procedure.parameters.filter((one) => given.includes(one.name));
   const types = parameters.map((one) => `${quote(one.name)} ${one.type}`);
   const input = types.length ? `json_to_record($1) as input(${types})` : '(select) as input';
   const values = types.length ? [JSON.stringify(body)] : [];

@@ -4,7 +4,8 @@ import type { Database, Statement } from './database.ts';
 export interface Schema {
   tables: Map<string, Table>;
   foreignKeys: ForeignKey[];
-  procedures: Map<string, Procedure>;
+  /** In all forms that a name has. */
+  procedures: Map<string, Procedure[]>;
   /** What runs before each request, in its transaction and with the caller's rights. */
   preRequest: Statement | null;
 }
@@ -64,7 +65,7 @@ async function readSchema(database: Database): Promise<Schema> {
   return {
     tables: new Map(tables.map((table) => [table.name, table])),
     foreignKeys,
-    procedures: new Map(procedures.map((procedure) => [procedure.name, procedure])),
+    procedures: Map.groupBy(procedures, ({ name }) => name),
     preRequest: preRequest ? { text: `select ${preRequest}()` } : null,
   };
 }

@@ -51,6 +51,11 @@ test.each([
     `select proname from ${OUR_FUNCTIONS}
       and prosecdef and not coalesce('search_path=""' = any (proconfig), false)`,
   ],
+  [
+    // The service refuses every call that fits both, and with it all installed apps.
+    'a procedure in two forms',
+    `select proname from ${OUR_FUNCTIONS} group by proname having count(*) > 1`,
+  ],
 ])('nowhere is there %s', async (_, question) => {
   const catalogue = new pg.Client(await askService('database'));
   await catalogue.connect();
