@@ -17,7 +17,21 @@ test('people read what went wrong, not what the program calls it', () => {
   expect(friendlyError({ message: 'Error code 13: database or disk is full' })).toBe(
     'This device is full. Free up some space and try again.',
   );
-  const broken = { message: 'SQLite3Error: SQLITE_IOERR: disk I/O error' };
-  for (const silent of [null, 'text', {}, { message: '' }, { message: '{}' }, broken])
+  for (const silent of [
+    null,
+    'text',
+    {},
+    { message: '' },
+    { message: '{}' },
+    { message: 'SQLite3Error: SQLITE_IOERR: disk I/O error' },
+    { message: '<!DOCTYPE html><title>halu.test | 522: Connection timed out</title>' },
+    { message: 'HTTP 522 error' },
+    { message: 'Edge Function returned a non-2xx status code' },
+    { message: 'canceling statement due to statement timeout', code: '57014' },
+    { message: 'Timed out acquiring connection from connection pool.', code: 'PGRST003' },
+    { message: 'permission denied for table messages', code: '42501' },
+  ])
     expect(friendlyError(silent, 'Try again')).toBe('Try again');
+  for (const code of [undefined, 'P0001', '53400', 'PT429', '42501', 'EPERM', 'user_banned'])
+    expect(friendlyError({ message: 'Too late.', code })).toBe('Too late.');
 });

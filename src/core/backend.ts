@@ -98,8 +98,18 @@ const TOO_OFTEN = /^over_(email_send|request)_rate_limit$/;
 
 /** The database says so, wherever it runs. */
 const DEVICE_FULL = /disk is full/i;
-/** To a person. "{}" is all that the client makes of a server that has failed. */
-const SAYS_NOTHING = /^(\{\})?$|sqlite/i;
+/** To a person. "{}", "HTTP 522 error" or a whole page: the clients make that of a server in trouble. */
+const SAYS_NOTHING = /^(\{\}|HTTP \d+ error)?$|^\s*<|sqlite|edge function/i;
+
+/** Of the database and its API. */
+const CODE = /^(PGRST\w+|(?=.*\d)[0-9A-Z]{5})$/;
+const OUR_CODE = /^(P0001|P0002|53400|PT\d{3})$/;
+
+/** The backend has refused in a sentence of ours. Under other codes it speaks to programmers. */
+export function isRefusal(error: unknown): boolean {
+  const { code, message } = Object(error);
+  return OUR_CODE.test(code) || (code === '42501' && /\.$/.test(message));
+}
 
 /**
  * What to tell the person about a failure. Sentences come in English, from the backend too; those
@@ -111,5 +121,6 @@ export function friendlyError(error: unknown, fallback = 'Something went wrong')
   if (TOO_OFTEN.test(code)) return tx('You are doing that too fast. Wait a moment and try again.');
   if (NO_CONNECTION.test(text)) return tx('No connection. Check your internet and try again.');
   if (DEVICE_FULL.test(text)) return tx('This device is full. Free up some space and try again.');
-  return tx((SAYS_NOTHING.test(text) ? fallback : text) as Phrase);
+  const saysNothing = SAYS_NOTHING.test(text) || (CODE.test(code) && !isRefusal(error));
+  return tx((saysNothing ? fallback : text) as Phrase);
 }

@@ -59,16 +59,22 @@ async function inTurn(read: () => Promise<Response>): Promise<Response> {
 
 async function ask(...[input, init]: Parameters<typeof fetch>): Promise<Response> {
   const address = String(input);
-  const send = address.includes('/rest/v1/') ? askDatabase : askOtherService;
   const givesUpAt = performance.now() + PATIENCE_MS;
   while (true) {
     const mayLeave = WITHOUT_ACCOUNT.test(address) || (await clientStorage.getItem(SESSION_KEY));
-    const response = mayLeave ? await send(input, init) : notSignedIn();
-    if (response.status !== TOO_MANY_AT_ONCE || performance.now() > givesUpAt) return response;
+    if (!mayLeave) return notSignedIn();
+    if (!address.includes('/rest/v1/')) return askOtherService(input, init);
+    const response = await askDatabase(input, init);
+    if (!(await isTooEarly(response)) || performance.now() > givesUpAt) return response;
     // In the background, the timer would not run on Android.
     if (isInForeground()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
   }
 }
+
+/** Nothing has been done. The API's clock can be behind that of the sign-in service, too. */
+const isTooEarly = async (response: Response): Promise<boolean> =>
+  response.status === TOO_MANY_AT_ONCE ||
+  (response.status === 401 && /issued at future/.test(await response.text()));
 
 /** What the sign-in service answers when it is the session that it refuses. */
 const SESSION_REFUSALS = [400, 401, 403];

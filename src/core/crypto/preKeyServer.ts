@@ -32,8 +32,7 @@ const UPLOAD_LIMIT = 100;
 
 export function createPreKeyServer(client: Pick<SupabaseClient<Database>, 'rpc'>): PreKeyServer {
   async function call<Name extends Procedure>(procedure: Name, parameters: Arguments<Name>) {
-    const { data, error } = await client.rpc(procedure, parameters);
-    if (error) throw new Error(`${procedure} failed: ${error.message}`, { cause: error });
+    const { data } = await client.rpc(procedure, parameters).throwOnError();
     return data as unknown as Answer<Name>;
   }
 

@@ -1,5 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { friendlyError, supabase } from '@/core/backend';
+import { friendlyError, isRefusal, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { NoReachableDevicesError } from '@/core/crypto/decryptionErrors';
 import { KeyMismatchError, keyDirectory } from '@/core/crypto/keyDirectory';
@@ -44,13 +44,8 @@ export async function postMessage(
 }
 
 /** What the server has said for the person to read, where that was not the line's fault. */
-export function refusalOf(error: unknown): string | undefined {
-  const { code, message } = error as { code?: string; message?: string };
-  // Row rules refuse in words for programmers, which are no sentence.
-  const isTold =
-    code === 'P0001' || code === 'PT429' || (code === '42501' && /\.$/.test(`${message}`));
-  return isTold ? friendlyError({ message }) : undefined;
-}
+export const refusalOf = (error: unknown): string | undefined =>
+  isRefusal(error) ? friendlyError(error) : undefined;
 
 /** While the sign-in service is away, the client asks without the person's token. */
 const WITHOUT_TOKEN = /^permission denied/;

@@ -1,4 +1,4 @@
-import { generateUUID, SUPABASE_URL, supabase } from '@/core/backend';
+import { friendlyError, generateUUID, SUPABASE_URL, supabase } from '@/core/backend';
 import { readUriBytes } from '@/media/readUriBytes';
 import { getSodium } from '@/platform/crypto/sodium';
 import { mimeOf, UNKNOWN_TYPE } from '../../model/attachment';
@@ -50,6 +50,6 @@ export const reachableUrl = (url: string): string =>
 async function put(path: string, bytes: Uint8Array, contentType: string): Promise<string> {
   const bucket = supabase.storage.from('space-media');
   const { error } = await bucket.upload(path, bytes, { contentType });
-  if (error) throw new SpacesError('Upload failed: {{reason}}', { reason: error.message });
+  if (error) throw new SpacesError('Upload failed: {{reason}}', { reason: friendlyError(error) });
   return bucket.getPublicUrl(path).data.publicUrl;
 }
