@@ -6,7 +6,8 @@ export async function functionError(error: unknown, fallback: string): Promise<s
   if (error instanceof FunctionsHttpError) {
     // An answer that is no JSON comes from a server in between.
     const answer = await error.context.json().catch(() => null);
-    if (typeof answer?.error === 'string' && answer.error !== '') return answer.error;
+    if (typeof answer?.error === 'string')
+      return friendlyError({ message: answer.error }, fallback);
   }
   return friendlyError(error, fallback);
 }

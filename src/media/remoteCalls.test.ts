@@ -6,8 +6,8 @@ import { readUriBytes } from './readUriBytes';
 
 test.each([
   [new FunctionsHttpError(Response.json({ error: 'Too many links' })), 'Too many links'],
-  [new FunctionsHttpError(Response.json({ error: '' })), new FunctionsHttpError(null).message],
-  [new FunctionsHttpError(new Response('<html>')), new FunctionsHttpError(null).message],
+  [new FunctionsHttpError(Response.json({ error: '' })), 'Try again'],
+  [new FunctionsHttpError(new Response('<html>')), 'Try again'],
   [new Error('Not signed in'), 'Not signed in'],
   [undefined, 'Try again'],
 ])('a failed function says what happened (%#)', async (error, text) => {

@@ -152,6 +152,14 @@ test('a search needs a person, a key and a provider that answers', async () => {
   expect(log.mock.lastCall?.join()).toMatch(/HTTP 404$/);
   expect(await ask(asha, { action: 'dance' })).toMatchObject({ status: 400 });
 
+  const eager = await backend.signedIn('eager');
+  await backend.database.asOwner((query) =>
+    query(`insert into public.allowances values ($1, 'gif searches', 'infinity')`, [eager.id]),
+  );
+  const asked = requests.length;
+  expect(await ask(eager, search)).toMatchObject({ status: 429 });
+  expect(requests).toHaveLength(asked);
+
   setKey('');
   expect(await ask(asha, { action: 'status' })).toEqual({ configured: false });
   expect(await ask(asha, search)).toMatchObject({ status: 503 });

@@ -171,7 +171,7 @@ test('a group call stops ringing for who joins it, and for the others after a mi
   await expect.poll(() => got()[1]).toEqual(['call', 'call_over']);
 });
 
-test('relays are for those who are signed in, for a day, and only with a secret', async () => {
+test('relays are for those who are signed in, for a day or two, and only with a secret', async () => {
   const [asha] = await senders(backend, 'asha');
   const asks = () => asha.client.functions.invoke('turn-credentials', { body: {} });
   expect((await asks()).data.iceServers).toEqual([]);
@@ -182,7 +182,8 @@ test('relays are for those who are signed in, for a day, and only with a secret'
   });
   const [{ urls, username, credential }] = (await asks()).data.iceServers;
   expect(urls).toEqual(['turn:a.test', 'turns:b.test']);
-  expect(Number.parseInt(username, 10) - Date.now() / 1000).toBeCloseTo(86_400, -2);
+  const days = Number.parseInt(username, 10) / 86_400;
+  expect(days).toBe(Math.floor(Date.now() / 86_400_000) + 2);
   expect(credential).toBe(createHmac('sha1', 'shared').update(username).digest('base64'));
   const stranger = await backend.signedOut.functions.invoke('turn-credentials', { body: {} });
   expect(stranger.response?.status).toBe(401);

@@ -165,3 +165,12 @@ select cron.schedule('removed files', '* * * * *', $$
       select from storage.objects where bucket_id = 'halu-media' and name = dropped.file
     )
 $$);
+
+-- Pages of GIFs and stickers. The function that fetches them asks for the payment.
+insert into public.limits values ('gif searches', 300, '10 minutes');
+
+create function public.pay_gif_search() returns void
+language sql security definer set search_path = '' as $$
+  select public.spend('gif searches')
+$$;
+grant execute on function public.pay_gif_search to authenticated;

@@ -3310,6 +3310,7 @@ export type Database = {
       my_story_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
       new_invite_token: { Args: Record<PropertyKey, never>; Returns: string };
       next_moment: { Args: { p_conversation_id: string }; Returns: string };
+      pay_gif_search: { Args: Record<PropertyKey, never>; Returns: undefined };
       pin_conversation: {
         Args: { p_conversation_id: string; p_pinned: boolean };
         Returns: string;

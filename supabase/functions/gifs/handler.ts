@@ -1,4 +1,4 @@
-import { publicKey, refuse, type Settings, secretKey } from '../_shared/backend.ts';
+import { asCaller, publicKey, refuse, type Settings, secretKey } from '../_shared/backend.ts';
 import { giphy } from './giphy.ts';
 import { klipy } from './klipy.ts';
 import { openMediaPath, toMediaPath } from './mediaPath.ts';
@@ -30,6 +30,9 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
     return Response.json({ paths: await Promise.all(addresses.map(String).map(sign)) });
   }
   if (!provider) return refuse(503, 'GIF search isn’t set up on this server yet.');
+  // What a provider gives to everybody together is little.
+  const { error, status } = await asCaller(request, settings).rpc('pay_gif_search');
+  if (error) return refuse(status || 503, error.message);
   try {
     return await askProvider(provider, wish, sign);
   } catch (error) {

@@ -3,7 +3,10 @@ import { asCaller, refuse, type Settings } from '../_shared/backend.ts';
 /** A connection that starts anew uses the same credentials: they outlive the app's cache and a call. */
 const TTL_SECONDS = 86_400;
 
-/** Lets somebody who is signed in use the relays for calls, which know the same secret, for a day. */
+/**
+ * Lets somebody who is signed in use the relays for calls, which know the same secret, for a day at
+ * least. Whoever asks all day long stays one user there, with the share of one.
+ */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const { data: userId } = await asCaller(request, settings).rpc('my_id');
   if (!userId) return refuse(401, 'Not signed in');
@@ -12,7 +15,8 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
   if (!TURN_SECRET || !TURN_URLS) return Response.json({ iceServers: [], ttl: TTL_SECONDS });
 
   const urls = TURN_URLS.split(',').map((url) => url.trim());
-  const username = `${Math.floor(Date.now() / 1000) + TTL_SECONDS}:${userId}`;
+  const day = Math.floor(Date.now() / 1000 / TTL_SECONDS);
+  const username = `${(day + 2) * TTL_SECONDS}:${userId}`;
   const credential = await sign(username, TURN_SECRET);
   return Response.json({ iceServers: [{ urls, username, credential }], ttl: TTL_SECONDS });
 }
