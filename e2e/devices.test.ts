@@ -65,7 +65,10 @@ test('a new device signs in by its code and has the recent history; then it is l
   await asha.presses('Log out all other devices');
   await asha.presses('Log out others');
   await laptop.sees('Link with QR');
-  await asha.page.getByLabel('Log out all other devices').waitFor({ state: 'detached' });
+  await asha.page
+    .getByLabel(/^Log out .+/)
+    .nth(1)
+    .waitFor({ state: 'detached' });
   // The backend has told it that it is logged out by refusing.
   laptop.errors.splice(
     0,

@@ -17,6 +17,8 @@ export interface OwnBackend extends Backend {
   folder: string;
   /** A new person; the name only tells people apart and gets a random ending. */
   signedIn(name: string): Promise<Caller>;
+  /** Another sign-in to the same account. */
+  signedInAgain(person: { id: string }): Promise<Caller>;
   signedOut: SupabaseClient;
 }
 
@@ -54,6 +56,18 @@ export async function ownBackend(options: Partial<BackendOptions> = {}): Promise
     expect(wholeTableWrites, 'procedures change whole tables: say "where true"').toEqual([]);
   });
 
+  const asPerson = (person: { id: string; sessionId: string } | undefined): Caller => {
+    if (!person) throw new Error('The account was not made.');
+    const token = backend.tokens.sign({
+      sub: person.id,
+      role: 'authenticated',
+      aud: 'authenticated',
+      session_id: person.sessionId,
+      exp: Math.floor(Date.now() / 1000) + 3600,
+    });
+    return Object.assign(connect(token), person);
+  };
+
   return {
     ...backend,
     folder,
@@ -70,15 +84,16 @@ export async function ownBackend(options: Partial<BackendOptions> = {}): Promise
           [`${username}@test.invalid`, { username, display_name: name }],
         ),
       );
-      if (!person) throw new Error('The account was not made.');
-      const token = backend.tokens.sign({
-        sub: person.id,
-        role: 'authenticated',
-        aud: 'authenticated',
-        session_id: person.sessionId,
-        exp: Math.floor(Date.now() / 1000) + 3600,
-      });
-      return Object.assign(connect(token), person);
+      return asPerson(person);
+    },
+    async signedInAgain({ id }) {
+      const [session] = await backend.database.asOwner((query) =>
+        query<{ sessionId: string }>(
+          'insert into auth.sessions (user_id) values ($1) returning id as "sessionId"',
+          [id],
+        ),
+      );
+      return asPerson(session && { id, ...session });
     },
   };
 }

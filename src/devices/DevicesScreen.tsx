@@ -24,7 +24,7 @@ export function DevicesScreen() {
 function Devices() {
   const tx = useTx();
   const { c } = useTheme();
-  const { devices, ownId, hasOthers, busy, logOut, logOutOthers } = useDevices();
+  const { devices, ownId, busy, logOut, logOutOthers } = useDevices();
   if (!devices) return <Spinner color={c.accent} />;
   return (
     <>
@@ -56,15 +56,14 @@ function Devices() {
           })}
         </ListCard>
       )}
-      {hasOthers && (
-        <Button
-          label={tx('Log out all other devices')}
-          icon="logout"
-          variant="danger"
-          loading={busy === 'others'}
-          onPress={logOutOthers}
-        />
-      )}
+      {/* Also ends sign-ins that have no device, and so are in no list. */}
+      <Button
+        label={tx('Log out all other devices')}
+        icon="logout"
+        variant="danger"
+        loading={busy === 'others'}
+        onPress={logOutOthers}
+      />
       <Button
         label={tx('Link a device')}
         icon="qr"

@@ -13,7 +13,6 @@ export function useDevices() {
   const [devices, setDevices] = useState<AccountDevice[] | null>(null);
   /** The id of a device that is being logged out, or "others". */
   const [busy, setBusy] = useState<string | null>(null);
-  const others = devices?.filter(({ id }) => id !== ownId) ?? [];
 
   const load = useCallback(
     () =>
@@ -65,13 +64,15 @@ export function useDevices() {
       ),
       confirmLabel: tx('Log out others'),
       destructive: true,
-      onConfirm: () =>
-        revoke(
-          'others',
-          'Could not log out other devices',
-          authRepository.revokeOtherDevices(others.map(({ id }) => id)),
-        ),
+      onConfirm: () => revoke('others', 'Could not log out other devices', revokeAllBut(ownId)),
     });
 
-  return { devices, ownId, hasOthers: others.length > 0, busy, logOut, logOutOthers };
+  return { devices, ownId, busy, logOut, logOutOthers };
+}
+
+/** Also those that have come since the list was read. */
+async function revokeAllBut(ownId: string | null) {
+  const all = await authRepository.listDevices();
+  const others = all.filter(({ id, revokedAt }) => id !== ownId && !revokedAt);
+  await authRepository.revokeOtherDevices(others.map(({ id }) => id));
 }

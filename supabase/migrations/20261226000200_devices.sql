@@ -21,7 +21,8 @@ create policy "own devices" on public.devices to authenticated
   using (user_id = (select public.my_id()));
 
 insert into public.limits values ('devices', 100, '1 day');
-create trigger one_row_per_request before insert on public.devices
+-- Changes too: one request could tie all devices of the account to the sign-in that asks.
+create trigger one_row_per_request before insert or update on public.devices
   for each row execute function public.one_row_per_request();
 
 create function public.keep_device() returns trigger
@@ -30,8 +31,17 @@ begin
   if tg_op = 'UPDATE' and old.revoked_at is not null then return old; end if;
   if new.revoked_at is null then
     new.session_id := (auth.jwt() ->> 'session_id')::uuid;
+    if tg_op = 'INSERT' then return new; end if;
     -- The device's own clock may be wrong by years.
-    if tg_op = 'UPDATE' then new.last_seen_at := now(); end if;
+    new.last_seen_at := now();
+    if new.session_id = old.session_id then return new; end if;
+    -- A device has one sign-in. So nobody takes a phone over unnoticed, and who signs in on their
+    -- phone again ends the sign-in of an intruder. One that has ended meanwhile comes too late.
+    perform public.my_id();
+    delete from auth.sessions where id = old.session_id and user_id = old.user_id;
+    if found then
+      perform public.announce(array['user:' || old.user_id], 'device.revoked', '{}');
+    end if;
   else
     delete from auth.sessions where id = old.session_id and user_id = old.user_id;
     delete from public.push_tokens where device_id = old.id;
@@ -42,6 +52,14 @@ begin
 end $$;
 create trigger keep_device before insert or update on public.devices
   for each row execute function public.keep_device();
+
+-- The app registers its device at once. A sign-in that never does would show in no list.
+select cron.schedule('sign-ins without a device', '50 * * * *', $$
+  delete from auth.sessions
+  where created_at < now() - interval '1 day' and not exists (
+    select from public.devices where session_id = sessions.id and revoked_at is null
+  )
+$$);
 
 -- Whoever writes to a person encrypts for each of their devices. So there are ten at most: one more
 -- logs out the one that was away for longest.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Caller, ownBackend } from '../../test/backend.ts';
-import { key, publish, type Sender, senders } from './sender.fixture.ts';
+import { key, publish, runJob, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 
@@ -72,6 +72,68 @@ test('a device that was logged out can do nothing, and its sign-in registers no 
   const bela = await backend.signedIn('bela');
   const { data } = await bela.rpc('claim_prekey_bundle', { p_device_ids: [device] });
   expect(data).toEqual([]);
+});
+
+const isIn = async (caller: Caller) => (await caller.rpc('my_id')).data === caller.id;
+
+test('a sign-in that registers no device ends after a day', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const [hidden, loggedOut, newOne] = await Promise.all(
+    [1, 2, 3].map(() => backend.signedInAgain(asha)),
+  );
+  const dayPasses = (...callers: (Caller | undefined)[]) =>
+    backend.database.asOwner((query) =>
+      query(
+        `update auth.sessions set created_at = created_at - interval '25 hours' where id = any ($1)`,
+        [callers.map((caller) => caller?.sessionId)],
+      ),
+    );
+  await dayPasses(asha.client, hidden, loggedOut);
+  // A device that was logged out names its sign-in for ever.
+  await backend.database.asOwner((query) =>
+    query(
+      `insert into public.devices (user_id, identity_public_key, session_id, revoked_at)
+       values ($1, $2, $3, now())`,
+      [asha.id, key('r'), loggedOut?.sessionId],
+    ),
+  );
+  await runJob(backend, 'sign-ins without a device');
+  const all = [asha.client, hidden, loggedOut, newOne] as Caller[];
+  expect(await Promise.all(all.map(isIn))).toEqual([true, false, false, true]);
+});
+
+test('who takes over a phone of the account logs it out, and its next sign-in ends theirs', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const phone = asha.client;
+  const tablet = await backend.signedInAgain(asha);
+  await addDevice(tablet);
+  const intruder = await backend.signedInAgain(asha);
+  const tie = (caller: Caller) => caller.from('devices').update({ last_seen_at: 'now' });
+
+  expect((await tie(intruder).eq('user_id', asha.id)).error?.message).toMatch('only one row');
+  expect(await isIn(phone)).toBe(true);
+  const told = await asha.hears(`user:${asha.id}`);
+  await tie(intruder).eq('id', asha.deviceId).throwOnError();
+  expect(await Promise.all([phone, tablet, intruder].map(isIn))).toEqual([false, true, true]);
+  await expect.poll(() => told).toEqual([['device.revoked', expect.anything()]]);
+
+  const again = await backend.signedInAgain(asha);
+  // What the intruder has under way meanwhile comes too late.
+  const late = await backend.database.asOwner(async (query) => {
+    await query(`select set_config('request.jwt.claims', $1, true)`, [
+      { sub: asha.id, session_id: again.sessionId },
+    ]);
+    await query('update public.devices set last_seen_at = now() where id = $1', [asha.deviceId]);
+    const request = tie(intruder)
+      .eq('id', asha.deviceId)
+      .then(({ error }) => error?.message);
+    const waiting = () =>
+      query('select from pg_locks where pg_backend_pid() = any (pg_blocking_pids(pid))');
+    await expect.poll(waiting).not.toEqual([]);
+    return { request };
+  });
+  expect(await late.request).toBe('Not signed in');
+  expect(await Promise.all([again, tablet, intruder].map(isIn))).toEqual([true, true, false]);
 });
 
 test('a person has ten devices: one more logs out the one that was away for longest', async () => {

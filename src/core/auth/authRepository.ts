@@ -191,8 +191,8 @@ export class AuthRepository {
   }
 
   /**
-   * Ties the device to the sign-in that it has now, which ends when the device is logged out. Due
-   * after each new one, also after a phone code and after connecting Google.
+   * Ties the device to the sign-in that it has now, which ends when the device is logged out, and
+   * otherwise after a day. Due after each new one, also after a phone code and after connecting Google.
    */
   async bindDevice(deviceId: string) {
     const { data } = await supabase

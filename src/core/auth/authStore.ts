@@ -192,7 +192,13 @@ function followSession(): void {
   userChannel.on('device.revoked', ask);
   userChannel.onJoin(ask);
   onRefusal(ask);
-  onForegroundChange((isInForeground) => isInForeground && ask());
+  onForegroundChange(async (isInForeground) => {
+    if (!isInForeground) return;
+    await ask();
+    const { deviceId } = useAuthStore.getState();
+    // The line may have been away after the last sign-in. What fails is done the next time.
+    if (deviceId && isReal()) await authRepository.bindDevice(deviceId).catch(() => {});
+  });
 }
 
 /** Runs one way to sign in, and takes over the account to which it leads. */

@@ -148,6 +148,16 @@ test.each(['while it listens', 'while it joins'])(
 test.each([
   ['connected Google', (phone: Device) => phone.app.connectGoogleDrive()],
   [
+    'lost its line before it could name a new sign-in',
+    async (phone: Device, account: { email: string; password: string }) => {
+      await phone.app.supabase.auth.signInWithPassword(account);
+      const lastSeen = async () => (await phone.app.authRepository.listDevices())[0]?.lastSeenAt;
+      const before = await lastSeen();
+      phone.setInForeground(true);
+      await expect.poll(lastSeen).not.toBe(before);
+    },
+  ],
+  [
     'lost its id and signed in again',
     async (phone: Device, { email, password }: { email: string; password: string }) => {
       phone.secrets.delete(`halu.${authOf(phone).user?.id}.device_id`);
