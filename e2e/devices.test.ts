@@ -66,7 +66,7 @@ test('a new device signs in by its code and has the recent history; then it is l
   await asha.presses('Log out others');
   await laptop.sees('Link with QR');
   await asha.page
-    .getByLabel(/^Log out .+/)
+    .getByLabel(/^Log out Chrome/)
     .nth(1)
     .waitFor({ state: 'detached' });
   // The backend has told it that it is logged out by refusing.

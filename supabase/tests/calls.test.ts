@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
+import { rightsOn, runJob, Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = (text: string, ...values: unknown[]) =>
@@ -106,11 +106,10 @@ test.for([
     const [asha, bela] = await senders(backend, 'asha', 'bela');
     const call = await rings(asha, await asha.startsChat(bela));
     if (before === 'active') await does(bela, 'answer_call', call);
-    // Makes the device that answered one of another sign-in.
-    if (who === 'other device')
-      await sql('update devices set id = id where id = $1', bela.deviceId);
+    const tablet = new Sender(await backend.signedInAgain(bela), bela.deviceId);
+    const reporter = { caller: asha, callee: bela, 'other device': tablet }[who as string];
 
-    await reports(who === 'caller' ? asha : bela, call, said as string);
+    await reports(reporter as Sender, call, said as string);
     expect(await statusOf(asha, call)).toBe(after);
     await reports(asha, call, 'failed');
     expect(await statusOf(asha, call)).toBe(after === 'active' ? 'failed' : after);
