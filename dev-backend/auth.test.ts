@@ -187,30 +187,34 @@ test('the link of a reset mail signs in for five minutes', async () => {
   expect(refusal).toBe('flow_state_expired');
 });
 
-test('a phone number belongs to whoever brings back the code, within five guesses', async () => {
+test('a phone number belongs to whoever asked last and brings back the code in time', async () => {
   const [asha, bela] = [await person(), await person()];
   const phone = '+919876543210';
   const verify = (token: string) => app().verifyOtp({ phone, token, type: 'phone_change' });
-  const askForCode = async () => {
-    await ok(asha.auth.updateUser({ phone }));
+  const askForCode = async ({ auth }: typeof asha) => {
+    await ok(auth.updateUser({ phone }));
     return mailTo(phone)?.code ?? '';
   };
+  const minutePasses = () =>
+    backend.database.asOwner((query) =>
+      query(`update auth.users set phone_change_sent_at = phone_change_sent_at - interval '1 minute'
+             where phone_change_sent_at is not null`),
+    );
 
-  const guessed = await askForCode();
-  const wrong = guessed === '000000' ? '111111' : '000000';
-  for (let guess = 0; guess < 5; guess++) expect(await codeOf(verify(wrong))).toBe('otp_expired');
-  expect(await codeOf(verify(guessed))).toBe('otp_expired');
-
+  // Somebody else has asked for her number before, and does it again.
+  const first = await askForCode(bela);
+  const late = await askForCode(asha);
+  expect(await codeOf(verify(first))).toBe('otp_expired');
   expect(await codeOf(asha.auth.updateUser({ phone }))).toBe('over_sms_send_rate_limit');
-  await backend.database.asOwner((query) =>
-    query(`update auth.one_time_tokens set expires_at = expires_at - interval '1 minute'`),
-  );
+  await minutePasses();
+  expect(await codeOf(verify(late))).toBe('otp_expired');
 
-  await ok(bela.auth.updateUser({ phone }));
-  const code = await askForCode();
+  await askForCode(bela);
+  const code = await askForCode(asha);
   const { session } = await ok(verify(code));
   expect(session?.user).toMatchObject({ id: asha.user.id, phone: '919876543210' });
   expect(await codeOf(verify(code))).toBe('otp_expired');
+  await minutePasses();
   expect(await codeOf(bela.auth.updateUser({ phone }))).toBe('phone_exists');
 });
 

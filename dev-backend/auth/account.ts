@@ -5,6 +5,9 @@ import { checkNewPassword, hashSecret, isSecret } from './secrets.ts';
 import { signedIn } from './sessions.ts';
 import { findUser } from './users.ts';
 
+/** The database's code for what a trigger of ours refuses. */
+const RAISED = 'P0001';
+
 export async function getUser(auth: Auth, call: Call): Promise<Answer> {
   return json(200, (await signedIn(auth, call)).user);
 }
@@ -41,9 +44,14 @@ async function changePassword(auth: Auth, userId: string, sessionId: string, pas
       'New password should be different from the old password.',
     );
   const hash = await hashSecret(password);
-  await auth.run(async (query) => {
+  const saved = auth.run(async (query) => {
     await query('update auth.users set encrypted_password = $2 where id = $1', [userId, hash]);
     await query('delete from auth.sessions where user_id = $1 and id <> $2', [userId, sessionId]);
+  });
+  await saved.catch((error) => {
+    // The reason of a trigger that refuses does not reach the app.
+    if (error.code !== RAISED) throw error;
+    throw new Refusal(500, 'unexpected_failure', 'Unexpected failure, please check server logs');
   });
 }
 

@@ -21,7 +21,12 @@ const MAILS = {
   },
 };
 
-const LINKS = ['signup', 'recovery', 'magiclink'] as const;
+/** What a sign-in through a link counts as. */
+const LINKS = {
+  signup: 'email/signup',
+  recovery: 'recovery',
+  magiclink: 'magiclink',
+} as const;
 
 /** Mails a link that proves the address and leads back to the app, signed in. */
 export async function mailLink(
@@ -74,12 +79,10 @@ export function openLink(auth: Auth, call: Call): Promise<Answer> {
   const address = returnAddress(call.query.get('redirect_to'), call.origin);
   return leadBack(address, () =>
     auth.run(async (query) => {
-      const { userId, details } = await redeemLink(
-        query,
-        call.query.get('type'),
-        call.query.get('token'),
-      );
-      return { code: await issueToken(query, 'code', userId, details) };
+      const purpose = linkNamed(call.query.get('type'));
+      const { userId, details } = await redeemLink(query, purpose, call.query.get('token'));
+      const method = LINKS[purpose];
+      return { code: await issueToken(query, 'code', userId, { ...details, method }) };
     }),
   );
 }
@@ -89,7 +92,7 @@ export async function verify(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   if (fields.type === 'phone_change') return confirmPhone(auth, fields);
   return auth.run(async (query) => {
-    const { userId } = await redeemLink(query, fields.type, fields.token_hash);
+    const { userId } = await redeemLink(query, linkNamed(fields.type), fields.token_hash);
     return json(200, await startSession(auth, query, userId, 'otp'));
   });
 }
@@ -108,9 +111,12 @@ export async function generateLink(auth: Auth, call: Call): Promise<Answer> {
 }
 
 /** Using a mailed key up shows that the address is the person's. */
-async function redeemLink(query: Query, type: unknown, token: unknown): Promise<OneTimeToken> {
-  const purpose = LINKS.find((one) => one === type);
-  if (!purpose || typeof token !== 'string') throw invalid('The link is not complete.');
+async function redeemLink(
+  query: Query,
+  purpose: keyof typeof LINKS,
+  token: unknown,
+): Promise<OneTimeToken> {
+  if (typeof token !== 'string') throw incomplete();
   const redeemed = await redeemToken(query, purpose, token);
   if (!redeemed) throw new Refusal(403, 'otp_expired', 'Email link is invalid or has expired');
   await query(
@@ -119,3 +125,10 @@ async function redeemLink(query: Query, type: unknown, token: unknown): Promise<
   );
   return redeemed;
 }
+
+function linkNamed(type: unknown): keyof typeof LINKS {
+  if (typeof type !== 'string' || !Object.hasOwn(LINKS, type)) throw incomplete();
+  return type as keyof typeof LINKS;
+}
+
+const incomplete = () => invalid('The link is not complete.');

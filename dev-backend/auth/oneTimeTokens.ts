@@ -1,9 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { Query } from '../database.ts';
 import { type Fields, invalid, textIn } from './request.ts';
+import type { Method } from './sessions.ts';
 
-/** A code that an app exchanges for its session, the keys in mailed links, and a text message. */
-export type Purpose = 'code' | 'signup' | 'magiclink' | 'recovery' | 'linking' | 'phone_change';
+/** A code that an app exchanges for its session, and the keys in mailed links. */
+export type Purpose = 'code' | 'signup' | 'magiclink' | 'recovery' | 'linking';
 
 export interface Details {
   /** What only the app that began can prove, so that a code is worth nothing elsewhere. */
@@ -12,7 +13,8 @@ export interface Details {
   begunAt?: number;
   /** The address of the account that was chosen there. */
   google?: string;
-  phone?: string;
+  /** The mailed link that led to a code. */
+  method?: Method;
 }
 
 export interface OneTimeToken {
@@ -20,7 +22,10 @@ export interface OneTimeToken {
   details: Details;
 }
 
-/** Makes a token that nobody can guess. */
+/**
+ * Makes a token that nobody can guess. Only the newest of a kind is good, except for codes: several
+ * devices can be signing in.
+ */
 export async function issueToken(
   query: Query,
   purpose: Purpose,
@@ -28,18 +33,6 @@ export async function issueToken(
   details: Details = {},
 ): Promise<string> {
   const token = randomBytes(32).toString('base64url');
-  await storeToken(query, purpose, userId, details, hashOf(token));
-  return token;
-}
-
-/** Only the newest of a kind is good, except for codes: several devices can be signing in. */
-export async function storeToken(
-  query: Query,
-  purpose: Purpose,
-  userId: string,
-  details: Details,
-  hash: string,
-) {
   await query(
     `delete from auth.one_time_tokens
      where expires_at < now() or (user_id = $1 and purpose = $2 and purpose <> 'code')`,
@@ -48,8 +41,9 @@ export async function storeToken(
   await query(
     `insert into auth.one_time_tokens (hash, purpose, user_id, details, expires_at)
      values ($1, $2, $3, $4, now() + interval '1 hour')`,
-    [hash, purpose, userId, details],
+    [hashOf(token), purpose, userId, details],
   );
+  return token;
 }
 
 /** Uses a token up, unless the transaction fails. */

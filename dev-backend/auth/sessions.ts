@@ -14,6 +14,9 @@ interface SessionAnswer {
   user: User;
 }
 
+/** How the person has shown who they are. */
+export type Method = 'password' | 'otp' | 'oauth' | 'recovery' | 'email/signup' | 'magiclink';
+
 interface Session {
   id: string;
   userId: string;
@@ -21,23 +24,28 @@ interface Session {
   refreshes: number;
 }
 
-const SESSION = 'id, user_id as "userId", amr, refreshes';
+const SESSION = `id, user_id as "userId", refreshes, (
+  select coalesce(json_agg(json_build_object(
+    'method', authentication_method, 'timestamp', extract(epoch from created_at)::int)), '[]')
+  from auth.mfa_amr_claims where session_id = sessions.id) as amr`;
 
 /** Signs a device in. The method is told in the access token. */
 export async function startSession(
   auth: Auth,
   query: Query,
   userId: string,
-  method: 'password' | 'otp' | 'oauth',
+  method: Method,
 ): Promise<SessionAnswer> {
   await query('update auth.users set last_sign_in_at = now() where id = $1', [userId]);
-  const [session] = await query<Session>(
-    `insert into auth.sessions (user_id, amr)
-     values ($1, json_build_array(json_build_object(
-       'method', $2::text, 'timestamp', extract(epoch from now())::int)))
-     returning ${SESSION}`,
+  const [claim] = await query<{ id: string }>(
+    `with session as (insert into auth.sessions (user_id) values ($1) returning id)
+     insert into auth.mfa_amr_claims (session_id, authentication_method)
+     select id, $2 from session returning session_id as id`,
     [userId, method],
   );
+  const [session] = await query<Session>(`select ${SESSION} from auth.sessions where id = $1`, [
+    claim?.id,
+  ]);
   return describe(auth, query, session as Session);
 }
 

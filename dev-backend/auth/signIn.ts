@@ -90,8 +90,8 @@ function exchangeCode(auth: Auth, fields: Fields) {
         'bad_code_verifier',
         'code challenge does not match previously saved code verifier',
       );
-    const { google } = code.details;
-    if (!google) return startSession(auth, query, code.userId, 'otp');
+    const { google, method = 'otp' } = code.details;
+    if (!google) return startSession(auth, query, code.userId, method);
     return {
       ...(await startSession(auth, query, code.userId, 'oauth')),
       provider_token: auth.google.issue('access', google),

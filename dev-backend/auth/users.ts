@@ -37,7 +37,7 @@ const SELECT_USER = `
     false as is_anonymous,
     (select coalesce(json_agg(json_build_object(
         'identity_id', identities.id, 'id', provider_id, 'user_id', user_id, 'provider', provider,
-        'identity_data', json_build_object('sub', provider_id, 'email', provider_id),
+        'identity_data', identity_data,
         'created_at', identities.created_at) order by identities.created_at), '[]')
       from auth.identities where user_id = users.id) as identities
   from auth.users`;
@@ -111,7 +111,8 @@ export const alreadyRegistered = () =>
 /** Gives the account that has the identity: another one, if somebody was first. */
 async function addIdentity(query: Query, userId: string, provider: Provider, email: string) {
   const [identity] = await query<{ owner: string }>(
-    `insert into auth.identities (user_id, provider, provider_id) values ($1, $2, $3)
+    `insert into auth.identities (user_id, provider, provider_id, identity_data)
+     values ($1, $2, $3, json_build_object('sub', $3::text, 'email', $3::text))
      on conflict (provider, provider_id) do update set provider = excluded.provider
      returning user_id as owner`,
     [userId, provider, email],

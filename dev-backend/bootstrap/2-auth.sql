@@ -26,6 +26,10 @@ create table if not exists auth.users (
 );
 alter table auth.users add column if not exists confirmation_sent_at timestamptz;
 alter table auth.users add column if not exists recovery_sent_at timestamptz;
+-- A number that is not confirmed yet, and the code that was sent to it.
+alter table auth.users add column if not exists phone_change text default '';
+alter table auth.users add column if not exists phone_change_token text default '';
+alter table auth.users add column if not exists phone_change_sent_at timestamptz;
 
 -- The ways in which an account can sign in: its own password, Google.
 create table if not exists auth.identities (
@@ -36,13 +40,16 @@ create table if not exists auth.identities (
   created_at timestamptz not null default now(),
   unique (provider, provider_id)
 );
+-- What the provider says about the person.
+alter table auth.identities add column if not exists identity_data jsonb not null default '{}';
+alter table auth.identities add column if not exists email text
+  generated always as (lower(identity_data ->> 'email')) stored;
 create index if not exists identities_user_id on auth.identities (user_id);
 
 -- A signed-in device. Deleting its row signs it out.
 create table if not exists auth.sessions (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references auth.users on delete cascade,
-  amr jsonb not null default '[]',
   -- How often it was refreshed: only the newest refresh token and the one before are good.
   refreshes int not null default 0,
   created_at timestamptz not null default now(),
@@ -50,13 +57,23 @@ create table if not exists auth.sessions (
 );
 create index if not exists sessions_user_id on auth.sessions (user_id);
 
+-- How the person has shown who they are: "password", "oauth", "recovery" for the link of a reset mail,
+-- "otp" for a code or a link that the app itself has brought.
+create table if not exists auth.mfa_amr_claims (
+  id uuid primary key default gen_random_uuid(),
+  session_id uuid not null references auth.sessions on delete cascade,
+  authentication_method text not null,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  unique (session_id, authentication_method)
+);
+
 -- What is good for one sign-in: codes, and the keys in mailed links.
 create table if not exists auth.one_time_tokens (
   hash text primary key,
   user_id uuid not null references auth.users on delete cascade,
   purpose text not null,
   details jsonb not null,
-  guesses int not null default 0,
   expires_at timestamptz not null
 );
 create index if not exists one_time_tokens_user_id on auth.one_time_tokens (user_id);

@@ -77,6 +77,18 @@ create trigger follow_identifiers
   after update of email, email_confirmed_at, phone, phone_confirmed_at on auth.users
   for each row execute function public.follow_identifiers();
 
+-- Of several people who have asked for one number, the sign-in service knows only the first. So whoever
+-- asks takes the place of those before: nobody keeps a number from its owner.
+create function public.forget_earlier_requests() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  update auth.users set phone_change = '', phone_change_token = ''
+  where phone_change = new.phone_change and id <> new.id;
+  return new;
+end $$;
+create trigger forget_earlier_requests before update of phone_change on auth.users
+  for each row when (new.phone_change <> '') execute function public.forget_earlier_requests();
+
 create function public.get_discoverability() returns json
 language sql stable security definer set search_path = '' as $$
   select json_build_object(
@@ -86,7 +98,12 @@ language sql stable security definer set search_path = '' as $$
     'phone_listed', 'phone' = any (listed.kinds),
     'email_verified', verified.email is not null,
     'phone_verified', verified.phone is not null,
-    'phone_hint', verified.phone
+    'phone_hint', verified.phone,
+    -- The app may have ended while the person looked for the code.
+    'phone_asked', (
+      select '+' || nullif(phone_change, '') from auth.users
+      where id = me and phone_change_sent_at > now() - interval '10 minutes'
+    )
   )
   from public.my_id() me
   cross join public.verified_identifiers(me) verified

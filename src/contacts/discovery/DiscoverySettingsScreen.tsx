@@ -78,6 +78,7 @@ function Choices() {
       </Card>
       <PhoneVerification
         hasNumber={status.phoneVerified}
+        askedNumber={status.phoneAsked}
         onVerified={() => store(status.discoverableByEmail, true)}
       />
     </>

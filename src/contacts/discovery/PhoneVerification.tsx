@@ -14,15 +14,17 @@ import { discoveryRepository, MIN_CODE_LENGTH } from './discoveryRepository';
 interface PhoneVerificationProps {
   /** A verified one, which the new one replaces. */
   hasNumber: boolean;
+  /** A code is on its way to it, and was not entered yet. */
+  askedNumber: string | null;
   onVerified: () => Promise<void>;
 }
 
 /** A number, then the code that was sent to it. */
-export function PhoneVerification({ hasNumber, onVerified }: PhoneVerificationProps) {
+export function PhoneVerification({ hasNumber, askedNumber, onVerified }: PhoneVerificationProps) {
   const t = useT();
   const flow = useFlowStyles();
   const [number, setNumber] = useState('');
-  const [sentTo, setSentTo] = useState<string | null>(null);
+  const [sentTo, setSentTo] = useState(askedNumber);
   const [code, setCode] = useState('');
   const { isBusy, runAlone } = useAction();
   const title = t(hasNumber ? 'discovery.changePhone' : 'discovery.verifyPhone');

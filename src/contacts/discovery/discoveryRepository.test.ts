@@ -16,11 +16,13 @@ test('a number is verified by its code, and the device can still be logged out',
   await expect(discovery(asha).confirmPhoneVerification(phone, '1-23')).rejects.toThrow(
     'Enter the code',
   );
+  expect(await discovery(asha).getStatus()).toMatchObject({ phoneAsked: phone });
   await discovery(asha).confirmPhoneVerification(phone, lastCode().replace(/^.../, '$& '));
   expect(await discovery(asha).getStatus()).toMatchObject({
     phoneVerified: true,
     phoneListed: false,
     phoneHint: '+919876543210',
+    phoneAsked: null,
   });
   await expect(discovery(asha).startPhoneVerification(phone)).rejects.toThrow('already verified');
 

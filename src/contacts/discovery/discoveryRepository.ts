@@ -21,6 +21,8 @@ export interface DiscoveryStatus {
   emailVerified: boolean;
   phoneVerified: boolean;
   phoneHint: string | null;
+  /** A code was sent to it a moment ago. */
+  phoneAsked: string | null;
 }
 
 export class ContactsUnavailableError extends Error {
@@ -113,6 +115,7 @@ const toStatus = (row: Answer<'get_discoverability'>): DiscoveryStatus => ({
   emailVerified: row.email_verified,
   phoneVerified: row.phone_verified,
   phoneHint: row.phone_hint,
+  phoneAsked: row.phone_asked,
 });
 
 /** The codes come first: the service speaks of "SMS" and "provider" in all three cases. */

@@ -135,6 +135,7 @@ interface Discoverability {
   email_verified: boolean;
   phone_verified: boolean;
   phone_hint: string | null;
+  phone_asked: string | null;
 }
 
 type InviteStatus =
