@@ -66,6 +66,32 @@ begin
   end if;
 end $$;
 
+-- A minute with somebody's sign-in must not be enough to keep their account. So only the link that is
+-- mailed to the account's address leads to a new password. That takes away the Google accounts of other
+-- addresses, which would still sign in; whoever has the link has a way in.
+create function public.check_new_password() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  -- By now the service has ended all sign-ins but the one that asks. The project's own functions have
+  -- none.
+  if not exists (select from auth.sessions where user_id = new.id) then return null; end if;
+  if not exists (
+    select from auth.sessions session
+    join auth.mfa_amr_claims claim on claim.session_id = session.id
+    where session.user_id = new.id and session.created_at > now() - interval '1 hour'
+      and claim.authentication_method = 'recovery'
+  ) then
+    raise 'A new password needs the link that is mailed to you.';
+  end if;
+  delete from auth.identities
+  where user_id = new.id and provider = 'google' and email is distinct from lower(new.email);
+  return null;
+end $$;
+create constraint trigger check_new_password after update of encrypted_password on auth.users
+  deferrable initially deferred for each row
+  when (new.encrypted_password <> '' and new.encrypted_password is distinct from old.encrypted_password)
+  execute function public.check_new_password();
+
 -- Whoever has mistyped their address gets their username back.
 select cron.schedule('unconfirmed accounts', '30 * * * *', $$
   delete from auth.users

@@ -36,7 +36,10 @@ export function signInWithGoogle(): Promise<string | null> {
 /** For the account that is signed in, however it was: gives it access to the person's Drive. */
 export async function connectGoogleDrive(): Promise<string | null> {
   const { session } = (await supabase.auth.getSession()).data;
-  const isLinked = session?.user.identities?.some(({ provider }) => provider === 'google');
+  // Asked anew: a new password takes some away.
+  const { data, error } = await supabase.auth.getUserIdentities();
+  if (error) throw error;
+  const isLinked = data.identities.some(({ provider }) => provider === 'google');
   const credentials = { provider: 'google', options: OPTIONS } as const;
   const userId = await throughWindow(
     isLinked ? supabase.auth.signInWithOAuth(credentials) : supabase.auth.linkIdentity(credentials),

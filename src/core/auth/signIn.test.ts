@@ -241,7 +241,6 @@ test('Drive is connected to the account that is signed in, whatever Google accou
   phone.values.set('google account', `asha-${crypto.randomUUID()}@test.invalid`);
   expect(await phone.app.connectGoogleDrive()).toBe(userId);
   // From now on Google signs in instead of linking: that could lead to the other account.
-  await phone.app.supabase.auth.refreshSession();
   phone.values.set('google account', address);
   await expect(phone.app.connectGoogleDrive()).rejects.toThrow('belongs to another Halu account');
   expect((await phone.app.supabase.auth.getUser()).data.user?.id).toBe(userId);
@@ -273,6 +272,45 @@ test('the link of a reset mail leads to a new password', async () => {
   await authOf(phone).logout();
   expect((await authOf(phone).login(account.email, account.password)).success).toBe(false);
   expect((await authOf(phone).login(account.email, 'battery staple')).success).toBe(true);
+});
+
+test('who had a sign-in for a minute cannot keep the account', async () => {
+  allowWarnings(LOGGED_OUT);
+  const { account, phone } = await signedUp('asha');
+  const userId = authOf(phone).user?.id;
+  const { email } = account;
+  const signInWithGoogle = async (address: string) => {
+    const device = new Device();
+    device.values.set('google account', address);
+    await authOf(device).loginWithGoogle();
+    return authOf(device).user?.id;
+  };
+  const driveAddress = `drive-${email}`;
+  phone.values.set('google account', driveAddress);
+  await phone.app.connectGoogleDrive();
+  expect(await signInWithGoogle(email)).toBe(userId);
+
+  const intruder = new Device();
+  await authOf(intruder).login(email, account.password);
+  const { auth } = intruder.app.supabase;
+  const { data } = await auth.linkIdentity({
+    provider: 'google',
+    options: { skipBrowserRedirect: true },
+  });
+  const chosen = new URLSearchParams({ email: `intruder-${email}` });
+  await fetch(String(data.url), { method: 'POST', body: chosen, redirect: 'manual' });
+  expect(await signInWithGoogle(`intruder-${email}`)).toBe(userId);
+  const { error } = await auth.updateUser({ password: 'of the intruder' });
+  expect(error?.status).toBe(500);
+
+  await authOf(phone).logout();
+  await phone.app.authRepository.sendPasswordReset(email);
+  await authOf(phone).completeOAuth(await openMailedLink(email));
+  expect(await authOf(phone).setNewPassword('battery staple')).toMatchObject({ success: true });
+  expect((await auth.getUser()).error).not.toBeNull();
+  expect(await signInWithGoogle(`intruder-${email}`)).not.toBe(userId);
+  expect(await signInWithGoogle(email)).toBe(userId);
+  expect(await phone.app.isDriveConnected(String(userId))).toBe(true);
 });
 
 /** Gives the address to which the newest mail's link leads. */
