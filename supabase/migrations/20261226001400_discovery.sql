@@ -102,7 +102,7 @@ language sql stable security definer set search_path = '' as $$
     -- The app may have ended while the person looked for the code.
     'phone_asked', (
       select '+' || nullif(phone_change, '') from auth.users
-      where id = me and phone_change_sent_at > now() - interval '10 minutes'
+      where id = me and phone_change_sent_at > now() - interval '5 minutes'
     )
   )
   from public.my_id() me
