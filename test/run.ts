@@ -1,8 +1,16 @@
 import type { OWN } from './bundle.ts';
-import type { Device } from './device.ts';
-import { offline, withoutSockets } from './network.ts';
+import { type Network, offline, withoutSockets } from './network.ts';
 
 type Work = (...values: unknown[]) => void;
+
+/** What outlives the run. */
+interface Phone {
+  readonly folder: string;
+  readonly values: Map<string, string>;
+  readonly secrets: Map<string, string>;
+  network: Network;
+  clockAheadMs: number;
+}
 
 /** One run of the app on a device, from its start until it is ended at any step. */
 export class Run {
@@ -13,12 +21,12 @@ export class Run {
   /** How many more accesses to the device the app lives to see. */
   stepsLeft = Number.POSITIVE_INFINITY;
 
-  readonly #device: Device;
+  readonly #device: Phone;
   readonly #end = new AbortController();
   readonly #timers = new Map<NodeJS.Timeout, { ms: number; due: number; fire: () => void }>();
   readonly #sockets = new Set<WebSocket>();
 
-  constructor(device: Device) {
+  constructor(device: Phone) {
     this.#device = device;
     this.folder = device.folder;
     this.values = device.values;

@@ -20,7 +20,6 @@ test('handlers hear what the backend says, also after a restart of the topic and
   userChannel.onJoin(() => joins++);
   userChannel.on('inbox.message', ({ number }) => heard.push(number));
   const stopOther = userChannel.on('inbox.message', () => heard.push('other'));
-  userChannel.on('unknown', () => heard.push('unknown'));
 
   userChannel.start(asha.id);
   await expect.poll(() => joins).toBe(1);

@@ -15,13 +15,14 @@ const EVENTS = [
   'prefs.changed',
   'chats.changed',
   'device.revoked',
-];
+] as const;
+type UserEvent = (typeof EVENTS)[number];
 
 /** What the backend tells a person at once, on all their devices. */
 export class UserChannel {
   #open: { userId: string; topic: LiveTopic } | null = null;
   /** By event. They outlive `stop`. */
-  readonly #handlers = new Map<string, Set<Handler>>();
+  readonly #handlers = new Map<UserEvent, Set<Handler>>();
   readonly #joinListeners = new Set<() => void>();
   readonly #lossListeners = new Set<() => void>();
 
@@ -53,7 +54,7 @@ export class UserChannel {
   }
 
   /** Gives the function that removes the handler. */
-  on(event: string, handler: Handler): () => void {
+  on(event: UserEvent, handler: Handler): () => void {
     const handlers = this.#handlers.get(event) ?? new Set();
     this.#handlers.set(event, handlers.add(handler));
     return () => handlers.delete(handler);

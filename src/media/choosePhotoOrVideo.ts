@@ -1,10 +1,6 @@
 import { t } from '@/i18n/translate';
-import {
-  type PickedFile,
-  type PickSource,
-  pickPhotoOrVideo,
-  takesOneKind,
-} from '@/platform/media/mediaPicker';
+import { type PickSource, pickPhotoOrVideo, takesOneKind } from '@/platform/media/mediaPicker';
+import type { PickedFile } from '@/platform/media/pickedFile';
 import { type DialogButton, showDialog } from '@/platform/system/dialogs';
 
 /** Asks which it is to be where that has to be known before. Null when the person changes their mind. */

@@ -2,12 +2,8 @@ import { currentSession, requireSession } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
 import { imageSize } from '@/platform/media/images';
-import {
-  mayPickFrom,
-  type PickedFile,
-  type PickSource,
-  pickDocument,
-} from '@/platform/media/mediaPicker';
+import { mayPickFrom, type PickSource, pickDocument } from '@/platform/media/mediaPicker';
+import type { PickedFile } from '@/platform/media/pickedFile';
 import { fileAt } from '@/platform/storage/files';
 import { shareFile } from '@/platform/system/shareFile';
 import { forAccount } from './accountFiles';

@@ -153,6 +153,10 @@ language sql stable set search_path = '' as $$
   where conversation_id = p_conversation_id and left_at is null
 $$;
 
+-- Of a group, and of a community.
+create function public.max_members() returns integer
+language sql immutable set search_path = '' return 256;
+
 -- People whom somebody brings into chats and groups.
 insert into public.limits values ('memberships', 3000, '1 hour');
 
@@ -173,7 +177,7 @@ begin
   insert into public.conversation_stays (user_id, conversation_id, joined_at)
   select user_id, p_conversation_id, moment from added;
 
-  if public.count_members(p_conversation_id) > 256 then
+  if public.count_members(p_conversation_id) > public.max_members() then
     raise exception 'A group can have at most 256 people.';
   end if;
   perform public.spend('memberships', cardinality(p_user_ids));

@@ -566,7 +566,7 @@ begin
     when invite.revoked_at is not null then 'revoked'
     when invite.expires_at <= now() then 'expired'
     when invite.uses >= invite.max_uses then 'full'
-    when public.count_members(invite.conversation_id) >= 256 then 'group_full'
+    when public.count_members(invite.conversation_id) >= public.max_members() then 'group_full'
     else 'valid'
   end;
 end $$;

@@ -197,7 +197,7 @@ begin
       and not public.was_removed(announcements, user_id)
   );
   if cardinality(newcomers) = 0 then return; end if;
-  if public.count_members(announcements) + cardinality(newcomers) > 256 then
+  if public.count_members(announcements) + cardinality(newcomers) > public.max_members() then
     raise exception 'The members of this group don’t fit: a community has at most 256 people.';
   end if;
   perform public.admit(announcements, newcomers, 'joined', '{"via": "community"}');
@@ -247,7 +247,7 @@ begin
   status := case
     when listed.is_member then 'already_member'
     when listed.has_pending_request then 'already_requested'
-    when listed.member_count >= 256 then 'group_full'
+    when listed.member_count >= public.max_members() then 'group_full'
     when listed.join_approval_required then 'requested'
     else 'joined'
   end;
@@ -280,7 +280,7 @@ begin
   if found and exists (select from public.communities where announcements_id = announcements)
     and public.role_in(announcements, new.user_id) is null
     and not public.was_removed(announcements, new.user_id)
-    and public.count_members(announcements) < 256
+    and public.count_members(announcements) < public.max_members()
   then
     perform public.admit(announcements, array[new.user_id], 'joined', '{"via": "community"}');
   end if;

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useStore } from 'zustand';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { UserSummary } from '@/core/storage/conversationRecord';
-import type { MessageRecord } from '@/core/storage/messageRecord';
+import { MAX_TEXT_LENGTH, type MessageRecord } from '@/core/storage/messageRecord';
 import { BotCommandSuggestions } from '@/extensions/bots/BotCommandSuggestions';
 import { ChatComposerExtras } from '@/extensions/ChatComposerExtras';
 import { t as translate, useT } from '@/i18n/translate';
@@ -18,7 +18,6 @@ import {
   filterMentionCandidates,
   insertMention,
 } from '@/messages/format/mentions';
-import { MAX_TEXT_LENGTH } from '@/messages/format/payload';
 import { onForegroundChange } from '@/platform/system/appState';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { notify } from '@/ui/dialogs';

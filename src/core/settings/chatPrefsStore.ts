@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { keepPerAccount } from '@/core/auth/personalState';
 import { cutText } from '@/core/cutText';
+import { MAX_TEXT_LENGTH } from '@/core/storage/messageRecord';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 
 /** By conversation id; who is not in it has no flag. */
@@ -24,9 +25,6 @@ interface ChatPrefsState extends ChatPrefs {
   setMarkedUnread(conversationId: string, on: boolean): void;
   setDraft(conversationId: string, text: string): void;
 }
-
-/** As long as a message. */
-const MAX_DRAFT = 5000;
 
 export const useChatPrefsStore = create<ChatPrefsState>()(
   persist(
@@ -65,7 +63,7 @@ export function withFlag(flags: Flags, conversationId: string, on: boolean): Fla
 }
 
 function withDraft(drafts: Record<string, string>, conversationId: string, text: string) {
-  const draft = text.trim() ? cutText(text, MAX_DRAFT) : '';
+  const draft = text.trim() ? cutText(text, MAX_TEXT_LENGTH) : '';
   const { [conversationId]: stored = '', ...others } = drafts;
   if (draft === stored) return drafts;
   return draft ? { ...others, [conversationId]: draft } : others;

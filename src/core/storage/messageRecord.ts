@@ -11,6 +11,9 @@ export type MessageType =
   | 'unavailable'
   | MessageExt['t'];
 
+/** Of a text, a caption and a draft. */
+export const MAX_TEXT_LENGTH = 5000;
+
 export type MessageStatus = 'sending' | 'sent' | 'delivered' | 'read' | 'failed';
 
 /** Where an attachment lies and how to decrypt it. Travels inside the message. */

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { useCallHold } from '@/platform/media/callHold';
-import type { PickedFile } from '@/platform/media/mediaPicker';
+import type { PickedFile } from '@/platform/media/pickedFile';
 import { closeCamera, openCamera, startFilm, takePhoto } from '@/platform/media/webCameraStream';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';

@@ -9,7 +9,7 @@ import { Pressy } from '@/ui/Pressy';
 import { Spinner } from '@/ui/Spinner';
 import { mediaRepository } from '../mediaRepository';
 import { formatBytes } from '../uploadLimit';
-import type { AttachmentProps } from './MediaAttachmentView';
+import type { AttachmentProps } from './attachmentProps';
 import { percentText } from './ProgressBadge';
 import { shareOf } from './useDecryptedMedia';
 

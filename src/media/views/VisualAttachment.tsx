@@ -12,8 +12,8 @@ import { mediaRepository } from '../mediaRepository';
 import { formatDuration } from '../playback';
 import { AUTO_DOWNLOAD_MAX_BYTES, formatBytes } from '../uploadLimit';
 import { openViewer } from '../viewer/openViewer';
+import type { AttachmentProps } from './attachmentProps';
 import { bubbleSize } from './bubbleSize';
-import type { AttachmentProps } from './MediaAttachmentView';
 import { Badge, onPicture, ProgressBadge } from './ProgressBadge';
 import { useDecryptedMedia } from './useDecryptedMedia';
 

@@ -1,4 +1,8 @@
-import type { MessageMedia, ServerMessageRow } from '@/core/storage/messageRecord';
+import {
+  MAX_TEXT_LENGTH,
+  type MessageMedia,
+  type ServerMessageRow,
+} from '@/core/storage/messageRecord';
 import { sanitizeFileName } from '@/media/fileName';
 import { sanitizeWaveform } from '@/media/waveform';
 import {
@@ -62,7 +66,6 @@ export interface EditPayload {
 
 export type MediaKind = (typeof MEDIA_KINDS)[number];
 
-export const MAX_TEXT_LENGTH = 5000;
 export const MAX_RESEND_IDS = 200;
 export const MAX_THUMB_LENGTH = 24_000;
 export const MAX_FORWARD_HOPS = 1000;

@@ -52,6 +52,7 @@ interface ConversationRow {
 }
 
 const PROFILE_COLUMNS = 'id, username, display_name, avatar_reference, about';
+/** Another table here needs its `xmin` in `get_conversation_versions`, or its changes are not seen. */
 const CONVERSATION_COLUMNS = `
   id, conversation_type, group_name, created_at, updated_at, timer_seconds,
   conversation_members (*, profiles (${PROFILE_COLUMNS})),

@@ -1,6 +1,9 @@
-import type { MessageRecord, MessageType } from '@/core/storage/messageRecord';
+import {
+  MAX_TEXT_LENGTH,
+  type MessageRecord,
+  type MessageType,
+} from '@/core/storage/messageRecord';
 import { isDeleted, isUnsent } from '../format/messageFlags';
-import { MAX_TEXT_LENGTH } from '../format/payload';
 import { compareDesc, isAfter, toMillis } from '../format/times';
 import { refuse, type Verdict } from './verdict';
 

@@ -8,19 +8,8 @@ import {
 } from 'expo-image-picker';
 import { fileAt } from '@/platform/storage/files';
 import { callHolds, NOT_DURING_A_CALL } from './callHold';
+import type { PickedFile } from './pickedFile';
 import { askWebCamera, useWebCamera } from './webCamera';
-
-/** What the person has chosen; what the system does not tell is missing, empty or 0. */
-export interface PickedFile {
-  uri: string;
-  isVideo: boolean;
-  mimeType?: string;
-  size?: number;
-  fileName?: string;
-  width?: number;
-  height?: number;
-  durationMs?: number;
-}
 
 export type PickSource = 'library' | 'camera';
 

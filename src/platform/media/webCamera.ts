@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { PickedFile } from './mediaPicker';
+import type { PickedFile } from './pickedFile';
 import { whenInterrupted } from './whenInterrupted';
 
 interface WebCameraRequest {

@@ -1,4 +1,4 @@
-import type { PickedFile } from './mediaPicker';
+import type { PickedFile } from './pickedFile';
 
 /** The first is what phones play best. */
 const VIDEO_TYPES = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4', 'video/webm'];

@@ -3239,6 +3239,7 @@ export type Database = {
         Returns: undefined;
       };
       mark_story_viewed: { Args: { p_story_id: string }; Returns: undefined };
+      max_members: { Args: Record<PropertyKey, never>; Returns: number };
       may_reach: { Args: { p_user_ids: string[] }; Returns: boolean };
       may_read_channel: { Args: { p_channel_id: string }; Returns: boolean };
       may_see_channel_image: { Args: { p_path: string }; Returns: boolean };

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/translate';
-import type { PickedFile } from '@/platform/media/mediaPicker';
+import type { PickedFile } from '@/platform/media/pickedFile';
 import { dropPicked } from '../../backend/files/dropPicked';
 import { MAX_FILE_BYTES } from '../../backend/files/fileTree';
 import { spaceFiles } from '../../backend/files/spaceFiles';
