@@ -84,6 +84,37 @@ test('with Halu closed, a call is given up, declined, and answered', async () =>
   await expect.poll(() => asha.system.call).toEqual(IDLE);
 });
 
+test('a call rings once: by its notification, or by Halu in front', async () => {
+  const { asha, bela, rings, nextPush } = await ashaKnowsBela();
+  const { system } = asha;
+  const { tray } = system;
+  const ringing = () => [tray.isRinging && 'notification', system.call.sound].filter(Boolean);
+  asha.hasHaluInFront(false);
+  await rings('voice');
+  await expect.poll(ringing).toEqual(['ringtone']);
+  asha.receives(await nextPush());
+  await expect.poll(ringing).toEqual(['notification']);
+  asha.hasHaluInFront(true);
+  await expect.poll(ringing).toEqual(['ringtone']);
+  await asha.presses('Decline');
+  await expect.poll(ringing).toEqual([]);
+
+  asha.closesHalu();
+  await bela.seesCall({ endReason: 'declined' });
+  const callId = await rings('voice');
+  let push = await nextPush();
+  while (push.data.callId !== callId) push = await nextPush();
+  asha.receives(push);
+  await expect.poll(ringing).toEqual(['notification']);
+  // She opens it, and leaves before it has heard of the call.
+  asha.startsHalu();
+  asha.hasHaluInFront(false);
+  await asha.sees('Incoming voice call');
+  expect(ringing()).toEqual(['notification']);
+  asha.hasHaluInFront(true);
+  await expect.poll(ringing).toEqual(['ringtone']);
+});
+
 test('a phone that was offline shows no call that is over by then', async () => {
   const { asha, bela, rings, nextPush } = await ashaKnowsBela();
   const { tray } = asha.system;

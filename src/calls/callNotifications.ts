@@ -1,5 +1,5 @@
 import { isUuid } from '@/core/uuid';
-import { dismissNotifications } from '@/platform/system/notifications';
+import { dismissNotifications, isNotificationShown } from '@/platform/system/notifications';
 
 export const CALLS_CHANNEL = 'calls';
 export const INCOMING_CALL_CATEGORY = 'incoming_call';
@@ -15,6 +15,10 @@ export function callIdFromPushData(data: unknown): string | null {
 /** Anything but the two buttons is a tap on the notification itself. */
 export const callNotificationAction = (actionId: string) =>
   actionId === CALL_ACTION_ANSWER || actionId === CALL_ACTION_DECLINE ? actionId : 'open';
+
+/** It rings by itself. */
+export const isCallNotificationShown = (callId: string): Promise<boolean> =>
+  isNotificationShown((data) => callIdFromPushData(data) === callId).catch(() => false);
 
 export const dismissCallNotifications = (callId: string): Promise<void> =>
   // One that stays does nothing when it is tapped.

@@ -1,5 +1,4 @@
 import { friendlyError } from '@/core/backend';
-import { callAudio } from '@/platform/calls/callAudio';
 import { callRepository } from '../callRepository';
 import { LocalMedia } from '../connection/localMedia';
 import type { PeerState } from '../connection/peerSession';
@@ -48,7 +47,7 @@ export class DirectCall extends OngoingCall {
   async accept(): Promise<void> {
     if (this.record.status !== 'ringing' || this.#isAccepted) return;
     this.#isAccepted = true;
-    callAudio.stopRingtone();
+    this.stopRinging();
     const local = await LocalMedia.start(this.record.callType === 'video').catch((error) =>
       this.#raise({ type: 'MEDIA_ERROR', message: friendlyError(error) }),
     );

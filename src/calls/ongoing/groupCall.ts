@@ -1,6 +1,5 @@
 import { friendlyError } from '@/core/backend';
 import { tx } from '@/i18n/phrases';
-import { callAudio } from '@/platform/calls/callAudio';
 import { type CallRosterEntry, type CallRow, callRepository } from '../callRepository';
 import { LocalMedia } from '../connection/localMedia';
 import { RING_MS } from '../rules/callRecord';
@@ -39,7 +38,7 @@ export class GroupCall extends OngoingCall {
 
   async accept(): Promise<void> {
     if (this.record.status !== 'ringing') return;
-    callAudio.stopRingtone();
+    this.stopRinging();
     this.#raise({ type: 'JOIN' });
     const withCamera = this.record.callType === 'video';
     const local = await LocalMedia.start(withCamera).catch((error) => this.#fail(error));

@@ -2,9 +2,9 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { t } from '@/i18n/translate';
 import { callAudio } from '@/platform/calls/callAudio';
 import { keepTimersRunning, showOngoingCall } from '@/platform/calls/inBackground';
-import { onForegroundChange } from '@/platform/system/appState';
+import { isInForeground, onForegroundChange } from '@/platform/system/appState';
 import { onPageEnd } from '@/platform/system/page';
-import { dismissCallNotifications } from '../callNotifications';
+import { dismissCallNotifications, isCallNotificationShown } from '../callNotifications';
 import { type CallRosterEntry, type CallRow, callRepository } from '../callRepository';
 import type { ActiveCall } from '../callStore';
 import { CallEngine, type CallEngineCallbacks } from '../connection/callEngine';
@@ -50,6 +50,7 @@ export abstract class OngoingCall {
   readonly #publishing = takingTurns(() => {});
   #nextReading: Promise<void> | null = null;
   #published = '';
+  #isRinging = false;
   #levels: Levels = {};
   #speaker = NO_SPEAKER;
   #notice: { text: string } | null = null;
@@ -128,9 +129,25 @@ export abstract class OngoingCall {
     });
   }
 
+  /** In front, Halu rings by itself; elsewhere the notification does as soon as it is shown. */
   protected startRinging(): void {
     prefetchIceServers();
-    callAudio.startRingtone();
+    this.#isRinging = true;
+    const ring = async () => {
+      if (isInForeground()) void dismissCallNotifications(this.record.id);
+      else if (await isCallNotificationShown(this.record.id)) return;
+      if (this.#isRinging) callAudio.startRingtone();
+    };
+    this.#stops.push(
+      onForegroundChange((isInFront) => void (isInFront && ring())),
+      () => this.stopRinging(),
+    );
+    void ring();
+  }
+
+  protected stopRinging(): void {
+    this.#isRinging = false;
+    callAudio.stopRingtone();
   }
 
   /** Takes the opened microphone over. Gives false, and closes it, when the call is over by now. */

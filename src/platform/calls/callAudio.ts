@@ -1,4 +1,5 @@
 import InCallManager from 'react-native-incall-manager';
+import { RINGING_VIBRATION_MS } from './tones';
 
 type Kind = 'audio' | 'video';
 
@@ -18,17 +19,12 @@ export interface CallAudio {
   stop(): void;
 }
 
-/**
- * It is played once, and a phone that only vibrates stops ringing with its end: so it is longer than
- * any call rings.
- */
-const VIBRATION_MS = [0, ...Array<number[]>(20).fill([800, 400, 800, 1000]).flat()];
-
 let started: Kind | null = null;
 
 export const callAudio: CallAudio = {
   supportsSpeakerToggle: true,
-  startRingtone: () => InCallManager.startRingtone('_DEFAULT_', VIBRATION_MS, 'default', -1),
+  startRingtone: () =>
+    InCallManager.startRingtone('_DEFAULT_', RINGING_VIBRATION_MS, 'default', -1),
   stopRingtone: () => InCallManager.stopRingtone(),
 
   startOutgoing(media) {

@@ -5,13 +5,14 @@ import { startActivityAsync } from 'expo-intent-launcher';
 import * as Notifications from 'expo-notifications';
 import { defineTask } from 'expo-task-manager';
 import { Linking } from 'react-native';
+import { RINGING_VIBRATION_MS } from '@/platform/calls/tones';
 
 /** A kind of notification, for which the person chooses the sound in the system's settings. */
 export interface Channel {
   id: string;
   name: string;
   description: string;
-  /** Loudest, and to be read on the locked screen. */
+  /** It rings, and can be read on the locked screen. */
   isForCalls?: boolean;
 }
 
@@ -40,7 +41,12 @@ export interface Tap {
 const PUSH_TASK = 'halu-push';
 const SHOWING_TRIES = 40;
 const SHOWING_PAUSE_MS = 50;
-const { AndroidImportance, AndroidNotificationVisibility } = Notifications;
+const {
+  AndroidAudioContentType,
+  AndroidAudioUsage,
+  AndroidImportance,
+  AndroidNotificationVisibility,
+} = Notifications;
 
 export const hasChannels: boolean = true;
 /** Not an emulator. */
@@ -52,13 +58,19 @@ export function pushProjectId(): string | null {
   return typeof id === 'string' && id ? id : null;
 }
 
-/** With the default sound, until the person chooses another. */
+/** Android keeps the sound and the vibration of the first time; only the person can change them. */
 export async function setChannel({ id, name, description, isForCalls }: Channel): Promise<void> {
   const manner = isForCalls
     ? {
         importance: AndroidImportance.MAX,
         lockscreenVisibility: AndroidNotificationVisibility.PUBLIC,
-        vibrationPattern: [0, 800, 400, 800],
+        vibrationPattern: RINGING_VIBRATION_MS,
+        // As long as a call rings, since it is played once.
+        sound: 'ringtone.ogg',
+        audioAttributes: {
+          usage: AndroidAudioUsage.NOTIFICATION_RINGTONE,
+          contentType: AndroidAudioContentType.SONIFICATION,
+        },
       }
     : {
         importance: AndroidImportance.HIGH,
@@ -142,8 +154,8 @@ export function showInForeground(isShown: (data: unknown) => boolean): void {
   });
 }
 
-/** Settles once it can be dismissed. In the background only a task may wait for that. */
-export async function showNotification(notification: LocalNotification): Promise<void> {
+/** Tells whether it is shown, and can be dismissed. In the background only a task may wait for that. */
+export async function showNotification(notification: LocalNotification): Promise<boolean> {
   const { channelId, categoryId, ...content } = notification;
   const id = await Notifications.scheduleNotificationAsync({
     content: { ...content, categoryIdentifier: categoryId },
@@ -152,10 +164,16 @@ export async function showNotification(notification: LocalNotification): Promise
   // The system has only been asked by now. Where the person wants none, it never shows.
   for (let tries = 0; tries < SHOWING_TRIES; tries++) {
     const shown = await Notifications.getPresentedNotificationsAsync();
-    if (shown.some(({ request }) => request.identifier === id)) return;
+    if (shown.some(({ request }) => request.identifier === id)) return true;
     await new Promise((resolve) => setTimeout(resolve, SHOWING_PAUSE_MS));
   }
+  return false;
 }
+
+export const isNotificationShown = async (isMeant: (data: unknown) => boolean): Promise<boolean> =>
+  (await Notifications.getPresentedNotificationsAsync()).some(({ request }) =>
+    isMeant(request.content.data),
+  );
 
 /** Those that the system has drawn by itself have no data. */
 export async function dismissNotifications(isMeant: (data: unknown) => boolean): Promise<void> {

@@ -15,6 +15,7 @@ export const getPushToken: typeof phone.getPushToken = () => Promise.reject(new 
 export const onPushTokenChange: typeof phone.onPushTokenChange = () => () => {};
 export const onDataPush: typeof phone.onDataPush = () => {};
 export const showInForeground: typeof phone.showInForeground = () => {};
-export const showNotification: typeof phone.showNotification = async () => {};
+export const showNotification: typeof phone.showNotification = async () => false;
+export const isNotificationShown: typeof phone.isNotificationShown = async () => false;
 export const dismissNotifications: typeof phone.dismissNotifications = async () => {};
 export const onTap: typeof phone.onTap = () => () => {};

@@ -5,6 +5,7 @@ import {
   INCOMING_CALL_CATEGORY,
 } from '@/calls/callNotifications';
 import { applyLanguage, t } from '@/i18n/translate';
+import { callAudio } from '@/platform/calls/callAudio';
 import { isInForeground } from '@/platform/system/appState';
 import { onDataPush, showNotification } from '@/platform/system/notifications';
 import { chosenLanguage } from '../chosenLanguage';
@@ -28,12 +29,14 @@ onDataPush(async (data) => {
   if (!callId || isInForeground()) return;
   await applyLanguage(await chosenLanguage());
   if (over.has(callId)) return;
-  await showNotification({
+  const isShown = await showNotification({
     title: typeof callerName === 'string' ? callerName : 'Halu',
     body: t(callType === 'video' ? 'call.incomingVideo' : 'call.incomingVoice'),
     data: { type: 'call', callId },
     channelId: CALLS_CHANNEL,
     categoryId: INCOMING_CALL_CATEGORY,
   });
-  if (over.has(callId)) await dismissCallNotifications(callId);
+  // In front, Halu rings by itself.
+  if (over.has(callId) || isInForeground()) await dismissCallNotifications(callId);
+  else if (isShown) callAudio.stopRingtone();
 });

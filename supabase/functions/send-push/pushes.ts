@@ -63,7 +63,7 @@ async function forCall(callId: string, server: Server): Promise<Push[]> {
   }));
 }
 
-/** It waits for a phone that has gone offline: the call's notification stays there until then. */
+/** It ends the ringing. It waits for a phone that has gone offline: the notification stays until then. */
 async function forCallOver(callId: string, userId: string | null, server: Server): Promise<Push[]> {
   const { data } = await server
     .rpc('call_over_tokens', { p_call_id: callId, p_user_id: userId })
