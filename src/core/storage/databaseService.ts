@@ -190,14 +190,18 @@ export class DatabaseService {
     });
   }
 
-  updateMessageStatus(id: string, status: MessageStatus): Promise<void> {
-    const sql = 'UPDATE messages SET status = ? WHERE id = ?';
-    return this.#run('updateMessageStatus', sql, [status, id]);
-  }
-
   updateMessageMedia(id: string, media: NonNullable<MessageRecord['media']>): Promise<void> {
     const sql = 'UPDATE messages SET media_json = ? WHERE id = ?';
     return this.#run('updateMessageMedia', sql, [JSON.stringify(media), id]);
+  }
+
+  // These three and `setDisappearingTimer` write on this device only, and nobody hears of it. People
+  // change a message or a timer through `messageRepository`: `react`, `sendControl` and
+  // `setDisappearingTimer` there tell all devices.
+
+  updateMessageStatus(id: string, status: MessageStatus): Promise<void> {
+    const sql = 'UPDATE messages SET status = ? WHERE id = ?';
+    return this.#run('updateMessageStatus', sql, [status, id]);
   }
 
   updateMessageExt(id: string, ext: MessageExt): Promise<void> {
@@ -338,6 +342,7 @@ export class DatabaseService {
     });
   }
 
+  /** On this device only, see `updateMessageStatus`. */
   setDisappearingTimer(conversationId: string, seconds: number): Promise<void> {
     const sql = 'REPLACE INTO conversation_settings (conversation_id, timer_seconds) VALUES (?, ?)';
     return this.#run('setDisappearingTimer', sql, [conversationId, seconds]);
