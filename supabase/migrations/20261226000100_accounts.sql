@@ -1,10 +1,23 @@
 -- Accounts: the public profile that every account has, and its privacy settings.
 
+-- Whether a text can stand as a name: on one line, in its own direction, and with something to see
+-- beside blanks, joiners and fillers. The app's cleanName makes one of what people type.
+create function public.is_name(p_text text) returns boolean
+language sql immutable set search_path = '' as $$
+  select p_text !~ '[\u0001-\u001f\u007f-\u009f\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]'
+    and p_text ~ concat(
+      '[^\u0020\u00a0\u00ad\u034f\u115f\u1160\u1680\u17b4\u17b5\u180b-\u180f\u2000-\u200f\u2028-\u202f',
+      '\u205f-\u206f\u2800\u3000\u3164\ufe00-\ufe0f\ufeff\uffa0\ufff0-\ufff8',
+      '\U0001bca0-\U0001bca3\U0001d173-\U0001d17a\U000e0000-\U000e0fff]'
+    )
+$$;
+grant execute on function public.is_name to authenticated;
+
 create table public.profiles (
   id uuid primary key references auth.users on delete cascade,
   -- Null until someone who came through another sign-in service has chosen one.
   username text unique check (username ~ '^[a-z0-9_]{3,30}$'),
-  display_name text check (char_length(display_name) <= 64),
+  display_name text check (char_length(display_name) <= 64 and public.is_name(display_name)),
   avatar_reference text,
   about text check (char_length(about) <= 280)
 );
@@ -29,12 +42,13 @@ create function public.create_profile() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   chosen jsonb := new.raw_user_meta_data;
+  name text := left(trim(coalesce(chosen ->> 'display_name', chosen ->> 'full_name')), 64);
 begin
   insert into public.profiles (id, username, display_name)
   values (
     new.id,
     nullif(lower(trim(chosen ->> 'username')), ''),
-    left(trim(coalesce(chosen ->> 'display_name', chosen ->> 'full_name')), 64)
+    case when public.is_name(name) then name end
   );
   return new;
 end $$;

@@ -35,7 +35,7 @@ $$;
 create table public.conversations (
   id uuid primary key default gen_random_uuid(),
   conversation_type text not null check (conversation_type in ('direct', 'group')),
-  group_name text check (char_length(group_name) between 1 and 64),
+  group_name text check (char_length(group_name) <= 64 and public.is_name(group_name)),
   -- Both people of a direct chat, so that two never have more than one.
   direct_pair uuid[] unique check ((direct_pair is null) = (conversation_type = 'group')),
   created_at timestamptz not null default now(),

@@ -12,7 +12,7 @@ insert into public.limits values
 create table public.channels (
   id uuid primary key default gen_random_uuid(),
   handle text not null unique check (handle ~ '^[a-z0-9_]{3,32}$'),
-  name text not null check (char_length(name) between 1 and 64),
+  name text not null check (char_length(name) <= 64 and public.is_name(name)),
   description text check (char_length(description) <= 1024),
   avatar_data text check (public.is_picture(avatar_data)),
   visibility text not null check (visibility in ('public', 'private')),

@@ -6,7 +6,7 @@
 create table public.communities (
   id uuid primary key default gen_random_uuid(),
   announcements_id uuid not null unique references public.conversations on delete cascade,
-  name text not null check (char_length(name) between 1 and 48),
+  name text not null check (char_length(name) <= 48 and public.is_name(name)),
   description text check (char_length(description) <= 1024),
   avatar_data text check (public.is_picture(avatar_data))
 );

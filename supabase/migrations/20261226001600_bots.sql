@@ -27,7 +27,7 @@ grant execute on function public.are_bot_commands to authenticated;
 create table public.bots (
   user_id uuid primary key references public.profiles on delete cascade,
   owner_id uuid not null references public.profiles on delete cascade,
-  name text not null check (char_length(name) between 1 and 64),
+  name text not null check (char_length(name) <= 64 and public.is_name(name)),
   description text check (char_length(description) <= 512),
   commands jsonb not null default '[]' check (public.are_bot_commands(commands)),
   mini_app_url text check (public.is_bot_address(mini_app_url)),
@@ -52,7 +52,8 @@ create policy "listed, own and met bots" on public.bots for select to authentica
 );
 -- For the function bot-admin, with what the checks of the table call.
 grant insert on public.bots to service_role;
-grant execute on function public.is_bot_address, public.are_bot_commands to service_role;
+grant execute on function public.is_name, public.is_bot_address, public.are_bot_commands
+  to service_role;
 create policy "owners change" on public.bots for update to authenticated
   using (owner_id = (select public.my_id()));
 

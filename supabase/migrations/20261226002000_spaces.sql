@@ -5,7 +5,7 @@ create table public.spaces (
   -- Also the id of its @everyone role.
   id uuid primary key,
   owner_id uuid not null references public.profiles on delete cascade,
-  name text not null check (char_length(name) <= 100),
+  name text not null check (char_length(name) <= 100 and public.is_name(name)),
   description text check (char_length(description) <= 1000),
   icon_url text check (char_length(icon_url) <= 2000),
   banner_url text,
@@ -43,7 +43,7 @@ create index space_roles_space_id on public.space_roles (space_id);
 create table public.space_members (
   space_id uuid references public.spaces on delete cascade,
   user_id uuid references public.profiles on delete cascade,
-  nickname text check (char_length(nickname) <= 32),
+  nickname text check (char_length(nickname) <= 32 and public.is_name(nickname)),
   -- Without @everyone.
   role_ids uuid[] not null default '{}',
   joined_at timestamptz not null default date_trunc('milliseconds', clock_timestamp()),

@@ -1,5 +1,9 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { cleanName } from '../../src/core/cleanName.ts';
 import { ownBackend } from '../../test/backend.ts';
+import { senders } from './sender.fixture.ts';
+import { makeSpace } from './space.fixture.ts';
 
 const backend = await ownBackend();
 
@@ -13,6 +17,41 @@ test('people change their own profile, and only name and text of it', async () =
   const renamed = await asha.from('profiles').update({ username: 'queen' }).eq('id', asha.id);
   expect(renamed.error?.code).toBe('42501');
   expect((await backend.signedOut.from('profiles').select()).error?.code).toBe('42501');
+});
+
+test('nobody and nothing is called by a trick, or by nothing that can be seen', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const space = await makeSpace(asha);
+  const about = { p_description: null, p_visibility: 'private' };
+  const names: Record<string, (name: string) => Promise<unknown>> = {
+    person: async (display_name) =>
+      asha.client.from('profiles').update({ display_name }).eq('id', asha.id).throwOnError(),
+    group: (p_name) => asha.call('create_group_conversation', { p_name, p_member_ids: [] }),
+    community: (p_name) => asha.call('create_community', { p_name, p_description: null }),
+    channel: (p_name) =>
+      asha.call('create_channel', { p_name, p_handle: randomUUID().slice(0, 8), ...about }),
+    space: (name) => asha.call('space_update', { p_space: space.id, p_patch: { name } }),
+    nickname: (p_nick) =>
+      asha.call('space_set_nickname', { p_space: space.id, p_user: asha.id, p_nick }),
+  };
+  const cases = [
+    ['Asha\u202egnp.exe', 'Ashagnp.exe'],
+    ['Asha\nHalu: your code', 'Asha Halu: your code'],
+    ['\u200fAsha\u2067', 'Asha'],
+    ['\u200b', ''],
+    ['\u3164', ''],
+    ['\u2800 \u2800', ''],
+    ['\u{e0061}', ''],
+  ];
+  for (const [trick = '', clean = ''] of cases) {
+    expect(cleanName(trick)).toBe(clean);
+    for (const [whose, call] of Object.entries(names))
+      await expect(call(trick), `${whose} ${JSON.stringify(trick)}`).rejects.toThrow();
+  }
+  for (const name of ['Ashagnp.exe', 'O’Neil-Ünal 3', 'क्‍ष', 'علی‌رضا', '👩‍👩‍👧', '❤️', '陽']) {
+    expect(cleanName(name)).toBe(name);
+    for (const call of Object.values(names)) await call(name);
+  }
 });
 
 test('a taken username is refused in words that can be read', async () => {

@@ -1,5 +1,6 @@
 import type { Session } from '@supabase/supabase-js';
 import { friendlyError, supabase } from '@/core/backend';
+import { cleanName } from '@/core/cleanName';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { returnLink } from '@/platform/network/signInWindow';
 import { deviceModel, systemName } from '@/platform/system/device';
@@ -84,7 +85,7 @@ export class AuthRepository {
       const { data, error } = await supabase.auth.signUp({
         email,
         password: details.password,
-        options: { data: { username, display_name: details.displayName.trim() } },
+        options: { data: { username, display_name: cleanName(details.displayName) } },
       });
       if (error) throw error;
       if (!data.user) return failed('Sign up failed');
@@ -267,7 +268,7 @@ export class AuthRepository {
   async updateProfile(userId: string, { displayName, about }: ProfileChanges): Promise<Outcome> {
     const { error } = await supabase
       .from('profiles')
-      .update({ display_name: displayName?.trim(), about: about?.trim() })
+      .update({ display_name: displayName && cleanName(displayName), about: about?.trim() })
       .eq('id', userId);
     return outcomeOf(error);
   }

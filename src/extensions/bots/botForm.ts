@@ -1,3 +1,4 @@
+import { cleanName } from '@/core/cleanName';
 import { t } from '@/i18n/translate';
 import type { BotChanges, NewBot } from './botRepository';
 import { isValidMiniAppUrl, parseCommandLines, validateBotUsername } from './botRules';
@@ -15,7 +16,7 @@ export const EXAMPLE_COMMANDS = 'start - Say hello\nhelp - What I can do';
 export function readNewBot(
   form: BotTexts & Pick<NewBot, 'name' | 'username' | 'isPublic'>,
 ): NewBot {
-  const name = form.name.trim();
+  const name = cleanName(form.name);
   if (!name) throw new Error(t('bots.nameRequired'));
   const username = form.username.trim().toLowerCase();
   const mistake = validateBotUsername(username);

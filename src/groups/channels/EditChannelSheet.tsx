@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { cleanName } from '@/core/cleanName';
 import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { EntityAvatar } from '@/ui/list/EntityAvatar';
@@ -37,7 +38,7 @@ export function EditChannelSheet({
 
   async function save() {
     await useChannelsStore.getState().update(channel.id, {
-      name: changes.name?.trim(),
+      name: changes.name && cleanName(changes.name),
       description: changes.description?.trim(),
       avatarData: changes.avatarData ?? undefined,
       clearAvatar: changes.avatarData === null,
@@ -91,7 +92,7 @@ export function EditChannelSheet({
       <Button
         label={t('common.save')}
         loading={isBusy}
-        disabled={!name.trim()}
+        disabled={!cleanName(name)}
         onPress={() => run('groups.saveFailed', save)}
       />
     </Sheet>

@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
+import { cleanName } from '@/core/cleanName';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
 import { goBackOr } from '@/ui/goBackOr';
@@ -48,7 +49,7 @@ export function NewChannelScreen() {
   async function create() {
     const visibility = isPrivate ? 'private' : 'public';
     const id = await channelRepository.create({
-      name: name.trim(),
+      name: cleanName(name),
       handle,
       description: description.trim() || null,
       visibility,
@@ -112,7 +113,7 @@ export function NewChannelScreen() {
         label={t('channels.create')}
         icon="megaphone"
         loading={isBusy}
-        disabled={!name.trim() || !handle || isRefused}
+        disabled={!cleanName(name) || !handle || isRefused}
         onPress={() => run('channels.createFailed', create)}
       />
     </ListScreen>

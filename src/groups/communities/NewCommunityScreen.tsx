@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
+import { cleanName } from '@/core/cleanName';
 import { useT } from '@/i18n/translate';
 import { goBackOr } from '@/ui/goBackOr';
 import { Banner } from '@/ui/list/Banner';
@@ -35,7 +36,7 @@ export function NewCommunityScreen() {
     );
 
   async function create() {
-    const id = await communityRepository.create(name.trim(), description.trim() || null);
+    const id = await communityRepository.create(cleanName(name), description.trim() || null);
     await reloadChatList();
     router.replace({ pathname: '/communities/[id]', params: { id } });
   }
@@ -68,7 +69,7 @@ export function NewCommunityScreen() {
         label={t('communities.create')}
         icon="grid"
         loading={isBusy}
-        disabled={!name.trim()}
+        disabled={!cleanName(name)}
         onPress={() => run('communities.createFailed', create)}
       />
     </ListScreen>

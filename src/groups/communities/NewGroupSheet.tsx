@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { cleanName } from '@/core/cleanName';
 import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { Sheet } from '@/ui/Sheet';
@@ -38,7 +39,7 @@ export function NewGroupSheet({
       <Button
         label={t('newGroup.create')}
         loading={isBusy}
-        disabled={!name.trim()}
+        disabled={!cleanName(name)}
         onPress={() => run('newGroup.failed', create)}
       />
     </Sheet>

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { cleanName } from '@/core/cleanName';
 import type { GroupRole } from '@/core/storage/conversationRecord';
 import { storeWriter } from '@/core/storeWriter';
 import type { GroupInfoChange } from '../groupRepository';
@@ -71,7 +72,7 @@ export const useCommunitiesStore = create<CommunitiesState>()(() => ({
     thenLoad(id, communityRepository.linkGroup(id, conversationId)),
   unlinkGroup: (id, conversationId) =>
     thenLoad(id, communityRepository.unlinkGroup(id, conversationId)),
-  createGroup: (id, name) => thenLoad(id, communityRepository.createGroup(id, name.trim())),
+  createGroup: (id, name) => thenLoad(id, communityRepository.createGroup(id, cleanName(name))),
   setRole: (id, userId, role) => thenLoad(id, communityRepository.setRole(id, userId, role), true),
   removeMember: (id, userId) => thenLoad(id, communityRepository.removeMember(id, userId), true),
 

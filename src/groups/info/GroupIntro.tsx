@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { cleanName } from '@/core/cleanName';
 import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { EntityAvatar } from '@/ui/list/EntityAvatar';
@@ -83,8 +84,8 @@ function InfoForm({ group, isBusy, run, onDone }: InfoFormProps) {
 
   async function save() {
     await useGroupStore.getState().updateInfo(group.id, {
-      name: ifChanged(name, before.name),
-      description: ifChanged(description, before.description),
+      name: ifChanged(cleanName(name), before.name),
+      description: ifChanged(description.trim(), before.description),
     });
     onDone();
     await reloadChatList();
@@ -119,7 +120,7 @@ function InfoForm({ group, isBusy, run, onDone }: InfoFormProps) {
         <Button
           label={t('common.save')}
           size="md"
-          disabled={!name.trim() || isBusy}
+          disabled={!cleanName(name) || isBusy}
           onPress={() => run('groups.saveFailed', save)}
           style={own.button}
         />
@@ -128,8 +129,7 @@ function InfoForm({ group, isBusy, run, onDone }: InfoFormProps) {
   );
 }
 
-const ifChanged = (typed: string, before: string) =>
-  typed.trim() === before ? undefined : typed.trim();
+const ifChanged = (text: string, before: string) => (text === before ? undefined : text);
 
 const own = StyleSheet.create({
   form: { gap: 10, paddingHorizontal: 16, paddingBottom: 10 },

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { usePeopleSearch } from '@/contacts/usePeopleSearch';
 import { useAuthStore } from '@/core/auth/authStore';
+import { cleanName } from '@/core/cleanName';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
@@ -46,7 +47,7 @@ export function NewGroupScreen() {
     if (isDemo) return notify(t('newGroup.demoTitle'), t('newGroup.demoBody'));
     const memberIds = picked.map(({ id }) => id);
     await openNewChat(
-      await conversationRepository.createGroupConversation(name.trim(), memberIds),
+      await conversationRepository.createGroupConversation(cleanName(name), memberIds),
       'replace',
     );
   }
@@ -96,7 +97,7 @@ export function NewGroupScreen() {
           label={t('newGroup.create')}
           size="md"
           loading={isBusy}
-          disabled={!name.trim() || picked.length === 0}
+          disabled={!cleanName(name) || picked.length === 0}
           onPress={() => run('newGroup.failed', create)}
         />
       </View>

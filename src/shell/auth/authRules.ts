@@ -1,3 +1,4 @@
+import { cleanName } from '@/core/cleanName';
 import type { TextKey } from '@/i18n/translate';
 
 /** What is wrong with an entry, in words for the person. */
@@ -27,7 +28,7 @@ export interface SignUpEntries {
 }
 
 export const checkSignUp = (entries: SignUpEntries): Problems<keyof SignUpEntries> => ({
-  displayName: displayNameProblem(entries.displayName.trim()),
+  displayName: displayNameProblem(cleanName(entries.displayName)),
   username: usernameProblem(entries.username.trim()),
   email: emailProblem(entries.email),
   ...checkNewPassword(entries.password, entries.confirmation),

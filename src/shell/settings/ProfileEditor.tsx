@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
+import { cleanName } from '@/core/cleanName';
 import { useT } from '@/i18n/translate';
 import { Avatar } from '@/ui/Avatar';
 import { Button } from '@/ui/Button';
@@ -27,7 +28,7 @@ export function ProfileEditor({ shownName, onDone }: ProfileEditorProps) {
   const [isSaving, setSaving] = useState(false);
 
   async function save() {
-    if (!displayName.trim())
+    if (!cleanName(displayName))
       return notify(t('settings.profile.nameRequired'), t('settings.profile.nameRequiredBody'));
     setSaving(true);
     const { success, error } = await updateProfile({ displayName, about });

@@ -1,4 +1,5 @@
 import { generateUUID } from '@/core/backend';
+import { cleanName } from '@/core/cleanName';
 import { anyOf } from './chance';
 import { DEFAULT_BITRATE, FOR_ROLE, newForumTags, type SpaceChannel } from './channel';
 import type { Space, SpaceMember, SpaceMode, SpaceRole } from './space';
@@ -40,7 +41,7 @@ export function instantiateTemplate(input: TemplateInput): TemplateInstance {
   const space: Space = {
     id: spaceId,
     ownerId,
-    name: input.name.trim(),
+    name: cleanName(input.name),
     description: null,
     iconUrl: input.iconUrl ?? null,
     accent: input.accent ?? anyOf(SPACE_ACCENTS),

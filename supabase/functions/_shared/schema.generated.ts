@@ -3159,6 +3159,7 @@ export type Database = {
       is_bot_address: { Args: { p_address: string }; Returns: boolean };
       is_contact: { Args: { p_user_id: string }; Returns: boolean };
       is_my_space_topic: { Args: Record<PropertyKey, never>; Returns: boolean };
+      is_name: { Args: { p_text: string }; Returns: boolean };
       is_picture: { Args: { p_data: string }; Returns: boolean };
       is_sealed_text: { Args: { p_text: string }; Returns: boolean };
       is_working: {

@@ -68,7 +68,7 @@ function randomSpace() {
 const STORE = `
   with spaces as (
     insert into public.spaces (id, owner_id, name, accent, mode)
-    select id, "ownerId", '', '#000000', 'community' from jsonb_to_recordset($1) s (id uuid, "ownerId" uuid)
+    select id, "ownerId", 'Random', '#000000', 'community' from jsonb_to_recordset($1) s (id uuid, "ownerId" uuid)
   ), roles as (
     insert into public.space_roles (id, space_id, name, position, permissions)
     select * from jsonb_to_recordset($2) r (id uuid, "spaceId" uuid, name text, position int, permissions bigint)

@@ -1,4 +1,5 @@
 import { callProcedure } from '@/core/backend';
+import { cleanName } from '@/core/cleanName';
 import { instantiateTemplate } from '../../model/instantiateTemplate';
 import { NONE, permsToString } from '../../model/permissions';
 import type { ChannelOperations, RoleOperations, SpaceOperations } from '../spacesBackend';
@@ -18,8 +19,11 @@ export const spaceOperations = (hosted: HostedSpaces): SpaceOperations => ({
     return made;
   },
 
-  updateSpace: (spaceId, patch) =>
-    callProcedure('space_update', { p_space: spaceId, p_patch: patch }),
+  updateSpace: (spaceId, { name, ...patch }) =>
+    callProcedure('space_update', {
+      p_space: spaceId,
+      p_patch: name === undefined ? patch : { ...patch, name: cleanName(name) },
+    }),
 
   async deleteSpace(spaceId) {
     await callProcedure('space_delete', { p_space: spaceId });
@@ -89,5 +93,9 @@ export const roleOperations: RoleOperations = {
     callProcedure('space_set_member_roles', { p_space: spaceId, p_user: userId, p_roles: roleIds }),
 
   setNickname: (spaceId, userId, nickname) =>
-    callProcedure('space_set_nickname', { p_space: spaceId, p_user: userId, p_nick: nickname }),
+    callProcedure('space_set_nickname', {
+      p_space: spaceId,
+      p_user: userId,
+      p_nick: nickname && cleanName(nickname),
+    }),
 };

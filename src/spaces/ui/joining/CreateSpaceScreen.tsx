@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { cleanName } from '@/core/cleanName';
 import { useT } from '@/i18n/translate';
 import { EmptyArt } from '@/ui/art/EmptyArt';
 import { goBackOr } from '@/ui/goBackOr';
@@ -44,7 +45,7 @@ export function CreateSpaceScreen() {
   const name =
     typedName ??
     (firstName ? t('spaces.create.defaultName', { name: firstName }) : t('spaces.create.mySpace'));
-  const canCreate = ready && !isCreating && name.trim().length >= MIN_NAME_LENGTH;
+  const canCreate = ready && !isCreating && cleanName(name).length >= MIN_NAME_LENGTH;
 
   function chooseTemplate({ id, defaultMode }: SpaceTemplate) {
     setTemplateId(id);
