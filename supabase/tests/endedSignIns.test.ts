@@ -213,6 +213,7 @@ test('of a deleted account nothing is left, and the others go on with what they 
     await bela.hears(`spch:${space.open}`),
   ];
   const toldHer = await asha.hears(`user:${asha.id}`);
+  await store(bela, 'halu-backups', `${bela.id}/backup.bin`);
 
   expect((await operator.auth.admin.deleteUser(asha.id)).error).toBeNull();
 
@@ -253,8 +254,10 @@ test('of a deleted account nothing is left, and the others go on with what they 
     )
     .toEqual([]);
   expect(
-    await names(`select name from storage.objects where owner_id = '${bela.id}'`),
-  ).toHaveLength(1);
+    await names(
+      `select bucket_id as name from storage.objects where owner_id = '${bela.id}' order by 1`,
+    ),
+  ).toEqual(['halu-backups', 'space-media']);
   for (const job of await names('select jobname as name from cron.job')) await runJob(backend, job);
   const traces = [asha.id, asha.deviceId, bot.id, lonely.id].join('|');
   const left = (
