@@ -58,14 +58,16 @@ test('a card that the server refuses says why, so that nobody goes on to pay it'
 
 test('the address to pay is one that the other person asked for, or that was paid for them', async () => {
   const { asha, bela, chat } = await twoInAChat();
+  const [chitra] = await people('chitra');
   const known = () => payments(asha).knownPayee(chat, bela.id);
-  const pay = (who: Person, payeeVpa: string, to?: string) =>
-    payments(who).pay(chat, { amountPaise: 100, note: '', payeeVpa, to });
+  const pay = (who: Person, payeeVpa: string, to?: string, place = chat) =>
+    payments(who).pay(place, { amountPaise: 100, note: '', payeeVpa, to });
+  await pay(asha, 'chitra@bank', undefined, await asha.startsChat(chitra));
   await payments(asha).setMyUpi('asha@bank', '');
   await payments(asha).requestMoney(chat, 100, '');
   await pay(asha, 'other@bank', asha.id);
   await pay(bela, 'asha@bank');
-  expect(paymentActions(await hasCard(asha, 3, {}), asha.id)).toEqual(['received']);
+  expect(paymentActions(await hasCard(asha, 4, {}), asha.id)).toEqual(['received']);
   expect(await known()).toBeNull();
 
   const own = (await pay(asha, 'old@bank')) as PaymentMessage;
