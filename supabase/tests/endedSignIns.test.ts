@@ -142,6 +142,7 @@ const OF_NOBODY = [
   'channel_handle_available',
   'are_bot_commands',
   'is_bot_address',
+  'is_name',
   'space_invite_works',
   'topic_id',
   'is_my_space_topic',
