@@ -44,6 +44,7 @@ test('cards take from the phone and hand to its apps: place, address book, UPI',
   await asha.presses('Add to calendar');
   await asha.presses('Attach');
   await asha.presses('Poll');
+  await expect.poll(() => asha.views.focused?.props.accessibilityLabel).toBe('Question');
   for (const field of ['Question', 'Option 1', 'Option 2']) await asha.fillsIn(field, field);
   await asha.presses('Send');
   await asha.holds('Option 1, 0 votes');
@@ -87,6 +88,8 @@ test('a mini app stays on its site, and is refused for good after one "no"', asy
   await asha.presses('Chat');
   await asha.presses(`Open ${name}’s mini app`);
   let page = await pageInWebView(asha);
+  expect(page.hasRightsOfHalu).toBe(false);
+  page.runs('localStorage.setItem("seen", "yes")');
 
   const links = [
     'https://app.example.com/b',
@@ -111,4 +114,21 @@ test('a mini app stays on its site, and is refused for good after one "no"', asy
   await asha.presses(`Open ${name}’s mini app`);
   page = await pageInWebView(asha);
   expect(await ask()).toBe('The user declined');
+  expect(page.runs('localStorage.getItem("seen")')).toBeNull();
+
+  await asha.pressesBack();
+  asha.system.canConfine = false;
+  await asha.presses(`Open ${name}’s mini app`);
+  await expect.poll(() => asha.errors.splice(0).join()).toContain('the page stays out');
+  await expect(pageInWebView(asha, 500)).rejects.toThrow();
+
+  await asha.pressesBack();
+  await asha.followsLink('halu://bots');
+  await asha.presses('My bots');
+  await asha.presses('Create a bot');
+  await asha.fillsIn('Name', 'Weather');
+  await asha.fillsIn('Username, ending in “bot”', `${asha.username}_bot`);
+  await asha.presses('Create bot');
+  await asha.presses('Copy token');
+  expect(asha.system.handedOut.at(-1)).toEqual(['secret', expect.stringContaining(':')]);
 });

@@ -3,11 +3,14 @@ import { vi } from 'vitest';
 import type { Phone } from './phone.ts';
 
 /** The page in the web view that the app shows: no more of one than its scripts and its address. */
-export async function pageInWebView(phone: Phone) {
+export async function pageInWebView(phone: Phone, patienceMs = 10_000) {
   const { views, system } = phone;
   const view = await vi.waitUntil(
-    () => views.visible().find(({ type }) => type === 'RNCWebView'),
-    10_000,
+    () =>
+      views
+        .visible()
+        .find(({ type, props }) => type === 'RNCWebView' && props.newSource.uri !== 'about:blank'),
+    patienceMs,
   );
   let location = new URL(view.props.newSource.uri);
   const page = createContext({
@@ -15,6 +18,10 @@ export async function pageInWebView(phone: Phone) {
       return location;
     },
     addEventListener() {},
+    localStorage: {
+      getItem: (name: string) => system.webStorage.get(name) ?? null,
+      setItem: (name: string, value: string) => void system.webStorage.set(name, value),
+    },
     ReactNativeWebView: {
       postMessage: (data: string) => views.send(view, 'Message', { url: location.origin, data }),
     },
@@ -25,6 +32,8 @@ export async function pageInWebView(phone: Phone) {
 
   return {
     runs,
+    /** Whether it gets microphone, camera, position and "Downloads" where Halu does. */
+    hasRightsOfHalu: !system.confined.has(view.tag),
     /** Gives whether the app lets it. */
     followsLink: (url: string) =>
       new Promise<boolean>((resolve) => {

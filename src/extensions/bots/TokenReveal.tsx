@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
-import { copyText } from '@/platform/system/clipboard';
+import { copySecret } from '@/platform/system/clipboard';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { notify } from '@/ui/dialogs';
@@ -21,7 +21,7 @@ export function TokenReveal({ token, botName, onClose }: TokenRevealProps) {
   const styles = useStyles();
   const [isCopied, setCopied] = useState(false);
   const copy = () =>
-    copyText(token).then(
+    copySecret(token).then(
       () => setCopied(true),
       (error) => notify(t('bots.copyToken'), friendlyError(error)),
     );

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react';
-import { Linking, View } from 'react-native';
-import WebView from 'react-native-webview';
+import { Linking } from 'react-native';
+import { GuestView } from './GuestView';
 
 interface AdFrameProps {
   html: string;
@@ -19,41 +19,30 @@ export function AdFrame({ html, width, height, scale, baseUrl }: AdFrameProps): 
   const isLoaded = useRef(false);
 
   return (
-    <View
-      style={{ width: Math.floor(width * scale), height: Math.floor(height * scale), ...CLIPPED }}
-    >
-      <WebView
-        source={{ html, baseUrl }}
-        originWhitelist={EVERYWHERE}
-        incognito
-        scrollEnabled={false}
-        allowsLinkPreview={false}
-        mediaPlaybackRequiresUserAction
-        onLoadEnd={() => {
-          isLoaded.current = true;
-        }}
-        // Android asks only about the page itself, never about the frames in it.
-        onShouldStartLoadWithRequest={({ url, navigationType }) => {
-          if (!isLoaded.current && navigationType !== 'click') return true;
-          openInBrowser(url);
-          return false;
-        }}
-        onOpenWindow={({ nativeEvent }) => openInBrowser(nativeEvent.targetUrl)}
-        style={{
-          flex: 0,
-          width,
-          height,
-          backgroundColor: 'transparent',
-          transform: [{ scale }],
-          transformOrigin: 'top left',
-        }}
-      />
-    </View>
+    <GuestView
+      source={{ html, baseUrl }}
+      scrollEnabled={false}
+      onLoadEnd={() => {
+        isLoaded.current = true;
+      }}
+      // Android asks only about the page itself, never about the frames in it.
+      onShouldStartLoadWithRequest={({ url, navigationType }) => {
+        if (!isLoaded.current && navigationType !== 'click') return true;
+        openInBrowser(url);
+        return false;
+      }}
+      frameStyle={{ width: Math.floor(width * scale), height: Math.floor(height * scale) }}
+      style={{
+        flex: 0,
+        width,
+        height,
+        backgroundColor: 'transparent',
+        transform: [{ scale }],
+        transformOrigin: 'top left',
+      }}
+    />
   );
 }
-
-const CLIPPED = { overflow: 'hidden' } as const;
-const EVERYWHERE = ['*'];
 
 function openInBrowser(url: string) {
   if (/^https?:\/\//i.test(url)) Linking.openURL(url).catch(() => {}); // There is no browser.

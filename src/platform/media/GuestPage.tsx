@@ -1,6 +1,7 @@
 import { type ReactNode, useRef } from 'react';
-import WebView from 'react-native-webview';
+import type WebView from 'react-native-webview';
 import { openLink } from '../system/otherApps';
+import { GuestView } from './GuestView';
 
 export interface GuestPageProps<Answer> {
   url: string;
@@ -19,13 +20,12 @@ export interface GuestPageProps<Answer> {
 export function GuestPage<Answer>(props: GuestPageProps<Answer>): ReactNode {
   const { url, title, script, isOwnAddress, onMessage, answerScript } = props;
   const view = useRef<WebView<object>>(null);
+  const hasLoaded = useRef(false);
   return (
-    <WebView
+    <GuestView
       ref={view}
       source={{ uri: url }}
       aria-label={title}
-      // What this list lacks, the package hands to other apps unasked, whatever its scheme.
-      originWhitelist={EVERYWHERE}
       onShouldStartLoadWithRequest={({ url: target, isTopFrame }) => {
         if (isOwnAddress(target)) return true;
         if (isTopFrame !== false && /^https:\/\//i.test(target)) openLink(target);
@@ -36,18 +36,15 @@ export function GuestPage<Answer>(props: GuestPageProps<Answer>): ReactNode {
         const answer = isOwnAddress(nativeEvent.url) ? await onMessage(nativeEvent.data) : null;
         if (answer) view.current?.injectJavaScript(answerScript(answer));
       }}
-      javaScriptEnabled
-      incognito
-      allowFileAccess={false}
-      setSupportMultipleWindows={false}
-      javaScriptCanOpenWindowsAutomatically={false}
-      mixedContentMode="never"
-      allowsLinkPreview={false}
-      mediaPlaybackRequiresUserAction
-      geolocationEnabled={false}
-      style={{ flex: 1, backgroundColor: '#FFFFFF' }}
+      onLoadEnd={() => {
+        // The blank page before it is nothing to go back to.
+        if (!hasLoaded.current) view.current?.clearHistory?.();
+        hasLoaded.current = true;
+      }}
+      frameStyle={FILLING}
+      style={{ backgroundColor: '#FFFFFF' }}
     />
   );
 }
 
-const EVERYWHERE = ['*'];
+const FILLING = { flex: 1 } as const;

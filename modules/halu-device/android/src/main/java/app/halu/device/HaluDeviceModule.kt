@@ -1,0 +1,27 @@
+package app.halu.device
+
+import android.os.SystemClock
+import android.view.View
+import android.view.ViewGroup
+import expo.modules.kotlin.functions.Queues
+import expo.modules.kotlin.modules.Module
+import expo.modules.kotlin.modules.ModuleDefinition
+
+/** What Android offers and no package hands on. */
+class HaluDeviceModule : Module() {
+  override fun definition() = ModuleDefinition {
+    Name("HaluDevice")
+
+    // Nobody can set this clock, and it runs on while the phone sleeps.
+    Function("msSinceStart") { SystemClock.elapsedRealtime().toDouble() }
+
+    AsyncFunction("confineWebView") { frame: View ->
+      confine(checkNotNull(webViewIn(frame)) { "There is no web view in it" })
+    }.runOnQueue(Queues.MAIN)
+
+    AsyncFunction("showKeyboard") { window: ViewGroup ->
+      window.getChildAt(0)?.let(::showKeyboard)
+      Unit
+    }.runOnQueue(Queues.MAIN)
+  }
+}

@@ -1,0 +1,34 @@
+package app.halu.device
+
+import android.graphics.Bitmap
+import android.view.View
+import android.view.ViewGroup
+import android.webkit.ConsoleMessage
+import android.webkit.WebChromeClient
+import android.webkit.WebStorage
+import android.webkit.WebView
+
+internal fun webViewIn(view: View): WebView? = when (view) {
+  is WebView -> view
+  is ViewGroup -> (0 until view.childCount).firstNotNullOfOrNull { webViewIn(view.getChildAt(it)) }
+  else -> null
+}
+
+/**
+ * The package gives a page whatever Halu itself may use, and puts its files into "Downloads". Pages
+ * that come after this get neither, and find nothing that an earlier one has stored.
+ */
+internal fun confine(webView: WebView) {
+  webView.webChromeClient = GuestChromeClient()
+  webView.setDownloadListener(null)
+  WebStorage.getInstance().deleteAllData()
+}
+
+/** Left to itself, Android refuses microphone, camera, position, files and windows. */
+private class GuestChromeClient : WebChromeClient() {
+  /** Some versions end the app where a film has no picture and this gives none. */
+  override fun getDefaultVideoPoster(): Bitmap = Bitmap.createBitmap(1, 1, Bitmap.Config.ARGB_8888)
+
+  /** Otherwise what a page prints stands in the phone's log. */
+  override fun onConsoleMessage(message: ConsoleMessage) = true
+}

@@ -1,0 +1,18 @@
+import { requireNativeModule } from 'expo';
+import { findNodeHandle } from 'react-native';
+
+interface NativeView {
+  nativeTag: number | null;
+}
+
+/** In `modules/halu-device`. */
+export const HaluDevice = requireNativeModule<{
+  msSinceStart(): number;
+  confineWebView(frame: NativeView): Promise<void>;
+  showKeyboard(window: NativeView): Promise<void>;
+}>('HaluDevice');
+
+/** How its functions take a view. */
+export const nativeView = (view: Parameters<typeof findNodeHandle>[0]): NativeView => ({
+  nativeTag: findNodeHandle(view) ?? null,
+});
