@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 // biome-ignore lint/style/noRestrictedImports: This is the one that waits.
 import { type ModalProps, Modal as NativeModal } from 'react-native';
 import { useCover } from '@/platform/system/cover';
+import { showKeyboard, type WindowRef } from '@/platform/system/keyboard';
 import { useWindowBackKey } from './useBackKey';
 
 interface WindowProps extends ModalProps {
@@ -19,6 +20,7 @@ export const hasOpenWindow = (): boolean => windows > 0;
  * to go; one that was open before stays below it, with all that was typed in it.
  */
 export function Modal({ visible = true, onRequestClose, ...props }: WindowProps) {
+  const window = useRef<WindowRef>(null);
   const isCovered = useCover((state) => state.cover !== null);
   const [wasOpen, setWasOpen] = useState(false);
   const isOpen = visible && (wasOpen || !isCovered);
@@ -31,5 +33,13 @@ export function Modal({ visible = true, onRequestClose, ...props }: WindowProps)
     };
   }, [visible]);
   const onBackKey = useWindowBackKey(isOpen, onRequestClose);
-  return <NativeModal {...props} visible={isOpen} onRequestClose={onBackKey} />;
+  return (
+    <NativeModal
+      {...props}
+      ref={window}
+      visible={isOpen}
+      onRequestClose={onBackKey}
+      onShow={() => showKeyboard(window.current)}
+    />
+  );
 }
