@@ -44,7 +44,7 @@ export function Button({
       disabled={isOff}
       aria-label={spokenLabel}
       aria-busy={loading}
-      hitSlop={(44 - box.minHeight) / 2}
+      hitSlop={Math.max(0, (44 - box.minHeight) / 2)}
       hoverStyle={{ backgroundColor: hover }}
       style={[
         styles.button,
