@@ -16,9 +16,11 @@ export async function turnsLockOn(phone: Phone) {
   await phone.sees('After 5 minutes');
 }
 
-export function isAway(phone: Phone, forMs: number) {
+/** Meanwhile somebody may set the clock. */
+export function isAway(phone: Phone, forMs: number, clockSetByMs = 0) {
   phone.hasHaluInFront(false);
-  phone.system.clockAheadMs += forMs;
+  phone.system.sleptMs += forMs;
+  phone.system.clockAheadMs += forMs + clockSetByMs;
   phone.hasHaluInFront(true);
 }
 

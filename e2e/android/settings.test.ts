@@ -19,7 +19,7 @@ test('the lock comes after its time, lies over an open sheet, and opens only to 
   asha.hasHaluInFront(false);
   await expect.poll(() => asha.screen).toEqual(['Halu']);
   expect(system.allowsPictures).toBe(false);
-  system.clockAheadMs += 50_000;
+  system.sleptMs += 50_000;
   asha.hasHaluInFront(true);
   await asha.sees('Display name');
 
@@ -37,8 +37,8 @@ test('the lock comes after its time, lies over an open sheet, and opens only to 
   await answersPrompt(asha, true);
   await asha.sees('Display name');
   expect(asha.views.visible().map(({ props }) => props.text)).toContain('Half a thought');
-  // Whoever finds the phone sets its clock back.
-  isAway(asha, -3600_000);
+  // Whoever finds the phone sets its clock to when it was put down.
+  isAway(asha, 60_000, -60_000);
   await answersPrompt(asha, true);
 
   asha.getsNewWindow();

@@ -4,6 +4,7 @@ import { isInForeground, onForegroundChange } from '@/platform/system/appState';
 import { type Cover, useCover } from '@/platform/system/cover';
 import { deviceLock } from '@/platform/system/deviceLock';
 import { allowScreenCapture, preventScreenCapture } from '@/platform/system/screenCapture';
+import { steadyNow } from '@/platform/system/steadyClock';
 import { shouldLock } from './appLockRules';
 import { useAppLockStore } from './appLockStore';
 import { authenticate } from './appLockSupport';
@@ -47,12 +48,12 @@ export async function unlock(): Promise<void> {
 
 function leave(): void {
   if (!useAppLockStore.getState().enabled) return;
-  backgroundedAt ??= Date.now();
+  backgroundedAt ??= steadyNow();
   if (!isLocked()) coverWith('blank');
 }
 
 function comeBack(): void {
-  const isDue = shouldLock({ ...useAppLockStore.getState(), backgroundedAt, now: Date.now() });
+  const isDue = shouldLock({ ...useAppLockStore.getState(), backgroundedAt, now: steadyNow() });
   backgroundedAt = null;
   if (isLocked()) promptIfOwed();
   else if (isDue) lock();

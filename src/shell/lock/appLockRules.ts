@@ -17,7 +17,5 @@ interface Absence {
 /** Asked when the app comes back to the front. */
 export function shouldLock({ enabled, backgroundedAt, now, timeoutSeconds }: Absence): boolean {
   if (!enabled || backgroundedAt === null) return false;
-  // Whoever holds the phone can set its clock back.
-  if (now < backgroundedAt) return true;
   return now - backgroundedAt >= Math.max(0, timeoutSeconds) * 1000;
 }
