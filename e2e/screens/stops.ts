@@ -122,7 +122,7 @@ export function stopsByRoute(ids: Ids): Record<string, Record<string, Stop>> {
     'profile/[id]': { profile: shows(`profile/${ids.friend}`, 'Bela', 'Meera Iyer') },
     'verify-safety-number': {
       'safety-number': shows(
-        `verify-safety-number?userId=${ids.friend}&displayName=Bela`,
+        `verify-safety-number?userId=${ids.friend}`,
         'verify.states.unverified',
         'verify.title',
       ),

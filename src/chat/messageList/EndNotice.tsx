@@ -25,7 +25,7 @@ export function EndNotice({ isDemo, otherUser }: { isDemo: boolean; otherUser?: 
   return (
     <Pressy
       aria-label={isDemo ? undefined : t('thread.verify')}
-      onPress={() => openSafetyNumber(otherUser)}
+      onPress={() => openSafetyNumber(otherUser.id)}
       scaleTo={0.98}
       style={styles.box}
     >

@@ -96,7 +96,7 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
             <SheetRow
               icon="shield"
               label={t('thread.verify')}
-              onPress={closing(() => openSafetyNumber(otherUser))}
+              onPress={closing(() => openSafetyNumber(otherUser.id))}
             />
             <SheetRow
               icon="user"

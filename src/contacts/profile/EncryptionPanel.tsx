@@ -16,7 +16,7 @@ export function EncryptionPanel({ person, verified }: { person: UserSummary; ver
         label={t('profile.safetyNumber')}
         sublabel={t(verified ? 'profile.safetyVerifiedHint' : 'profile.safetyHint')}
         sublabelColor={verified ? c.success : undefined}
-        onPress={() => openSafetyNumber(person)}
+        onPress={() => openSafetyNumber(person.id)}
       />
       <Row
         icon="lock"

@@ -3,7 +3,7 @@ import { useCallback, useState } from 'react';
 import { currentSession } from '@/core/auth/session';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { conversationRepository } from '@/messages/list/conversationRepository';
-import { DEMO_CONTACTS } from '@/messages/list/demoContent';
+import { findPerson } from '../findPerson';
 import { isVerified } from '../verification/contactVerification';
 
 interface Profile {
@@ -37,12 +37,10 @@ export function useProfile(id: string) {
 /** What cannot be found out is not claimed; the actions need only the id. */
 async function load(id: string): Promise<Profile> {
   const session = currentSession();
-  if (!session || session.isDemo) {
-    const person = DEMO_CONTACTS.find((contact) => contact.id === id);
-    return { id, person, verified: false, blocked: false };
-  }
+  if (!session || session.isDemo)
+    return { id, person: await findPerson(id), verified: false, blocked: false };
   const [person, verified, blocked] = await Promise.all([
-    conversationRepository.getProfile(id).catch(() => null),
+    findPerson(id).catch(() => null),
     isVerified(session.userId, id).catch(() => false),
     conversationRepository.isBlocked(id).catch(() => false),
   ]);

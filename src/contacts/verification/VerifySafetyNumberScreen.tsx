@@ -11,6 +11,8 @@ import { Icon } from '@/ui/icons/Icon';
 import { Page } from '@/ui/Page';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { useLayout } from '@/ui/useLayout';
+import { useLoaded } from '@/ui/useLoaded';
+import { findPerson } from '../findPerson';
 import { useCopy } from '../useCopy';
 import { Fingerprint } from './Fingerprint';
 import { NumberGrid } from './NumberGrid';
@@ -25,8 +27,10 @@ export function VerifySafetyNumberScreen() {
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
-  const { userId, displayName } = useLocalSearchParams<{ userId?: string; displayName?: string }>();
-  const name = String(displayName || t('verify.thisContact'));
+  const { userId } = useLocalSearchParams<{ userId?: string }>();
+  // Of the profile: a link could show a stranger's number under a friend's name.
+  const person = useLoaded(userId ?? null, findPerson);
+  const name = person?.value?.displayName || t('verify.thisContact');
   const firstName = name.split(' ')[0];
   const { state, explanation, number, toggleVerified } = useSafetyNumber(userId, name);
   const { copied, copy, share } = useCopy(number ?? '');
