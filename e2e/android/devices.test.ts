@@ -13,8 +13,10 @@ test('a phone restores a backup, makes one, and links another device', async () 
   await app.backups.setupBackup(asha.id, { recoveryKey });
 
   const phone = owner('asha');
+  await phone.presses('Show password');
   await phone.signsIn(asha);
   await phone.fillsIn('Your recovery key', recoveryKey);
+  expect(phone.system.learned).toEqual([asha.email]);
   await phone.presses('Restore');
   await phone.presses('Open chats');
   await phone.sees('old 299');
@@ -84,9 +86,14 @@ test('who connects their Drive comes back to the backup, which then goes there',
   await phone.sees('Disconnect Google Drive');
   await phone.presses('Set up backup');
   await phone.presses('Continue');
+  await phone.presses('Copy');
+  await phone.presses('Got it');
+  expect(system.handedOut.at(-1)).toEqual(['secret', expect.stringMatching(/^\w{4}-/)]);
+  expect(system.allowsPictures).toBe(false);
   await phone.presses("I've saved my recovery key somewhere safe");
   await phone.presses('Turn on backup');
   await phone.sees('Your chats are backed up');
+  expect(system.allowsPictures).toBe(true);
   expect(await asha.phone.app.PLACES.halu.info(asha.id)).toBeNull();
 });
 

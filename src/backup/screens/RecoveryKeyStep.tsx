@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { useScreenProtection } from '@/core/settings/screenProtection';
 import { useTx } from '@/i18n/phrases';
-import { copyText } from '@/platform/system/clipboard';
+import { copySecret } from '@/platform/system/clipboard';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { notify } from '@/ui/dialogs';
@@ -21,9 +22,10 @@ export function RecoveryKeyStep({ recoveryKey, onSaved }: RecoveryKeyStepProps) 
   const flow = useFlowStyles();
   const styles = useStyles();
   const [isSaved, setSaved] = useState(false);
+  useScreenProtection('recovery-key', true);
 
   const copyKey = () =>
-    copyText(recoveryKey).then(
+    copySecret(recoveryKey).then(
       () =>
         notify(tx('Copied'), tx('Paste it into your password manager, then clear your clipboard.')),
       // Then the person can copy it by hand.

@@ -84,6 +84,7 @@ export function RestoreForm({ userId, bytes, header, onRestored, onSkip }: Resto
           label={tx('Your recovery key')}
           placeholder="XXXX-XXXX-XXXX-…"
           autoCapitalize="characters"
+          autoCorrect={false}
           autoComplete="off"
           multiline
           style={styles.key}

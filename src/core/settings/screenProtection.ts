@@ -25,13 +25,12 @@ export const whenProtectionsLoaded = keepPerAccount(
   ['chats'],
 );
 
-/** Blocks screenshots and recordings while the chat is on the screen. */
-export function useScreenProtection(conversationId: string | undefined, active: boolean): void {
+/** Blocks screenshots and recordings while this is on the screen: a chat, by its id, or a secret. */
+export function useScreenProtection(key: string | undefined, active: boolean): void {
   useEffect(() => {
-    if (!conversationId || !active) return;
-    const key = `chat-${conversationId}`;
+    if (!key || !active) return;
     // Nothing to be done about a phone that refuses.
     preventScreenCapture(key).catch(() => {});
     return () => void allowScreenCapture(key).catch(() => {});
-  }, [conversationId, active]);
+  }, [key, active]);
 }

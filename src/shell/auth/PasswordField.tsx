@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { useT } from '@/i18n/translate';
 import { IconButton } from '@/ui/IconButton';
-import { TextField } from '@/ui/TextField';
+import { AS_TYPED, TextField } from '@/ui/TextField';
 
 interface PasswordFieldProps extends ComponentProps<typeof TextField> {
   isShown: boolean;
@@ -15,7 +15,8 @@ export function PasswordField({ isShown, onToggle, ...props }: PasswordFieldProp
     <TextField
       icon="lock"
       secureTextEntry={!isShown}
-      autoCapitalize="none"
+      // A keyboard would learn one that is shown.
+      {...AS_TYPED}
       right={
         onToggle && (
           <IconButton
