@@ -66,7 +66,11 @@ export function VisualAttachment(props: AttachmentProps) {
     >
       {!!media.thumb && !(photo && !isJpeg) && (
         <View style={isVideo && uri ? styles.smooth : styles.blurred}>
-          <Picture source={`data:image/jpeg;base64,${media.thumb}`} fit="cover" />
+          <Picture
+            source={`data:image/jpeg;base64,${media.thumb}`}
+            fit="cover"
+            blurred={!(isVideo && uri)}
+          />
         </View>
       )}
       {photo && (
@@ -146,7 +150,7 @@ const useStyles = makeStyles((c, type) => ({
     backgroundColor: c.field,
   },
   // Beyond the frame, where its edges would shine through.
-  blurred: { position: 'absolute', inset: -16, filter: 'blur(12px)' },
+  blurred: { position: 'absolute', inset: -16 },
   // As small as it is, one would see its squares.
   smooth: { position: 'absolute', inset: -4, filter: 'blur(2px)' },
   centre: {

@@ -1,9 +1,17 @@
 import { type CSSProperties, useEffect, useRef } from 'react';
 import type * as phone from './Picture';
 
-export const Picture: typeof phone.Picture = ({ source, fit, still, shownWidth, ...events }) => {
+export const Picture: typeof phone.Picture = ({
+  source,
+  fit,
+  still,
+  shownWidth,
+  blurred,
+  ...events
+}) => {
   const uri = typeof source === 'object' ? source.uri : String(source);
-  const style: CSSProperties = { position: 'absolute', inset: 0, objectFit: fit, ...FULL };
+  const filter = blurred ? 'blur(12px)' : undefined;
+  const style: CSSProperties = { position: 'absolute', inset: 0, objectFit: fit, filter, ...FULL };
   if (still || shownWidth)
     return <StillPicture key={uri} uri={uri} width={shownWidth} style={style} />;
   return (

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { openLink } from '@/platform/system/otherApps';
+import { textEdge } from '@/platform/system/textEdge';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { MarkupToken } from '../../model/markup';
@@ -32,17 +33,21 @@ export function MarkupPiece({ token, ...place }: MarkupPlace & { token: MarkupTo
         </InlineLink>
       );
     case 'everyone':
-      return <Text style={styles.mention}>{token.v}</Text>;
+      return <Text style={styles.mention}>{marked(token.v)}</Text>;
     case 'user':
       return <UserMention id={token.id} {...place} />;
     case 'role':
       return <RoleMention id={token.id} {...place} />;
     case 'channel':
       return <ChannelMention id={token.id} {...place} />;
+    case 'code':
+      return <Text style={styles.code}>{marked(token.v)}</Text>;
     default:
       return <Text style={styles[token.t]}>{token.v}</Text>;
   }
 }
+
+const marked = (words: string) => `${textEdge}${words}${textEdge}`;
 
 function Spoiler({ text }: { text: string }) {
   const styles = useStyles();
@@ -67,7 +72,7 @@ function UserMention({ id, spaceId, onPressUser }: MentionProps) {
       onPress={onPressUser && (() => onPressUser(id))}
       style={[styles.mention, isMe && styles.me]}
     >
-      <Text>@{name}</Text>
+      <Text>{marked(`@${name}`)}</Text>
     </InlineLink>
   );
 }
@@ -82,7 +87,7 @@ function RoleMention({ id, spaceId }: MentionProps) {
   const color = roleInk(S, roleColorHex(role?.color)) ?? S.accentLight;
   return (
     <Text style={[styles.mention, { color, backgroundColor: `${color}22` }]}>
-      @{role?.name ?? t('spaces.msg.deletedRole')}
+      {marked(`@${role?.name ?? t('spaces.msg.deletedRole')}`)}
     </Text>
   );
 }
@@ -96,7 +101,7 @@ function ChannelMention({ id, spaceId, onPressChannel }: MentionProps) {
       onPress={name && onPressChannel ? () => onPressChannel(id) : undefined}
       style={styles.mention}
     >
-      <Text>#{name ?? t('spaces.msg.unknownChannel')}</Text>
+      <Text>{marked(`#${name ?? t('spaces.msg.unknownChannel')}`)}</Text>
     </InlineLink>
   );
 }
