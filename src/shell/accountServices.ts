@@ -11,6 +11,7 @@ import { presenceService } from '@/messages/presence/presenceService';
 import { stopAllPresenceWatches } from '@/messages/presence/usePresence';
 import { onForegroundChange } from '@/platform/system/appState';
 import { startNotifications } from './notifications/startNotifications';
+import { restartWhenDamaged } from './restartWhenDamaged';
 
 /**
  * What runs while somebody is signed in with a real account. It ends when they sign out, as long as
@@ -27,6 +28,7 @@ export function startAccountServices(
   const endBackups = startBackups(userId, offerRestore);
   callService.start();
   userChannel.start(userId);
+  restartWhenDamaged(userId).catch((error) => console.warn('[Database] not mended:', error));
   // Presence begins with what was chosen on other devices.
   void loadPrivacySettings().finally(() => {
     if (!hasEnded) presenceService.start(userId, deviceId);

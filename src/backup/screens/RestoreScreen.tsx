@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
+import { acceptBeginning, hasBegunAnew } from '@/core/storage/damagedDatabase';
 import { useTx } from '@/i18n/phrases';
 import { Button } from '@/ui/Button';
 import { confirmAction } from '@/ui/dialogs';
@@ -27,10 +28,20 @@ export function RestoreScreen() {
   const isDemo = useAuthStore((state) => state.isDemo);
   const [state, setState] = useState<State>({ is: isDemo ? 'missing' : 'loading' });
 
+  const [isAnew, setIsAnew] = useState(false);
+  useEffect(() => {
+    void hasBegunAnew(userId).then(setIsAnew);
+  }, [userId]);
+
   const isLoading = state.is === 'loading';
   useEffect(() => {
     if (isLoading) void load(userId).then(setState);
   }, [isLoading, userId]);
+
+  const openChats = () => {
+    void acceptBeginning(userId);
+    router.dismissTo('/(tabs)/chats');
+  };
 
   const skip = () =>
     confirmAction({
@@ -48,6 +59,11 @@ export function RestoreScreen() {
 
   return (
     <FlowScreen title={tx('Restore chats')}>
+      {isAnew && state.is !== 'done' && (
+        <Note tone="warning">
+          {tx('The chats on this device were damaged. Halu has started again without them.')}
+        </Note>
+      )}
       {isLoading && <Working text={tx('Looking for your backup…')} />}
       {state.is === 'missing' && (
         <>
@@ -67,7 +83,10 @@ export function RestoreScreen() {
           userId={userId}
           bytes={state.bytes}
           header={state.header}
-          onRestored={(rows) => setState({ is: 'done', rows })}
+          onRestored={(rows) => {
+            void acceptBeginning(userId);
+            setState({ is: 'done', rows });
+          }}
           onSkip={skip}
         />
       )}
@@ -97,5 +116,3 @@ async function load(userId: string): Promise<State> {
     return { is: 'failed', error: friendlyError(error) };
   }
 }
-
-const openChats = () => router.dismissTo('/(tabs)/chats');

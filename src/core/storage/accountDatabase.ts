@@ -1,4 +1,6 @@
 import { type Connection, type Database, openDatabase } from '@/platform/storage/database';
+import { isDamage } from '@/platform/storage/databaseQueue';
+import { replaceIfDamaged } from './damagedDatabase';
 import { makeFirstRelease } from './firstRelease';
 import { createSearchIndex } from './searchIndex';
 
@@ -27,7 +29,19 @@ export const databaseNameOf = (userId: string): string =>
   `halu_${userId.replace(/[^a-zA-Z0-9-]/g, '')}.db`;
 
 export async function openAccountDatabase(userId: string): Promise<AccountDatabase> {
-  const database = await openDatabase(databaseNameOf(userId));
+  const name = databaseNameOf(userId);
+  try {
+    return await openUpToDate(name);
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+    console.warn('[AccountDatabase] damaged:', error);
+    await replaceIfDamaged(userId, name);
+    return openUpToDate(name);
+  }
+}
+
+async function openUpToDate(name: string): Promise<AccountDatabase> {
+  const database = await openDatabase(name);
   try {
     await database.execute(SETTINGS);
     const isFtsAvailable = await database.transaction(bringUpToDate);

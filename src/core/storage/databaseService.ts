@@ -1,8 +1,9 @@
 import { isServerTimeKnown, serverNow } from '@/core/serverClock';
 import type { Connection, Value } from '@/platform/storage/database';
-import { type AccountDatabase, openAccountDatabase } from './accountDatabase';
+import { type AccountDatabase, databaseNameOf, openAccountDatabase } from './accountDatabase';
 import type { CallLogEntry } from './callLogEntry';
 import type { ConversationRecord } from './conversationRecord';
+import { replaceIfDamaged } from './damagedDatabase';
 import { clearKnownHistory } from './knownHistory';
 import type { MessageExt } from './messageExt';
 import type { MessageRecord, MessageStatus, MessageType, Reaction } from './messageRecord';
@@ -43,6 +44,13 @@ export class DatabaseService {
     // One that did not open need not be closed.
     if (closing) this.#closed = closing.then((database) => database.close()).catch(() => {});
     return this.#closed;
+  }
+
+  /** After `damaged` of the open database. Nothing is open then, and the app has to start again. */
+  async replaceDamaged(): Promise<void> {
+    const { userId } = this;
+    await this.close();
+    if (userId) await replaceIfDamaged(userId, databaseNameOf(userId));
   }
 
   get isOpen(): boolean {

@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { existsSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { type Database, openQueued, type Value } from './databaseQueue';
@@ -6,7 +6,7 @@ import { type Database, openQueued, type Value } from './databaseQueue';
 export const openDatabase = (name: string): Promise<Database> =>
   openQueued(name, async () => {
     const native = await thisDevice.step(() => {
-      const opened = new DatabaseSync(path.join(thisDevice.folder, name));
+      const opened = new DatabaseSync(pathOf(name));
       // A dying app closes the file, which undoes an open transaction.
       thisDevice.over.addEventListener('abort', () => opened.isOpen && opened.close());
       return opened;
@@ -33,9 +33,18 @@ export const openDatabase = (name: string): Promise<Database> =>
 
 export const deleteDatabase = (name: string): Promise<void> =>
   thisDevice.step(() => {
-    for (const ending of ['', '-wal', '-shm'])
-      rmSync(path.join(thisDevice.folder, name + ending), { force: true });
+    for (const file of [name, `${name}.damaged`])
+      for (const ending of ['', '-wal', '-shm']) rmSync(pathOf(file + ending), { force: true });
   });
+
+export const setDatabaseAside = (name: string): Promise<void> =>
+  thisDevice.step(() => {
+    for (const ending of ['', '-wal'])
+      if (existsSync(pathOf(name + ending)))
+        renameSync(pathOf(name + ending), pathOf(`${name}.damaged${ending}`));
+  });
+
+const pathOf = (file: string) => path.join(thisDevice.folder, file);
 
 /** Node stores a plain 5 as 5.0, phone and browser as 5. */
 const bound = (value: Value) => (Number.isSafeInteger(value) ? BigInt(value as number) : value);

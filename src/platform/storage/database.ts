@@ -1,5 +1,6 @@
 import { deleteDatabaseAsync, openDatabaseAsync } from 'expo-sqlite';
 import { type Database, openQueued } from './databaseQueue';
+import { documentFolder } from './files';
 
 export type { Connection, Database, Value } from './databaseQueue';
 
@@ -30,5 +31,26 @@ export const openDatabase = (name: string): Promise<Database> =>
     };
   });
 
-/** One that is closed, with what SQLite keeps beside it. */
-export const deleteDatabase = (name: string): Promise<void> => deleteDatabaseAsync(name);
+/** One that is closed, with what SQLite keeps beside it and what was set aside. */
+export async function deleteDatabase(name: string): Promise<void> {
+  await deleteDatabaseAsync(name);
+  await deleteSetAside(name);
+}
+
+/** Keeps a damaged one that is closed, so that the next one of its name is new. Only the last stays. */
+export async function setDatabaseAside(name: string): Promise<void> {
+  await deleteSetAside(name);
+  // The log goes last: without it, the file would open as it was some time ago, and a session would
+  // use the same key twice. A log without its file is thrown away by SQLite.
+  for (const ending of ['', '-wal']) {
+    const file = folder.file(name + ending);
+    if (file.exists) await folder.file(`${name}.damaged${ending}`).moveFrom(file.uri);
+  }
+}
+
+/** Where the package keeps databases. */
+const folder = documentFolder.folder('SQLite');
+
+async function deleteSetAside(name: string): Promise<void> {
+  for (const ending of ['', '-wal']) await folder.file(`${name}.damaged${ending}`).delete();
+}

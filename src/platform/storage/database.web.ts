@@ -19,7 +19,8 @@ export const openDatabase = (name: string): Promise<Database> =>
     const ask = <T>(task: Task, ...values: unknown[]) => askWorker<T>(worker, task, ...values);
 
     try {
-      await ask('open', name);
+      const folders = await foldersOf(name);
+      await ask('open', name, folders.at(-1) ?? `.${name}`);
     } catch (error) {
       worker.terminate();
       throw error;
@@ -33,10 +34,32 @@ export const openDatabase = (name: string): Promise<Database> =>
     };
   });
 
-/** The worker keeps the files of each database in a hidden folder of its name. */
 export async function deleteDatabase(name: string): Promise<void> {
+  await removeFolders(await foldersOf(name));
+}
+
+export async function setDatabaseAside(name: string): Promise<void> {
+  const folders = await foldersOf(name);
   const storage = await navigator.storage.getDirectory();
-  await storage.removeEntry(`.${name}`, { recursive: true });
+  await storage.getDirectoryHandle(`${folders.at(-1)}~`, { create: true });
+  await removeFolders(folders.slice(0, -1));
+}
+
+/**
+ * The files of a database lie in a hidden folder of its name. A browser cannot rename one, so after
+ * each that was set aside comes another with a longer name: the last is in use.
+ */
+async function foldersOf(name: string): Promise<string[]> {
+  const storage = await navigator.storage.getDirectory();
+  const folders: string[] = [];
+  for await (const folder of storage.keys())
+    if (folder.startsWith(`.${name}`)) folders.push(folder);
+  return folders.sort();
+}
+
+async function removeFolders(folders: string[]): Promise<void> {
+  const storage = await navigator.storage.getDirectory();
+  for (const folder of folders) await storage.removeEntry(folder, { recursive: true });
 }
 
 async function startWorker(): Promise<Worker> {

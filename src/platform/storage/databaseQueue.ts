@@ -18,6 +18,8 @@ export interface Database extends Connection {
    * given connection may be used: waiting for the database itself would never end.
    */
   transaction<T>(work: (connection: Connection) => Promise<T>): Promise<T>;
+  /** Resolves when SQLite calls the file damaged. Most never are. */
+  damaged: Promise<void>;
   /** Finishes what was asked before; nothing can be asked afterwards. */
   close(): Promise<void>;
 }
@@ -42,10 +44,15 @@ export async function openQueued(name: string, open: () => Promise<Driver>): Pro
   try {
     await earlier;
     const driver = await open();
-    const queue = new Queue('The database is closed');
+    let tell = () => {};
+    const damaged = new Promise<void>((resolve) => {
+      tell = resolve;
+    });
+    const queue = new Queue('The database is closed', (error) => isDamage(error) && tell());
     let closing: Promise<void> | undefined;
     return {
       ...connect(driver, queue),
+      damaged,
       transaction: (work) => queue.add(() => runTransaction(driver, work)),
       close() {
         if (closing) return closing;
@@ -60,6 +67,12 @@ export async function openQueued(name: string, open: () => Promise<Driver>): Pro
     throw error;
   }
 }
+
+/** Only what SQLite itself calls so: never a full disk, a lock or a failed read. */
+export const isDamage = (error: unknown): boolean =>
+  /disk image is malformed|malformed database schema|file is not a database|fts5: corruption/.test(
+    String(error),
+  );
 
 async function runTransaction<T>(driver: Driver, work: (connection: Connection) => Promise<T>) {
   const queue = new Queue('The transaction is over');
@@ -92,15 +105,17 @@ class Queue {
   #last: Promise<unknown> = Promise.resolve();
   #ended = false;
   readonly #refusal: string;
+  readonly #onFailure: (error: unknown) => void;
 
-  constructor(refusal: string) {
+  constructor(refusal: string, onFailure = (_error: unknown): void => {}) {
     this.#refusal = refusal;
+    this.#onFailure = onFailure;
   }
 
   add<T>(work: () => Promise<T>): Promise<T> {
     if (this.#ended) return Promise.reject(new Error(this.#refusal));
     const result = this.#last.then(work);
-    this.#last = result.catch(() => {});
+    this.#last = result.catch(this.#onFailure);
     return result;
   }
 

@@ -18,8 +18,8 @@ const tasks = {
     sqlite = await startSqlite({ locateFile: () => wasm });
   },
 
-  async open(name: string) {
-    files = await takeFiles(name);
+  async open(name: string, directory: string) {
+    files = await takeFiles(name, directory);
     // A page that was closed while they were made has left fewer, and the next one would fail.
     await files.reserveMinimumCapacity(FILES);
     database = new files.OpfsSAHPoolDb(`/${name}`);
@@ -70,10 +70,11 @@ self.onmessage = async ({ data: [task, ...values] }: MessageEvent<[Task, ...unkn
 };
 
 /** The worker of the page before this one may need a moment to let go of them. */
-async function takeFiles(name: string): Promise<SAHPoolUtil> {
+async function takeFiles(name: string, directory: string): Promise<SAHPoolUtil> {
   const deadline = Date.now() + HANDOVER_MS;
   const options = {
     name,
+    directory,
     // Whoever has the files open keeps them: without this, failing here would delete them.
     preserveOnInitFailure: true,
     // These two the package's types leave out.

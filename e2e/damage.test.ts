@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { people } from '../test/person.ts';
+import { PASSWORD } from './accountSteps.ts';
+import { visitor } from './visitor.ts';
+
+test('damaged chats are set aside, which is said, and go when the device is erased', async () => {
+  const asha = await visitor('asha');
+  const [bela] = await people('bela');
+  await asha.signsUp();
+  await asha.findsAndOpens(bela);
+  await asha.writes('Only I can read this again');
+  await asha.sees('Only I can read this again');
+  await bela.chats.load();
+  const chat = bela.chats.conversations[0]?.id ?? '';
+  // Signing out writes everything into the file itself.
+  await asha.opensHalu('/settings');
+  await asha.presses('Log out');
+  await asha.page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
+  await asha.sees('Create an account');
+  await asha.page.goto(new URL('/favicon.ico', asha.page.url()).href);
+  await expect
+    .poll(() => asha.page.evaluate(damagePageWith, 'Only I can read this again'))
+    .toBe(true);
+
+  // Halu starts, and finds the damage when the message is to be shown.
+  await asha.opensHalu();
+  await asha.fillsIn('Email', `${asha.username}@halu.test`);
+  await asha.fillsIn('Password', PASSWORD);
+  await asha.presses('Sign in');
+  await asha.sees('Some chats can’t be read');
+  await asha.presses('Restart');
+  await asha.sees('The chats on this device were damaged');
+  await asha.presses('Continue');
+  await bela.sends(chat, 'Are you there?');
+  await asha.sees('Are you there?');
+  expect(await asha.page.evaluate(foldersOfDatabases)).toHaveLength(2);
+
+  await asha.opensHalu('/settings');
+  await asha.presses('Erase this device');
+  await asha.presses('Erase');
+  await asha.sees('Welcome back');
+  await expect.poll(() => asha.page.evaluate(foldersOfDatabases)).toEqual([]);
+  // Revoking the device has ended its sign-in.
+  expect(asha.errors.splice(0).filter((error) => !/40[13]/.test(error))).toEqual([]);
+});
+
+/** Runs in the page, as does the next one. */
+async function damagePageWith(text: string) {
+  for await (const folder of (await navigator.storage.getDirectory()).values()) {
+    if (!(folder instanceof FileSystemDirectoryHandle)) continue;
+    for await (const file of (await folder.getDirectoryHandle('.opaque')).values()) {
+      if (!(file instanceof FileSystemFileHandle)) continue;
+      const bytes = await (await file.getFile()).arrayBuffer();
+      const at = new TextDecoder('latin1').decode(bytes).indexOf(text);
+      if (at < 0) continue;
+      const writer = await file.createWritable({ keepExistingData: true });
+      const position = Math.floor(at / 4096) * 4096;
+      await writer.write({ type: 'write', position, data: new Uint8Array(4096).fill(0x55) });
+      await writer.close();
+      return true;
+    }
+  }
+  return false;
+}
+
+async function foldersOfDatabases() {
+  const names: string[] = [];
+  for await (const name of (await navigator.storage.getDirectory()).keys())
+    if (name.startsWith('.halu')) names.push(name);
+  return names;
+}
