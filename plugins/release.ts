@@ -27,6 +27,7 @@ const withRelease: ConfigPlugin = (config) => {
     { ...config, android: { ...config.android, versionCode } },
     (config) => {
       const { contents } = config.modResults;
+      if (contents.includes(OWN_KEY)) return config;
       const signed = contents
         .replace(/signingConfigs \{/, `$&${OWN_KEY}`)
         .replace(
