@@ -53,6 +53,16 @@ begin
   end if;
 end $$;
 
+-- For procedures that look through texts while others wait for their lock: comes before it. The
+-- largest text there is, a picture, passes.
+create function public.refuse_huge(variadic p_texts text[]) returns void
+language plpgsql immutable set search_path = '' as $$
+begin
+  if octet_length(concat(variadic p_texts)) > 200000 then
+    raise exception 'This text is too long.' using errcode = 'PT413';
+  end if;
+end $$;
+
 -- For tables into which people insert by themselves. Thousands of rows in one request would be
 -- worked through before the allowance refuses, and cost nothing then.
 create function public.one_row_per_request() returns trigger

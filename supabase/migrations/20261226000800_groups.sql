@@ -313,6 +313,7 @@ declare
   new_description text;
   new_picture text;
 begin
+  perform public.refuse_huge(p_name, p_description, p_avatar_data);
   perform public.begin_change(p_conversation_id, 'member');
   select * into settings from public.group_settings where conversation_id = p_conversation_id;
   if settings.only_admins_edit_info is distinct from false then

@@ -231,6 +231,7 @@ create function public.update_channel(
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  perform public.refuse_huge(p_name, p_description, p_avatar_data);
   perform public.begin_channel_change(p_channel_id, 'admin');
   perform public.spend('bytes', coalesce(octet_length(p_avatar_data), 0));
   update public.channels set
@@ -480,6 +481,7 @@ create function public.publish_channel_post(
   p_media_mime text default null
 ) returns timestamptz
 language sql security definer set search_path = '' as $$
+  select public.refuse_huge(p_body, p_media_path, p_media_mime);
   insert into public.channel_posts (id, channel_id, body, media_path, media_mime)
   values (p_id, p_channel_id, p_body, p_media_path, p_media_mime)
   returning created_at

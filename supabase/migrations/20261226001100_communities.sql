@@ -153,6 +153,7 @@ create function public.update_community(
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  perform public.refuse_huge(p_name, p_description, p_avatar_data);
   perform public.update_group_info(
     public.begin_community_change(p_community_id, 'admin'),
     p_name, left(p_description, 512), p_avatar_data, p_clear_avatar

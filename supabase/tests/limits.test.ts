@@ -74,6 +74,30 @@ test('a request carries one row, and no row is larger than it needs to be', asyn
     await expect(inserts(asha, table, row), table).rejects.toThrow('check constraint');
 });
 
+test('a text of megabytes is refused before anybody has to wait for it', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const named = { p_name: key('x', 9_000_000), p_description: null, p_visibility: null };
+  const changes = { ...named, p_avatar_data: null, p_clear_avatar: false };
+  const community = { p_name: 'Valley', p_description: null };
+  const p_community_id = await asha.call('create_community', community);
+  const p_conversation_id = await asha.startsGroup();
+  const channel = { p_name: 'News', p_description: null, p_visibility: 'private' };
+  const p_channel_id = await asha.call('create_channel', { ...channel, p_handle: 'huge_news' });
+  const { p_visibility, ...ofGroup } = changes;
+  await backend.database.asOwner(async (query) => {
+    // Whoever waits for these comes too late.
+    await query('select from public.conversations for update');
+    await query('select from public.channels for update');
+    for (const [procedure, parameters] of Object.entries({
+      update_group_info: { ...ofGroup, p_conversation_id },
+      update_community: { ...ofGroup, p_community_id },
+      update_channel: { ...changes, p_channel_id },
+      publish_channel_post: { p_id: randomUUID(), p_channel_id, p_body: named.p_name },
+    }))
+      await expect(asha.call(procedure, parameters), procedure).rejects.toThrow('too long');
+  });
+});
+
 test('of 30 devices that register at once, ten stay', async () => {
   const [asha] = await senders(backend, 'asha');
   await Promise.all(
