@@ -6,6 +6,7 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, expect } from 'vitest';
 import { type Backend, type BackendOptions, startBackend } from '../dev-backend/server.ts';
 import { PUBLIC_KEY } from '../dev-backend/tokens.ts';
+import { patientFetch } from '../supabase/functions/_shared/backend.ts';
 import { askService } from './askService.ts';
 import { findWholeTableWrites } from './wholeTableWrites.ts';
 
@@ -43,6 +44,7 @@ export async function ownBackend(options: Partial<BackendOptions> = {}): Promise
   const connect = (token?: string) => {
     const client = createClient(backend.address, PUBLIC_KEY, {
       accessToken: async () => token ?? null,
+      global: { fetch: patientFetch },
     });
     clients.push(client);
     return client;

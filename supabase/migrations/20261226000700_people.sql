@@ -22,7 +22,7 @@ grant execute on function public.get_profile to authenticated;
 -- Newcomers are found as soon as they have published the keys with which others write to them.
 -- Nobody finds who has blocked them. Whom one has blocked is found, to be unblocked.
 create function public.search_profiles(p_query text) returns json
-language plpgsql security definer set search_path = '' as $$
+language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
   me uuid := public.my_id();
   wanted text := lower(ltrim(trim(p_query), '@'));
@@ -34,14 +34,22 @@ begin
   perform public.spend('searches');
   return (
     select coalesce(json_agg(person), '[]') from (
-      select id, username, display_name, avatar_reference, about from public.profiles
+      select id, username, display_name, avatar_reference, about from (
+        select * from public.profiles where username = wanted
+        union all (
+          select * from public.profiles
+          -- The index has the same expression.
+          where lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, '')) like pattern
+            and username is distinct from wanted
+          -- Some of those who share a name with thousands.
+          limit 1000
+        )
+      ) found
       where id <> me and
         id not in (select user_id from public.blocks where blocked_user_id = me) and
-        -- The index has the same expression.
-        lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, '')) like pattern and
         exists (
           select from public.devices device join public.device_keys key on key.device_id = device.id
-          where device.user_id = profiles.id and revoked_at is null and signed_prekey is not null
+          where device.user_id = found.id and revoked_at is null and signed_prekey is not null
         )
       order by username = wanted desc, display_name
       limit 30

@@ -118,15 +118,19 @@ return jsonb_build_object(
 );
 
 -- Who is present is not known here. As online count those who were in the app just now and let
--- everybody see that.
+-- everybody see that. Of a large space 300 are looked at: ids are random, so they stand for all.
 create function public.space_counts(s public.spaces) returns jsonb
 language sql stable set search_path = '' as $$
-  select jsonb_build_object('memberCount', s.member_count, 'onlineCount', count(*))
-  from public.space_members
-  join public.last_seen seen using (user_id)
+  select jsonb_build_object(
+    'memberCount', s.member_count,
+    'onlineCount', coalesce(round(s.member_count::float8 * count(*) filter (
+      where seen.at > now() - interval '5 minutes'
+        and (settings.show_online and settings.last_seen = 'everyone') is not false
+    ) / nullif(count(*), 0)), 0)
+  )
+  from (select user_id from public.space_members where space_id = s.id order by user_id limit 300) member
+  left join public.last_seen seen using (user_id)
   left join public.user_settings settings using (user_id)
-  where space_id = s.id and seen.at > now() - interval '5 minutes'
-    and (settings.show_online and settings.last_seen = 'everyone') is not false
 $$;
 
 create function public.space_preview_invite(p_code text) returns jsonb

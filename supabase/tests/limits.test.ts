@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { ownBackend } from '../../test/backend.ts';
 import { crowd, key, type Sender, senders } from './sender.fixture.ts';
 
@@ -126,21 +127,28 @@ test('of one account ten requests are under way at most, and the others are answ
   const asksFunction = () => asha.client.functions.invoke('turn-credentials');
   await asksFunction();
 
-  let refused = 0;
-  const waits = async () => {
-    const { status } = await asha.client.rpc('wait_long');
-    if (status === 423) refused++;
+  const headers = {
+    apikey: PUBLIC_KEY,
+    authorization: `Bearer ${backend.tokens.sign(asha.claims)}`,
+    'content-type': 'application/json',
+  };
+  const refusals: unknown[] = [];
+  const asks = async (procedure: string, parameters = {}) => {
+    const options = { method: 'POST', headers, body: JSON.stringify(parameters) };
+    const answer = await fetch(`${backend.address}/rest/v1/rpc/${procedure}`, options);
+    if (answer.status === 423) refusals.push((await answer.json()).code);
   };
   const answers = await backend.database.asOwner(async (query) => {
     await query('select pg_advisory_xact_lock(1)');
-    const coming = Promise.all(Array.from({ length: 40 }, waits));
-    await expect.poll(() => refused).toBe(30);
+    const coming = Promise.all(Array.from({ length: 40 }, () => asks('wait_long')));
+    await expect.poll(() => refusals).toHaveLength(30);
     const credentials = asksFunction();
-    await expect(asha.writes(chat)).rejects.toMatchObject({ code: 'PT423' });
+    await asks('send_message', asha.message(chat));
     await bela.call('my_id');
     return { coming, credentials };
   });
   await answers.coming;
+  expect(refusals).toEqual(Array(31).fill('PT423'));
   expect(await answers.credentials).toMatchObject({ error: null });
   expect(await bela.reads(chat)).toEqual([]);
   await asha.writes(chat);

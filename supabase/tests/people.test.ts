@@ -65,6 +65,23 @@ test('searches are limited, and none reads every profile', async () => {
   );
 });
 
+test('who shares a name with thousands is found by their own username', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  await publish(bela.client, bela.deviceId, 0);
+  const [profile] = await backend.database.asOwner((query) =>
+    query<{ username: string }>('select username from public.profiles where id = $1', [bela.id]),
+  );
+  await backend.database.asOwner((query) =>
+    query(
+      `insert into auth.users (raw_user_meta_data)
+       select jsonb_build_object('display_name', $1::text) from generate_series(1, 1100)`,
+      [profile?.username],
+    ),
+  );
+  const found = await asha.call('search_profiles', { p_query: profile?.username });
+  expect(found).toMatchObject([{ id: bela.id }]);
+});
+
 test('last seen and online follow the settings of both, and blocks', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   await asha.startsChat(bela);

@@ -38,7 +38,7 @@ function connect({ SUPABASE_URL = '' }: Settings, key: string, token?: string) {
 }
 
 /** With 423, the database has done nothing: the caller's account has ten other requests under way. */
-const patientFetch: typeof fetch = async (input, init) => {
+export const patientFetch: typeof fetch = async (input, init) => {
   for (let tries = 1; ; tries++) {
     const response = await fetch(input, init);
     if (response.status !== 423 || tries === 40) return response;
