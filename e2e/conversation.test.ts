@@ -33,7 +33,26 @@ test('two people find each other, talk and take things back', async () => {
   await asha.presses('Delete');
   await bela.sees('This message was deleted');
   await asha.sees('You deleted this message');
+
+  // As the files of the database lie there, without a tidy end.
+  for (const { page } of [asha, bela]) {
+    await page.goto(new URL('/favicon.ico', page.url()).href);
+    const stored = () => page.evaluate(readDatabase).catch(() => '');
+    await expect.poll(stored).toContain('Hello Bela!');
+    expect(await stored()).not.toContain('I love you, mum');
+  }
 });
+
+/** Runs in the page. Fails while the page before still holds the files. */
+async function readDatabase() {
+  let text = '';
+  for await (const folder of (await navigator.storage.getDirectory()).values()) {
+    if (!(folder instanceof FileSystemDirectoryHandle)) continue;
+    for await (const file of (await folder.getDirectoryHandle('.opaque')).values())
+      if (file instanceof FileSystemFileHandle) text += await (await file.getFile()).text();
+  }
+  return text;
+}
 
 test('a finger that lets go after a long press chooses nothing yet', async () => {
   const asha = await visitor('asha');

@@ -1,3 +1,4 @@
+import { globSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { flood } from '../../test/flood';
@@ -22,6 +23,8 @@ async function placesOf(word: string, person: Person): Promise<string[]> {
     edits: await ask(person, 'SELECT * FROM message_edits'),
     chat: person.messages.chats,
     list: person.chats.conversations,
+    // What SQLite keeps beside the database, and what it has freed, too.
+    files: globSync(`${person.phone.folder}/halu_*`).map((file) => readFileSync(file, 'latin1')),
   };
   return Object.entries(places).flatMap(([name, content]) =>
     JSON.stringify(content).includes(word) ? name : [],
@@ -73,7 +76,13 @@ test.each(Object.entries(WAYS))(
     const { media } = Object(bela.messages.chats[chat]?.messages[0]);
     await bela.phone.app.mediaRepository.openDocument(media);
     const { uri } = JSON.parse(bela.phone.values.get('shared file') ?? '');
-    expect(await placesOf('secret', bela)).toEqual(['cached', 'messages', 'edits', 'chat']);
+    expect(await placesOf('secret', bela)).toEqual([
+      'cached',
+      'messages',
+      'edits',
+      'chat',
+      'files',
+    ]);
 
     await goes(message, everybody);
     for (const one of everybody) {

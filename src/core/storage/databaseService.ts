@@ -239,16 +239,17 @@ export class DatabaseService {
   }
 
   /** Deletes a message on this device only; its row stays, so that it is not fetched again. */
-  markMessageDeleted(id: string): Promise<void> {
-    return this.#transaction('markMessageDeleted', undefined, async (connection) => {
+  async markMessageDeleted(id: string): Promise<void> {
+    await this.#transaction('markMessageDeleted', undefined, async (connection) => {
       await connection.run(`${HIDE_MESSAGES} WHERE id = ?`, [now(), id]);
       await connection.run('DELETE FROM message_edits WHERE target_id = ?', [id]);
     });
+    await this.emptyLog();
   }
 
   /** What the conversation has had until now is not loaded again. */
-  clearConversation(conversationId: string): Promise<void> {
-    return this.#transaction('clearConversation', undefined, async (connection) => {
+  async clearConversation(conversationId: string): Promise<void> {
+    await this.#transaction('clearConversation', undefined, async (connection) => {
       await clearKnownHistory(connection, conversationId);
       for (const table of ['message_edits', 'message_stars', 'message_updates'])
         await connection.run(`DELETE FROM ${table} WHERE conversation_id = ?`, [conversationId]);
@@ -263,6 +264,7 @@ export class DatabaseService {
       );
       await connection.run(`${HIDE_MESSAGES} WHERE conversation_id = ?`, [now(), conversationId]);
     });
+    await this.emptyLog();
   }
 
   /**
@@ -271,7 +273,7 @@ export class DatabaseService {
    */
   async purgeExpired(): Promise<number> {
     if (!isServerTimeKnown()) return 0;
-    return this.#transaction('purgeExpired', 0, async (connection) => {
+    const count = await this.#transaction('purgeExpired', 0, async (connection) => {
       const at = now();
       // Edits hold the message's text, too.
       await connection.run(
@@ -281,6 +283,17 @@ export class DatabaseService {
       );
       return connection.run('DELETE FROM messages WHERE expires_at <= ?', [at]);
     });
+    if (count > 0) await this.emptyLog();
+    return count;
+  }
+
+  /**
+   * Once a removal is stored: the log beside the database still has the old pages, until later
+   * writes cover them.
+   */
+  async emptyLog(): Promise<void> {
+    // Closing empties it, too.
+    if (this.isOpen) await this.safe('emptyLog', undefined, ({ execute }) => execute(EMPTY_LOG));
   }
 
   /** When the next message disappears. */
@@ -396,8 +409,7 @@ export class DatabaseService {
         for (const { name } of tables) await connection.run(`DELETE FROM "${name}"`);
         await createSearchIndex(connection);
       });
-      // The log beside the database still has the old pages.
-      await database.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+      await database.execute(EMPTY_LOG);
     });
   }
 
@@ -417,6 +429,8 @@ export class DatabaseService {
 }
 
 export const databaseService = new DatabaseService();
+
+const EMPTY_LOG = 'PRAGMA wal_checkpoint(TRUNCATE)';
 
 const HIDE_MESSAGES = `
   UPDATE messages

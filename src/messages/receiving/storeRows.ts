@@ -2,6 +2,7 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { serverNow } from '@/core/serverClock';
 import { useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
+import { databaseService } from '@/core/storage/databaseService';
 import { readClearingTimes } from '@/core/storage/knownHistory';
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
 import { mediaRepository } from '@/media/mediaRepository';
@@ -66,8 +67,8 @@ export interface Receiving {
   connection: Connection;
   session: SessionSnapshot;
   names: MemberNames;
-  /** To be done when everything is stored. */
-  afterwards: (() => unknown)[];
+  /** To be done when everything is stored; each step once, however many rows ask for it. */
+  afterwards: Set<() => unknown>;
 }
 
 const IGNORED: ApplyResult = { kind: 'ignored' };
@@ -79,7 +80,7 @@ export async function receive<Result>(
   names: MemberNames,
   work: (receiving: Receiving) => Promise<Result>,
 ): Promise<Result> {
-  const afterwards: Receiving['afterwards'] = [];
+  const afterwards: Receiving['afterwards'] = new Set();
   const result = await database.transaction((connection) =>
     work({ connection, session, names, afterwards }),
   );
@@ -198,6 +199,8 @@ export const isSameMessage = (
 ): boolean =>
   stored.conversationId === row.conversation_id && stored.senderUserId === row.sender_user_id;
 
+const emptyLog = () => databaseService.emptyLog();
+
 /** Deletes a stored message for everyone; its tombstone keeps its place in the chat. */
 export async function revokeMessage(
   { connection, afterwards }: Receiving,
@@ -205,7 +208,8 @@ export async function revokeMessage(
   at: string,
 ): Promise<Extract<ApplyResult, { kind: 'deleted' }>> {
   if (!revokedAt) await revoke(connection, id, at);
-  if (media) afterwards.push(() => mediaRepository.evict(media));
+  afterwards.add(emptyLog);
+  if (media) afterwards.add(() => mediaRepository.evict(media));
   const tombstone = deletedAt ? null : await readMessage(connection, id);
   return { kind: 'deleted', id, tombstone: tombstone ?? undefined };
 }
@@ -224,7 +228,7 @@ export async function applySetting(
       'REPLACE INTO conversation_settings (conversation_id, timer_seconds) VALUES (?, ?)',
       [conversationId, payload.seconds],
     );
-  else afterwards.push(() => useScreenProtectionStore.getState().set(conversationId, payload.on));
+  else afterwards.add(() => useScreenProtectionStore.getState().set(conversationId, payload.on));
 }
 
 /** A message that was deleted before it came. Nothing tells of hidden ones. */
@@ -240,6 +244,7 @@ async function storeTombstone(
   await saveMessage(receiving.connection, tombstone);
   // An edit that has waited for it holds its text.
   await revoke(receiving.connection, id, revokedAt);
+  receiving.afterwards.add(emptyLog);
   return { kind: 'deleted', id, tombstone };
 }
 
@@ -252,7 +257,7 @@ async function confirm(
 ): Promise<ApplyResult> {
   let message = stored;
   if (isUnsent(stored)) {
-    if (stored.deletedAt) receiving.afterwards.push(() => takeBack(row.id));
+    if (stored.deletedAt) receiving.afterwards.add(() => takeBack(row.id));
     await confirmSent(receiving.connection, row.id, row);
     if (payload) await applySetting(receiving, row, payload);
     message = { ...stored, status: 'sent', createdAt: row.created_at, expiresAt: row.expires_at };

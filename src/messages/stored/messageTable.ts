@@ -1,4 +1,5 @@
 import { serverNow } from '@/core/serverClock';
+import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord, MessageStatus, ServerMessageRow } from '@/core/storage/messageRecord';
 import {
   MESSAGE_SELECT,
@@ -7,7 +8,7 @@ import {
   rowToMessage,
   SAVE_MESSAGE,
 } from '@/core/storage/messageRows';
-import type { Connection } from '@/platform/storage/database';
+import type { Connection, Database } from '@/platform/storage/database';
 
 /** Statements on stored messages, to be used inside a transaction. Failures rise. */
 export async function readMessage(
@@ -74,16 +75,17 @@ export async function updateQuotes(
 
 /** What it answers may have gone since the person chose it: a file takes its time to upload. */
 export async function forgetGoneQuote(
-  connection: Connection,
+  database: Database,
   { id, replyToMessageId }: MessageRecord,
 ): Promise<void> {
-  await connection.run(
+  const count = await database.run(
     `UPDATE messages SET reply_preview = NULL
     WHERE id = ? AND NOT EXISTS (
       SELECT 1 FROM messages WHERE id = ? AND deleted_at IS NULL AND revoked_at IS NULL
     )`,
     [id, replyToMessageId],
   );
+  if (count > 0) await databaseService.emptyLog();
 }
 
 /** The server has it: from now on its time counts, also for the expiry. */
