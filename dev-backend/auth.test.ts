@@ -52,7 +52,7 @@ test('an account signs in with its password, on another device too', async () =>
   await ok(asha.auth.updateUser({ data: { halu_theme: 'midnight' } }));
 
   const { user } = await ok(
-    app().signInWithPassword({ email: ` ${asha.email.toUpperCase()}`, password: PASSWORD }),
+    app().signInWithPassword({ email: asha.email.toUpperCase(), password: PASSWORD }),
   );
   expect(user).toMatchObject({
     id: asha.user.id,

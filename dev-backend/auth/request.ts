@@ -41,7 +41,7 @@ export function objectIn(fields: Fields, name: string): object {
 
 /** Addresses are compared in lower case. */
 export function emailIn(fields: Fields): string {
-  const email = textIn(fields, 'email').trim().toLowerCase();
+  const email = textIn(fields, 'email').toLowerCase();
   if (!/^[^\s@]+@[^\s@]+$/.test(email))
     throw invalid('Unable to validate email address: invalid format');
   return email;
