@@ -18,6 +18,9 @@ interface TextFieldProps extends ComponentProps<typeof TextInput> {
 /** For addresses and other texts that a keyboard must not improve. */
 export const AS_TYPED = { autoCapitalize: 'none', autoCorrect: false } as const;
 
+/** For a field of a form that is not the last: Enter goes on, and the keyboard stays. */
+export const GOES_ON = { returnKeyType: 'next', submitBehavior: 'submit' } as const;
+
 /** Without a label, it is called by its placeholder. */
 export function TextField({
   label,

@@ -4,7 +4,7 @@ import { useTx } from '@/i18n/phrases';
 import { Button } from '@/ui/Button';
 import { notify } from '@/ui/dialogs';
 import { useFlowStyles } from '@/ui/flow/useFlowStyles';
-import { TextField } from '@/ui/TextField';
+import { GOES_ON, TextField } from '@/ui/TextField';
 import { MIN_PASSPHRASE_LENGTH, validatePassphrase } from '../format/keySlots';
 
 const SECRET = {
@@ -45,8 +45,7 @@ export function PassphraseStep({ onChosen }: { onChosen: (passphrase: string) =>
         aria-label={tx('Passphrase')}
         placeholder={tx('Passphrase')}
         autoFocus
-        returnKeyType="next"
-        submitBehavior="submit"
+        {...GOES_ON}
         value={passphrase}
         onChangeText={setPassphrase}
         onSubmitEditing={() => second.current?.focus()}

@@ -1,6 +1,7 @@
-import { useState } from 'react';
-import { View } from 'react-native';
+import { type ComponentRef, type Ref, useRef, useState } from 'react';
+import { type TextInput, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { GOES_ON } from '@/ui/TextField';
 import { PasswordField } from './PasswordField';
 import { PasswordStrength } from './PasswordStrength';
 import type { FieldProps } from './useEntries';
@@ -9,17 +10,27 @@ interface NewPasswordFieldsProps {
   password: FieldProps;
   confirmation: FieldProps;
   onSubmit: () => void;
+  ref?: Ref<ComponentRef<typeof TextInput>>;
 }
 
 /** A password is chosen by typing it twice. */
-export function NewPasswordFields({ password, confirmation, onSubmit }: NewPasswordFieldsProps) {
+export function NewPasswordFields({
+  password,
+  confirmation,
+  onSubmit,
+  ref,
+}: NewPasswordFieldsProps) {
   const t = useT();
   const [isShown, setShown] = useState(false);
+  const confirmationInput = useRef<ComponentRef<typeof TextInput>>(null);
   return (
     <>
       <View>
         <PasswordField
           {...password}
+          {...GOES_ON}
+          onSubmitEditing={() => confirmationInput.current?.focus()}
+          ref={ref}
           label={t('auth.password')}
           placeholder={t('auth.newPasswordPlaceholder')}
           isShown={isShown}
@@ -30,6 +41,7 @@ export function NewPasswordFields({ password, confirmation, onSubmit }: NewPassw
       </View>
       <PasswordField
         {...confirmation}
+        ref={confirmationInput}
         label={t('auth.confirmPassword')}
         icon="shieldCheck"
         placeholder={t('auth.confirmPlaceholder')}

@@ -1,7 +1,9 @@
 import { router } from 'expo-router';
-import { Text, View } from 'react-native';
+import { type ComponentRef, useRef } from 'react';
+import { Text, type TextInput, View } from 'react-native';
 import type { AuthResult } from '@/core/auth/authRepository';
 import { useAuthStore } from '@/core/auth/authStore';
+import { tx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
@@ -14,7 +16,7 @@ import { Icon } from '@/ui/icons/Icon';
 import { fadeIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
 import { useShake } from '@/ui/motion/useShake';
-import { TextField } from '@/ui/TextField';
+import { GOES_ON, TextField } from '@/ui/TextField';
 import { useLayout } from '@/ui/useLayout';
 import { AuthShell } from './AuthShell';
 import { checkSignUp, hasProblems } from './authRules';
@@ -25,6 +27,8 @@ import { NewPasswordFields } from './NewPasswordFields';
 import { Steps } from './Steps';
 import { TextLink } from './TextLink';
 import { useEntries } from './useEntries';
+
+const NAME_TAKEN = 'That username is already taken.';
 
 export function SignupScreen() {
   const t = useT();
@@ -40,6 +44,9 @@ export function SignupScreen() {
     password: '',
     confirmation: '',
   });
+  const usernameInput = useRef<ComponentRef<typeof TextInput>>(null);
+  const emailInput = useRef<ComponentRef<typeof TextInput>>(null);
+  const passwordInput = useRef<ComponentRef<typeof TextInput>>(null);
 
   async function createAccount() {
     if (isLoading || !hasBackend()) return;
@@ -54,6 +61,9 @@ export function SignupScreen() {
       username: entries.username.trim().toLowerCase(),
       displayName: entries.displayName.trim(),
     });
+    // Before the dialog, which gives the focus back to what has it now.
+    if (!result.success)
+      (result.error === tx(NAME_TAKEN) ? usernameInput : emailInput).current?.focus();
     report(result);
     if (result.needsEmailConfirmation) {
       notify(t('auth.confirmEmail'), t('auth.confirmEmailBody', { email }));
@@ -99,6 +109,8 @@ export function SignupScreen() {
 
         <TextField
           {...field('displayName')}
+          {...GOES_ON}
+          onSubmitEditing={() => usernameInput.current?.focus()}
           label={t('auth.displayName')}
           icon="user"
           placeholder={t('auth.displayNamePlaceholder')}
@@ -107,6 +119,9 @@ export function SignupScreen() {
         />
         <TextField
           {...field('username')}
+          {...GOES_ON}
+          onSubmitEditing={() => emailInput.current?.focus()}
+          ref={usernameInput}
           label={t('auth.username')}
           icon="at"
           placeholder={t('auth.usernamePlaceholder')}
@@ -114,8 +129,14 @@ export function SignupScreen() {
           autoCorrect={false}
           autoComplete="username"
         />
-        <EmailField {...field('email')} />
+        <EmailField
+          {...field('email')}
+          {...GOES_ON}
+          onSubmitEditing={() => passwordInput.current?.focus()}
+          ref={emailInput}
+        />
         <NewPasswordFields
+          ref={passwordInput}
           password={field('password')}
           confirmation={field('confirmation')}
           onSubmit={createAccount}
