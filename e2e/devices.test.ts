@@ -64,7 +64,7 @@ test('a new device signs in by its code and has the recent history; then it is l
   await asha.sees('(this device)');
   await asha.presses('Log out all other devices');
   await asha.presses('Log out others');
-  await laptop.sees('Link with QR');
+  await laptop.sees('Your chats are still here');
   await asha.page
     .getByLabel(/^Log out Chrome/)
     .nth(1)

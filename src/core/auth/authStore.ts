@@ -42,6 +42,8 @@ interface AuthState {
   initialized: boolean;
   /** The link of a reset mail was opened: a new password is needed before the person is in. */
   needsNewPassword: boolean;
+  /** The backend has ended the last sign-in, and not the person in front of this device. */
+  wasLoggedOut: boolean;
 
   /** Brings back the session of the last run. */
   initialize(): Promise<void>;
@@ -70,6 +72,7 @@ const SIGNED_OUT = {
   isAuthenticated: false,
   isDemo: false,
   needsNewPassword: false,
+  wasLoggedOut: false,
 };
 
 /** Until the last session is back or given up. */
@@ -179,7 +182,10 @@ function followSession(): void {
   async function ask() {
     // Also lost where the account was not shown yet, so that nobody listened.
     const hasSession = await authRepository.hasSession();
-    if (isReal()) await (hasSession ? renewSession() : useAuthStore.getState().logout());
+    if (!isReal() || leaving) return;
+    if (hasSession) return renewSession();
+    await useAuthStore.getState().logout();
+    useAuthStore.setState({ wasLoggedOut: true });
   }
   supabase.auth.onAuthStateChange((event) => {
     if (event === 'PASSWORD_RECOVERY') {

@@ -119,7 +119,9 @@ test('a device that was logged out loses its session, and comes back only as a n
   await tablet.app.authRepository.revokeDevice(String(oldId));
 
   await restarted(phone);
-  await expect.poll(() => authOf(phone)).toMatchObject({ user: null, isLoading: false });
+  await expect
+    .poll(() => authOf(phone))
+    .toMatchObject({ user: null, isLoading: false, wasLoggedOut: true });
   expect(await tablet.app.authRepository.listDevices()).toHaveLength(2);
 
   const { deviceId } = await authOf(phone).login(account.email, account.password);
@@ -184,6 +186,7 @@ test('signing out without a line ends this sign-in and no other', async () => {
 
   phone.setNetwork(offline);
   await authOf(phone).logout();
+  expect(authOf(phone).wasLoggedOut).toBe(false);
   expect([...phone.values.keys()].filter((name) => name.startsWith('halu.'))).toEqual([]);
   phone.setNetwork(online);
   expect((await restarted(phone)).user).toBeNull();

@@ -8,10 +8,12 @@ import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { notify } from '@/ui/dialogs';
+import { Note } from '@/ui/flow/Note';
 import { GoogleButton } from '@/ui/GoogleButton';
 import { fadeIn, riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView, startingAfter } from '@/ui/motion/Motion';
 import { useShake } from '@/ui/motion/useShake';
+import { GOES_ON } from '@/ui/TextField';
 import { useLayout } from '@/ui/useLayout';
 import { AuthShell } from './AuthShell';
 import { checkSignIn, hasProblems, isEmail } from './authRules';
@@ -27,7 +29,7 @@ export function LoginScreen() {
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
-  const { login, loginWithGoogle, loginAsDemo, isLoading } = useAuthStore();
+  const { login, loginWithGoogle, loginAsDemo, isLoading, wasLoggedOut } = useAuthStore();
   const { style: shakeStyle, shake } = useShake();
   const { entries, field, setProblems } = useEntries({ email: '', password: '' });
   const [isShown, setShown] = useState(false);
@@ -85,7 +87,11 @@ export function LoginScreen() {
       <MotionView style={[styles.form, shakeStyle]}>
         <MotionView style={[styles.greeting, riseIn, lasting(320)]}>
           <FormTitle>{t('auth.welcome')}</FormTitle>
-          <Text style={styles.muted}>{t('auth.welcomeSub')}</Text>
+          {wasLoggedOut ? (
+            <Note icon="logout">{t('auth.loggedOut')}</Note>
+          ) : (
+            <Text style={styles.muted}>{t('auth.welcomeSub')}</Text>
+          )}
           {/* Below the form, a phone would not show it. */}
           {!isWide && newHere}
         </MotionView>
@@ -93,8 +99,7 @@ export function LoginScreen() {
         <MotionView style={[riseIn, lasting(320), startingAfter(40)]}>
           <EmailField
             {...field('email')}
-            returnKeyType="next"
-            submitBehavior="submit"
+            {...GOES_ON}
             onSubmitEditing={() => passwordInput.current?.focus()}
           />
         </MotionView>
