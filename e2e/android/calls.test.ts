@@ -151,6 +151,7 @@ test('a call goes on while Halu is not in front, and gives everything back at it
     .toHaveLength(2);
   expect(call).toMatchObject({ sound: null, route: 'speaker', service: 'Call in progress' });
 
+  await expect.poll(() => hasFaded(asha, 'Flip'), { timeout: 10_000 }).toBe(true);
   await asha.presses('Speaker off (earpiece)');
   expect(call.route).toBe('earpiece');
   await asha.presses('Flip');
@@ -356,6 +357,9 @@ test('without the microphone nobody is rung', async () => {
   expect(asha.system.call).toEqual(IDLE);
   expect(bela.call).toBeNull();
 });
+
+const hasFaded = ({ views }: Phone, label: string) =>
+  views.visible().some((view) => view.props.accessibilityLabel === label && views.behind(view));
 
 async function clockGoesOn(phone: Phone) {
   const clock = () => phone.screen.find((line) => /^\d\d:\d\d$/.test(line));
