@@ -46,6 +46,7 @@ test('the lock comes after its time, lies over an open sheet, and opens only to 
 
   asha.startsHalu();
   await expect.poll(() => asha.screen).toEqual(LOCK_SCREEN);
+  expect(system.allowsPictures).toBe(false);
   await answersPrompt(asha, true);
   await asha.presses('Try the demo');
   await asha.presses('Settings');
