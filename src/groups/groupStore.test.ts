@@ -1,17 +1,16 @@
 import { expect, test } from 'vitest';
 import { Device } from '../../test/device.ts';
+import { holdsAnswers } from '../../test/network.ts';
 import { person } from '../../test/person.ts';
+
+const NEW_INVITE = { expiresInSeconds: null, maxUses: null, requiresApproval: false };
 
 test('a switch goes back when the backend refuses, and a dismissed admin loses the links', async () => {
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
   const id = await asha.startsGroup('Hikers', bela);
   const { groupRepository } = asha.phone.app;
   await groupRepository.setRole(id, bela.id, 'admin');
-  await groupRepository.createInvite(id, {
-    expiresInSeconds: null,
-    maxUses: null,
-    requiresApproval: false,
-  });
+  await groupRepository.createInvite(id, NEW_INVITE);
   const { load, setPermission } = bela.phone.app.useGroupStore.getState();
   const shown = () => bela.phone.app.useGroupStore.getState().groups[id];
   await load(id);
@@ -24,6 +23,23 @@ test('a switch goes back when the backend refuses, and a dismissed admin loses t
   expect(shown()?.details?.settings.onlyAdminsSend).toBe(false);
   await load(id);
   expect(shown()?.invites).toEqual([]);
+});
+
+test('what is answered late does not show the last account’s group to the next', async () => {
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  const { phone } = asha;
+  const id = await asha.startsGroup('Hikers');
+  const line = holdsAnswers(/rpc/, 2);
+  phone.setNetwork(line.network);
+  const { load, createInvite } = phone.app.useGroupStore.getState();
+  const late = [load(id), createInvite(id, NEW_INVITE)];
+  await expect.poll(line.held).toBe(2);
+
+  await asha.account.logout();
+  await asha.account.login(bela.email, bela.password);
+  line.release();
+  await Promise.allSettled(late);
+  expect(phone.app.useGroupStore.getState().groups).toEqual({});
 });
 
 test('a picture is the middle of the photo, and the copy of the photo does not stay', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { offline, online } from '../../../test/network';
+import { holdsAnswers, offline, online } from '../../../test/network';
 import { person } from '../../../test/person';
 
 test('what the first device has chosen goes for all, and each change follows', async () => {
@@ -51,4 +51,27 @@ test('a change that could not be saved is not made, and no late answer undoes on
   answer.resolve();
   await late;
   expect(settings().readReceipts).toBe(true);
+});
+
+test('answers that come late leave the choices of the next account alone', async () => {
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  const { phone } = asha;
+  const tablet = await asha.addsDevice();
+  await tablet.app.updatePrivacySettings({ lastSeen: 'nobody' });
+  const line = holdsAnswers(/user_settings/, 2);
+  phone.setNetwork(line.network);
+  const late = [
+    phone.app.loadPrivacySettings(),
+    phone.app.updatePrivacySettings({ readReceipts: false }),
+  ];
+  await expect.poll(line.held).toBe(2);
+
+  await asha.account.logout();
+  await asha.account.login(bela.email, bela.password);
+  line.release();
+  await Promise.all(late);
+  expect(phone.app.useSettingsStore.getState()).toMatchObject({
+    lastSeen: 'everyone',
+    readReceipts: true,
+  });
 });
