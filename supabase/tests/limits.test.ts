@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { ownBackend } from '../../test/backend.ts';
 import { crowd, key, type Sender, senders } from './sender.fixture.ts';
+import { makeSpace } from './space.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -48,6 +49,74 @@ test.each<[string, number, Flood]>([
   expect(passed).toBeGreaterThanOrEqual(count);
   await sql('update public.allowances set whole_at = now() where user_id = $1', [asha.id]);
   await once(asha, chat);
+});
+
+test('whatever has an allowance is paid for', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const group = await asha.startsGroup(bela);
+  const community = await makeSpace(asha);
+  const p_space = community.id;
+  const channel = { p_name: 'News', p_handle: 'paid_news', p_description: null };
+  const p_channel_id = await asha.call('create_channel', { ...channel, p_visibility: 'public' });
+  const invite = { p_channel: null, p_max_uses: 0, p_max_age: 0 };
+  const room = { p_type: 'text', p_name: 'garden', p_private: false, p_allow_roles: [] };
+  const noMore = { p_parent: null, p_topic: null, p_user_limit: null };
+
+  const uses: Record<string, () => Promise<unknown>> = {
+    deliveries: () => asha.writes(group),
+    bytes: () => asha.writes(group),
+    devices: () => inserts(asha, 'devices', { identity_public_key: key('n') }),
+    memberships: () => asha.startsGroup(bela),
+    uploads: () => asha.call('create_media', { p_conversation_id: group, p_size: 5 }),
+    'gif searches': () => asha.call('pay_gif_search'),
+    searches: () => asha.call('search_profiles', { p_query: 'bela' }),
+    reports: () => inserts(asha, 'reports', report),
+    'group changes': () =>
+      asha.call('set_group_member_role', {
+        p_conversation_id: group,
+        p_user_id: bela.id,
+        p_role: 'admin',
+      }),
+    'new channels': () =>
+      asha.call('create_channel', { ...channel, p_handle: 'more_news', p_visibility: 'private' }),
+    'channel posts': () =>
+      asha.call('publish_channel_post', { p_id: randomUUID(), p_channel_id, p_body: 'Hi' }),
+    'channel images': () =>
+      asha.call('announce_channel_image', { p_channel_id, p_path: `${p_channel_id}/a.png` }),
+    'channel requests': () => bela.call('follow_channel', { p_channel_id }),
+    calls: () =>
+      asha.call('start_group_call', {
+        p_conversation_id: group,
+        p_call_type: 'voice',
+        p_device_id: asha.deviceId,
+      }),
+    lookups: () => asha.call('discovery_lookup', { p_prefixes: ['abcd'] }),
+    stories: () =>
+      asha.call('post_story', {
+        p_story_id: randomUUID(),
+        p_device_id: asha.deviceId,
+        p_story_type: 'text',
+        p_ciphertext: 'sealed',
+        p_media_path: null,
+        p_recipients: [],
+      }),
+    'story files': () => asha.call('begin_story_upload', { p_story_id: randomUUID() }),
+    bots: () => asha.call('begin_bot', { p_username: 'paid_bot' }),
+    transfers: () => asha.call('create_transfer_request', { p_ephemeral_public_key: key('t') }),
+    'space channels': () => asha.call('space_create_channel', { p_space, ...room, ...noMore }),
+    'space searches': () =>
+      asha.call('space_search_messages', { p_space, p_query: 'x', p_from: null }),
+    'space invites': () => asha.call('space_create_invite', { p_space, ...invite }),
+    spaces: () => makeSpace(asha),
+  };
+  const free: string[] = [];
+  for (const { kind } of await sql<{ kind: string }>('select kind from public.limits')) {
+    await sql('delete from public.allowances');
+    await uses[kind]?.();
+    const paid = await sql('select from public.allowances where kind = $1', [kind]);
+    if (paid.length === 0) free.push(kind);
+  }
+  expect(free).toEqual([]);
 });
 
 test('forwarding 30 long messages to 5 small chats passes', async () => {
