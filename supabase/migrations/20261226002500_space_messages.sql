@@ -198,10 +198,10 @@ language sql stable security definer set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
     'channelId', mine.channel_id,
     'mentionCount', coalesce(state.mention_count, 0),
+    'countedUntil', public.iso_time(channel.last_activity_at),
     'lastReadMessageId', coalesce(state.last_read_message_id, (
       -- Also when the last message has been deleted.
-      select last_message_id::text from public.space_channels
-      where id = mine.channel_id and last_activity_at < member.joined_at
+      select channel.last_message_id::text where channel.last_activity_at < member.joined_at
     ), (
       select id::text from public.space_messages
       where channel_id = mine.channel_id and created_at < member.joined_at
@@ -210,6 +210,7 @@ language sql stable security definer set search_path = '' as $$
   )), '[]')
   from public.space_members member
   cross join public.space_my_channels(member.space_id) mine
+  join public.space_channels channel on channel.id = mine.channel_id
   left join public.space_read_states state
     on state.user_id = member.user_id and state.channel_id = mine.channel_id
   where member.user_id = (select public.my_id())
@@ -349,6 +350,7 @@ returns public.space_messages
 language plpgsql set search_path = '' as $$
 declare
   v_message public.space_messages;
+  v_count integer;
 begin
   p_message.id := gen_random_uuid();
   -- No two messages of a channel share a time: pages are asked for by it.
@@ -356,8 +358,9 @@ begin
     last_message_id = p_message.id,
     last_activity_at = greatest(
       date_trunc('milliseconds', clock_timestamp()), last_activity_at + interval '1 millisecond'
-    )
-  where id = p_channel.id returning last_activity_at into p_message.created_at;
+    ),
+    message_count = message_count + is_thread::integer
+  where id = p_channel.id returning last_activity_at, message_count into p_message.created_at, v_count;
 
   insert into public.space_messages (
     id, channel_id, space_id, author_id, nonce, kind, content, ciphertext, key_version, reply_to_id,
@@ -385,11 +388,9 @@ begin
   perform public.space_hint(p_channel.id, array[v_message.id]);
   perform public.space_tell_viewers(p_channel, 'channel.bump', jsonb_build_object(
     'channelId', p_channel.id, 'lastMessageId', v_message.id, 'authorId', v_message.author_id,
-    'mentions', v_message.mentions, 'mentionEveryone', v_message.mention_everyone
+    'mentions', v_message.mentions, 'mentionEveryone', v_message.mention_everyone,
+    'createdAt', public.iso_time(v_message.created_at), 'messageCount', v_count
   ));
-  if p_channel.is_thread then
-    update public.space_channels set message_count = message_count + 1 where id = p_channel.id;
-  end if;
   return v_message;
 end $$;
 

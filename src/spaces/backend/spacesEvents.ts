@@ -38,9 +38,10 @@ export type UserChange = Pick<SpaceUser, 'id'> & Partial<SpaceUser>;
 /** A message was posted; for those who do not follow its channel. */
 export interface ChannelBump
   extends Pick<
-    SpaceMessage,
-    'spaceId' | 'channelId' | 'authorId' | 'mentions' | 'mentionEveryone'
-  > {
+      SpaceMessage,
+      'spaceId' | 'channelId' | 'authorId' | 'mentions' | 'mentionEveryone' | 'createdAt'
+    >,
+    Pick<SpaceChannel, 'messageCount'> {
   type: 'channel.bump';
   lastMessageId: string;
 }

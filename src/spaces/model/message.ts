@@ -80,6 +80,8 @@ export interface ReadState {
   channelId: string;
   lastReadMessageId?: string | null;
   mentionCount: number;
+  /** From a server: the time of the latest message that `mentionCount` has been told of. */
+  countedUntil?: string;
 }
 
 export type NotificationLevel = 'all' | 'mentions' | 'nothing';

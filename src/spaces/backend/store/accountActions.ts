@@ -1,4 +1,5 @@
 import { cutText } from '@/core/cutText';
+import type { ReadState } from '../../model/message';
 import { MAX_CUSTOM_STATUS, type SpaceUser, shownStatus } from '../../model/space';
 import { chooseBackend } from '../chooseBackend';
 import { failureText } from '../refusals';
@@ -6,7 +7,7 @@ import type { SpacesBackend } from '../spacesBackend';
 import { getPrefs, prefsAreLoaded } from '../spacesPrefs';
 import { apply } from './apply';
 import { dropEngine } from './engineLink';
-import { SIGNED_OUT } from './spacesState';
+import { type CountedMention, SIGNED_OUT } from './spacesState';
 import type { AccountActions, Store } from './storeShape';
 import { tryAgain } from './tryAgain';
 import { loadUiState } from './uiState';
@@ -93,7 +94,8 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
   const readMeanwhile = Object.values(get().readStates).filter(
     (read) => read !== before[read.channelId] && read.mentionCount === 0 && before[read.channelId],
   );
-  const readStates = [...reads, ...readMeanwhile];
+  const mentions = get().countedMentions;
+  const readStates = [...reads.map((read) => withLaterMentions(read, mentions)), ...readMeanwhile];
   const spaceOrder = spaces.map(({ id }) => id);
   // What has been heard meanwhile is newer than the list.
   const heard = Object.entries(get().spaces).filter(([id, space]) => space !== held[id]);
@@ -101,6 +103,9 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
     spaces: Object.fromEntries([...spaces.map((space) => [space.id, space] as const), ...heard]),
     spaceOrder,
     readStates: Object.fromEntries(readStates.map((read) => [read.channelId, read])),
+    countedUntil: Object.fromEntries(
+      reads.map(({ channelId, countedUntil = '' }) => [channelId, countedUntil]),
+    ),
     notif,
   });
 
@@ -111,4 +116,14 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
   set(({ spaces, spaceOrder, activeSpaceId }) => ({
     activeSpaceId: activeSpaceId && spaces[activeSpaceId] ? activeSpaceId : (spaceOrder[0] ?? null),
   }));
+}
+
+/** An event can overtake the answer that does not know its message yet. */
+function withLaterMentions(read: ReadState, mentions: CountedMention[]): ReadState {
+  const { channelId, countedUntil, mentionCount } = read;
+  if (!countedUntil) return read;
+  const later = mentions.filter(
+    (mention) => mention.channelId === channelId && mention.createdAt > countedUntil,
+  );
+  return { ...read, mentionCount: mentionCount + later.length };
 }

@@ -205,7 +205,10 @@ export function isNew({ messages }: SpacesState, message: SpaceMessage): boolean
   return !holds(page, message.id) && !liesBefore(page, message);
 }
 
-type Mentioning = Pick<SpaceMessage, 'channelId' | 'authorId' | 'mentions' | 'mentionEveryone'>;
+type Mentioning = Pick<
+  SpaceMessage,
+  'channelId' | 'authorId' | 'mentions' | 'mentionEveryone' | 'createdAt'
+>;
 
 export function mentionsMe(
   { me }: SpacesState,
@@ -236,11 +239,13 @@ function withBump(
   bump: ChannelBump,
   circumstances: Circumstances,
 ): SpacesState {
-  const { spaceId, channelId, lastMessageId, authorId } = bump;
+  const { spaceId, channelId, lastMessageId, messageCount, authorId } = bump;
   const lastActivityAt = new Date(circumstances.now).toISOString();
   const bumped = inSpace(withReadState(state, channelId), spaceId, ({ channels }) => ({
     channels: channels.map((channel) =>
-      channel.id === channelId ? { ...channel, lastMessageId, lastActivityAt } : channel,
+      channel.id === channelId
+        ? { ...channel, lastMessageId, messageCount, lastActivityAt }
+        : channel,
     ),
   }));
   if (authorId !== state.me?.id)
@@ -265,14 +270,18 @@ function withMentionCounted(
   message: Mentioning,
   { suppressEveryone }: Circumstances,
 ): SpacesState {
-  const { channelId } = message;
-  const { messages, readStates, countedMentions } = state;
+  const { channelId, createdAt } = message;
+  const { messages, readStates, countedUntil, countedMentions } = state;
   if (!mentionsMe(state, message, suppressEveryone)) return state;
-  if (holds(messages[channelId], messageId) || countedMentions.includes(messageId)) return state;
+  const isCounted =
+    createdAt <= (countedUntil[channelId] ?? '') ||
+    countedMentions.some(({ id }) => id === messageId);
+  if (isCounted || holds(messages[channelId], messageId)) return state;
+  const counted = { id: messageId, channelId, createdAt };
   return {
     ...state,
     readStates: { ...readStates, [channelId]: withMention(channelId, readStates[channelId]) },
-    countedMentions: [...countedMentions, messageId].slice(-REMEMBERED_MENTIONS),
+    countedMentions: [...countedMentions, counted].slice(-REMEMBERED_MENTIONS),
   };
 }
 

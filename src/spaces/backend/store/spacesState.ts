@@ -1,5 +1,5 @@
 import type { SpaceChannel } from '../../model/channel';
-import type { NotificationSetting, ReadState } from '../../model/message';
+import type { NotificationSetting, ReadState, SpaceMessage } from '../../model/message';
 import type { Space, SpaceMember, SpaceRole, SpaceUser } from '../../model/space';
 import type { SpaceStage, VoiceState } from '../../model/voice';
 import type { SpacesBackend } from '../spacesBackend';
@@ -21,8 +21,10 @@ export interface SpacesState extends SpacesUiState {
   /** By channel and person: until when. */
   typing: Record<string, Record<string, number>>;
   readStates: Record<string, ReadState>;
-  /** The latest messages whose mention is counted: one message is told of more than once. */
-  countedMentions: string[];
+  /** By channel: until when the server has counted the mentions. */
+  countedUntil: Record<string, string>;
+  /** The latest that were counted here: one message is told of more than once. */
+  countedMentions: CountedMention[];
   /** Rises with each key of a private space: who has fetched something locked asks again. */
   keysReceived: number;
   notif: NotificationSetting[];
@@ -32,6 +34,8 @@ export interface SpacesState extends SpacesUiState {
   voiceEngine: VoiceEngine | null;
   voiceNotice: string | null;
 }
+
+export type CountedMention = Pick<SpaceMessage, 'id' | 'channelId' | 'createdAt'>;
 
 /** What outlives a restart. Everything else comes from the backend. */
 export interface SpacesUiState {
@@ -79,6 +83,7 @@ export const SIGNED_OUT: SpacesState = {
   messages: {},
   typing: {},
   readStates: {},
+  countedUntil: {},
   countedMentions: [],
   keysReceived: 0,
   notif: [],

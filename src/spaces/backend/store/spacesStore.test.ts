@@ -186,6 +186,25 @@ describe('messages', () => {
     expect(store().readStates[general]).toMatchObject({ lastReadMessageId: 'm4', mentionCount: 0 });
   });
 
+  test('a mention counts once, whether its event comes before or after the answer that counts it', async () => {
+    const mentions = () => store().readStates[general]?.mentionCount;
+    const reads = hold('getReadStates');
+    const loading = store().reload();
+    await vi.advanceTimersByTimeAsync(0);
+    const mention = (number: number) => arrives(numbered(number, { mentions: [ME.id] }));
+    for (const number of [2, 4]) mention(number);
+    reads.resolve([{ channelId: general, mentionCount: 3, countedUntil: numbered(3).createdAt }]);
+    await loading;
+    expect(mentions()).toBe(4);
+    for (const number of [1, 2, 3, 4]) mention(number);
+    expect(mentions()).toBe(4);
+    store().ack(general);
+    mention(3);
+    expect(mentions()).toBe(0);
+    mention(5);
+    expect(mentions()).toBe(1);
+  });
+
   test('somebody is typing until nine seconds after their last sign', async () => {
     for (const wait of [5000, 9000]) {
       server.emit({ type: 'typing', channelId: general, userId: 'bela' });
