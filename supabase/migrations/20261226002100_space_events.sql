@@ -2,10 +2,12 @@
 --
 --   spuser:<person>   what only some may know. Only the server speaks here.
 --   space:<space>     what all members may know. Only the server speaks; members are present.
+--   spview:<view>     what happens in channels that only some may view. Only the server speaks.
 --   spch:<channel>    the ids of messages that have changed. Members say here that they type, so they
 --                     could say anything: the app reads each message that is named.
 --
--- Who is shut out keeps hearing a topic until their token is renewed. None carries a message's content.
+-- Who is shut out keeps hearing a topic until their token is renewed. None carries a message's content,
+-- and "spview" carries nothing but ids, numbers and switches.
 
 create policy "own spaces topic" on realtime.messages for select to authenticated
   using (extension = 'broadcast' and public.topic_id('spuser') = (select public.my_id()));
@@ -22,6 +24,74 @@ create policy "members hear their spaces" on realtime.messages for select to aut
   using ((select public.is_my_space_topic()));
 create policy "members are present in their spaces" on realtime.messages for insert to authenticated
   with check (extension = 'presence' and (select public.is_my_space_topic()));
+
+-- A connection holds a hundred topics, and a space can have hundreds of channels that few may view:
+-- one for each request to its staff, say. So those that the same rules hide share a view, and only
+-- this is a topic. Whom an overwrite of their own lets in is told by themselves.
+
+create function public.space_shared_rules(p_overwrites public.space_overwrite[])
+returns public.space_overwrite[]
+language sql immutable
+return array(
+  select other from unnest(p_overwrites) other
+  where public.space_holds(allow | deny, 'VIEW_CHANNEL')
+    and not (type = 1 and public.space_holds(allow, 'VIEW_CHANNEL'))
+  order by type, id
+);
+
+create function public.space_view_of(p_space uuid, p_overwrites public.space_overwrite[]) returns uuid
+language sql immutable
+return left(encode(sha256(array_to_string(p_space::text || array(
+  select concat_ws(' ', type, id, public.space_holds(allow, 'VIEW_CHANNEL'))
+  from unnest(public.space_shared_rules(p_overwrites))
+), ',')::bytea), 'hex'), 32)::uuid;
+
+alter table public.space_channels add view_id uuid generated always as (
+  case when type in ('text', 'announcement', 'forum', 'voice', 'stage') then
+    public.space_view_of(space_id, overwrites)
+  end
+) stored;
+create index space_channels_view_id on public.space_channels (view_id);
+
+-- The same for all channels of a view.
+create function public.space_shares_view(
+  p_member public.space_members, p_channel public.space_channels
+) returns boolean
+language plpgsql stable set search_path = '' as $$
+begin
+  p_channel.overwrites := public.space_shared_rules(p_channel.overwrites);
+  return public.space_holds(public.space_overwritten(
+    public.space_base_permissions(p_member), p_member, p_channel
+  ), 'VIEW_CHANNEL');
+end $$;
+
+create function public.may_hear_view() returns boolean
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return (
+    select public.space_shares_view(public.space_member(space_id), channel)
+    from public.space_channels channel where view_id = (select public.topic_id('spview')) limit 1
+  ) is true;
+end $$;
+grant execute on function public.may_hear_view to authenticated;
+
+create policy "viewers hear of hidden channels" on realtime.messages for select to authenticated
+  using (extension = 'broadcast' and (select public.may_hear_view()));
+
+-- The views that the caller's devices listen to.
+create function public.space_my_views(p_space uuid) returns uuid[]
+language plpgsql stable set search_path = '' as $$
+declare
+  v_member public.space_members := public.space_member(p_space);
+begin
+  return array(
+    select view_id from (
+      select distinct on (view_id) * from public.space_channels
+      where space_id = p_space and view_id is not null
+    ) channel
+    where not public.space_is_open(channel) and public.space_shares_view(v_member, channel)
+  );
+end $$;
 
 create function public.may_use_channel_topic(p_to_type boolean) returns boolean
 language plpgsql stable security definer set search_path = '' as $$
@@ -103,38 +173,84 @@ begin
 end $$;
 
 -- Telling. Nobody is told of a space that is still being made, or of the parts of one that has gone.
+-- Each broadcast is paid for.
 
-create function public.space_tell(p_space uuid, p_type text, p_fields jsonb default '{}') returns void
+create function public.space_announce(p_space uuid, p_topics text[], p_type text, p_fields jsonb)
+returns void
 language plpgsql set search_path = '' as $$
 begin
+  if p_topics = '{}' or not exists (select from public.spaces where id = p_space and member_count > 0) then
+    return;
+  end if;
+  perform public.spend('deliveries', cardinality(p_topics));
   perform public.announce(
-    array['space:' || id], 'ev', p_fields || jsonb_build_object('type', p_type, 'spaceId', id)
-  )
-  from public.spaces where id = p_space and member_count > 0;
+    p_topics, 'ev', p_fields || jsonb_build_object('type', p_type, 'spaceId', p_space)
+  );
 end $$;
+
+create function public.space_tell(p_space uuid, p_type text, p_fields jsonb default '{}') returns void
+language sql set search_path = '' as $$
+  select public.space_announce(p_space, array['space:' || p_space], p_type, p_fields)
+$$;
+
+create function public.space_topics_of(p_people uuid[]) returns text[]
+language sql immutable set search_path = '' as $$
+  select array(select distinct 'spuser:' || person from unnest(p_people) person where person is not null)
+$$;
 
 create function public.space_tell_people(
   p_space uuid, p_people uuid[], p_type text, p_fields jsonb default '{}'
 ) returns void
 language sql set search_path = '' as $$
-  select public.announce(
-    array(select distinct 'spuser:' || person from unnest(p_people) person where person is not null),
-    'ev', p_fields || jsonb_build_object('type', p_type, 'spaceId', id)
-  )
-  from public.spaces where id = p_space and member_count > 0
+  select public.space_announce(p_space, public.space_topics_of(p_people), p_type, p_fields)
 $$;
 
 -- Every member sees every category.
+create function public.space_is_for_all(p_channel public.space_channels) returns boolean
+language sql stable
+return p_channel.type = 'category' or public.space_is_open(p_channel);
+
+-- All who view it, and nobody else.
+create function public.space_viewer_topics(p_channel public.space_channels) returns text[]
+language plpgsql stable set search_path = '' as $$
+declare
+  v_hidden public.space_channels := public.space_governing(p_channel);
+begin
+  if public.space_is_for_all(p_channel) then return array['space:' || p_channel.space_id]; end if;
+  return ('spview:' || v_hidden.view_id) || public.space_topics_of(array(
+    select user_id from public.space_members member
+    where space_id = p_channel.space_id
+      and user_id in (
+        select id from unnest(v_hidden.overwrites)
+        where type = 1 and public.space_holds(allow, 'VIEW_CHANNEL')
+      )
+      and not public.space_shares_view(member, v_hidden)
+  ));
+end $$;
+
+-- Only ids, numbers and switches: the channel may be hidden. The person whom it is about is told in
+-- any case.
 create function public.space_tell_viewers(
-  p_channel public.space_channels, p_type text, p_fields jsonb, p_also uuid default null
+  p_channel public.space_channels, p_type text, p_fields jsonb, p_about uuid default null
+) returns void
+language sql set search_path = '' as $$
+  select public.space_announce(p_channel.space_id, public.space_viewer_topics(p_channel) || array(
+    select 'spuser:' || p_about where p_about is not null
+      and not public.space_holds(public.space_channel_permissions(p_channel, p_about), 'VIEW_CHANNEL')
+  ), p_type, p_fields)
+$$;
+
+-- What has a name or a topic is fetched from space_get_channel by those who view a hidden channel.
+create function public.space_tell_record(
+  p_channel public.space_channels, p_type text, p_record jsonb, p_hint jsonb default '{}'
 ) returns void
 language plpgsql set search_path = '' as $$
 begin
-  if p_channel.type = 'category' or public.space_is_open(p_channel) then
-    perform public.space_tell(p_channel.space_id, p_type, p_fields);
+  if public.space_is_for_all(p_channel) then
+    perform public.space_tell(p_channel.space_id, p_type, p_record);
   else
-    perform public.space_tell_people(
-      p_channel.space_id, public.space_viewers(p_channel) || p_also, p_type, p_fields
+    perform public.space_tell_viewers(
+      p_channel, 'channel.changed', p_hint || jsonb_build_object('channelId', p_channel.id)
     );
   end if;
 end $$;
@@ -152,6 +268,7 @@ create function public.space_hint(p_channel uuid, p_messages uuid[]) returns voi
 language plpgsql set search_path = '' as $$
 begin
   for start in 1 .. cardinality(p_messages) by 100 loop
+    perform public.spend('deliveries');
     perform public.announce(array['spch:' || p_channel], 'ev', jsonb_build_object(
       'type', 'messages.changed', 'messageIds', p_messages[start : start + 99]
     ));
@@ -208,21 +325,10 @@ create trigger tell after insert or update or delete on public.space_roles
 create function public.space_view_rules(p_channel public.space_channels) returns text[]
 language sql stable set search_path = '' as $$
   select array(
-    select id || ' ' || public.space_holds(allow, 'VIEW_CHANNEL') from unnest(p_channel.overwrites)
-    where public.space_holds(allow | deny, 'VIEW_CHANNEL') order by id
+    select concat_ws(' ', type, id, public.space_holds(allow, 'VIEW_CHANNEL')) from unnest(p_channel.overwrites)
+    where public.space_holds(allow | deny, 'VIEW_CHANNEL') order by type, id
   )
 $$;
-
--- A hidden channel is told to each of its viewers. Of several that change in one request, such as
--- those of a category, a refresh tells.
-create function public.space_changed_with_others(p_channel public.space_channels) returns boolean
-language plpgsql set search_path = '' as $$
-begin
-  if p_channel.type = 'category' or public.space_is_open(p_channel) then return false; end if;
-  if current_setting('halu.changed_hidden_in', true) = p_channel.space_id::text then return true; end if;
-  perform set_config('halu.changed_hidden_in', p_channel.space_id::text, true);
-  return false;
-end $$;
 
 create function public.tell_of_space_channel() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -231,13 +337,17 @@ begin
     -- A thread that goes with its channel needs no word, and a forum can have thousands.
     if (public.space_governing(old)).id is null then return null; end if;
     perform public.space_tell_viewers(old, 'channel.remove', jsonb_build_object('channelId', old.id));
-  elsif tg_op = 'UPDATE' and (
-    public.space_view_rules(old) <> public.space_view_rules(new) or public.space_changed_with_others(new)
-  ) then
+  elsif tg_op = 'UPDATE' and public.space_view_rules(old) <> public.space_view_rules(new) then
     perform public.space_refresh(new.space_id);
+  elsif tg_op = 'INSERT' and not public.space_is_for_all(new) and not exists (
+    select from public.space_channels where id <> new.id and view_id = (public.space_governing(new)).view_id
+  ) then
+    -- Nobody listens to this view yet.
+    perform public.space_tell_people(new.space_id, public.space_viewers(new), 'refresh');
   else
-    perform public.space_tell_viewers(
-      new, 'channel.upsert', jsonb_build_object('channel', public.space_channel_json(new))
+    perform public.space_tell_record(
+      new, 'channel.upsert', jsonb_build_object('channel', public.space_channel_json(new)),
+      case when new.revision > old.revision then jsonb_build_object('revision', new.revision) else '{}' end
     );
   end if;
   return null;

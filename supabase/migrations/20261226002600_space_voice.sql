@@ -258,7 +258,7 @@ begin
   perform public.space_audit(
     v_channel.space_id, 'STAGE_START', format('started stage “%s”', v_stage.topic), p_channel
   );
-  perform public.space_tell_viewers(
+  perform public.space_tell_record(
     v_channel, 'stage.upsert', jsonb_build_object('stage', public.space_stage_json(v_stage))
   );
 end $$;

@@ -99,10 +99,13 @@ begin
 end $$;
 grant execute on function public.space_create to authenticated;
 
--- Oldest first.
+-- Oldest first, each with its views: an app joins their topics before it loads the space.
 create function public.space_list_mine() returns json
 language sql stable security definer set search_path = '' as $$
-  select coalesce(json_agg(public.space_json(space) order by created_at), '[]')
+  select coalesce(json_agg(
+    public.space_json(space)::jsonb || jsonb_build_object('views', public.space_my_views(id))
+    order by created_at
+  ), '[]')
   from public.spaces space where id = any (array(select public.my_space_ids()))
 $$;
 grant execute on function public.space_list_mine to authenticated;
@@ -148,10 +151,25 @@ begin
       select public.space_user_json(profile, bot.user_id is not null)
       from public.profiles profile left join public.bots bot on bot.user_id = profile.id
       where profile.id = any (v_people)
-    )
+    ),
+    'views', public.space_my_views(p_space)
   );
 end $$;
 grant execute on function public.space_get_snapshot to authenticated;
+
+-- Those of them that the caller may view, with their stages.
+create function public.space_get_channels(p_channels uuid[]) returns json
+language sql stable security definer set search_path = '' as $$
+  select json_build_object(
+    'channels', coalesce(json_agg(public.space_channel_json(channel)), '[]'),
+    'stages', coalesce(
+      json_agg(public.space_stage_json(stage)) filter (where stage.channel_id is not null), '[]'
+    )
+  )
+  from public.space_channels channel left join public.space_stages stage on channel_id = channel.id
+  where channel.id = any (p_channels[:500]) and public.space_may(channel, 'VIEW_CHANNEL')
+$$;
+grant execute on function public.space_get_channels to authenticated;
 
 create function public.space_update(p_space uuid, p_patch jsonb) returns void
 language plpgsql security definer set search_path = '' as $$

@@ -124,6 +124,10 @@ async function scene() {
   await say(bela, space.open, 'by Bela');
   await asha.call('space_join_voice', { p_channel: space.stage });
 
+  const [view] = await sql<{ id: string }>(
+    'select view_id as id from public.space_channels where id = $1',
+    [space.hidden],
+  );
   const topics = [
     ...['user', 'spuser', 'presence'].map((kind) => `${kind}:${asha.id}`),
     ...['conversation', 'group'].map((kind) => `${kind}:${group}`),
@@ -131,6 +135,7 @@ async function scene() {
     `channel:${channel}`,
     `space:${space.id}`,
     `spch:${space.open}`,
+    `spview:${view?.id}`,
   ];
   const made = { chat, group, community, channel, story, storyFile, media, space, lonely, said };
   return { asha, bela, bot, topics, ringing, groupCall: p_call_id, ...made };
@@ -147,6 +152,7 @@ const OF_NOBODY = [
   'topic_id',
   'is_my_space_topic',
   'may_use_channel_topic',
+  'may_hear_view',
 ];
 
 test('a device that was logged out is refused by every table, procedure, function, bucket and topic', async () => {
@@ -175,6 +181,7 @@ test('a device that was logged out is refused by every table, procedure, functio
     p_channel_id: made.channel,
     p_community_id: made.community,
     p_channel: space.open,
+    p_channels: [space.open],
     p_marks: {},
     p_since: '-infinity',
     p_receipts: [{ conversation_id: made.chat, kind: 'read' }],

@@ -131,6 +131,7 @@ test.for(['stranger', 'kicked', 'banned', 'loggedOut', 'timedOut', 'plain'] as c
       const values: Record<string, unknown> = {
         p_space: space.id,
         p_channel: channel,
+        p_channels: [channel],
         p_parent: channel,
         p_message: message.id,
         p_user: user.id,
@@ -185,25 +186,35 @@ test.for(['stranger', 'kicked', 'banned', 'loggedOut', 'timedOut', 'plain'] as c
   },
 );
 
+const viewOf = async (channel: string) => {
+  const [row] = await sql<{ view: string }>(
+    'select view_id as view from public.space_channels where id = $1',
+    [channel],
+  );
+  return `spview:${row?.view}`;
+};
+
 test('topics are heard by those whom they concern; clients are only present, and type', async () => {
   const { owner, intruders, space } = await scene();
+  const view = await viewOf(space.hidden);
   const rightsOf = async (who: Sender) => {
     const topics = [
       `space:${space.id}`,
       `spch:${space.open}`,
       `spch:${space.hidden}`,
       `spuser:${owner.id}`,
+      view,
     ];
     const rights = await Promise.all(topics.map((topic) => rightsOn(backend, who, topic)));
     return rights.map(({ receives, sends }) => `${receives.sort()} / ${sends}`);
   };
   const [present, none] = ['broadcast,presence / presence', ' / '];
   const [types, hears] = ['broadcast / broadcast', 'broadcast / '];
-  expect(await rightsOf(owner)).toEqual([present, types, types, hears]);
-  expect(await rightsOf(intruders.plain)).toEqual([present, types, none, none]);
-  expect(await rightsOf(intruders.timedOut)).toEqual([present, hears, none, none]);
+  expect(await rightsOf(owner)).toEqual([present, types, types, hears, hears]);
+  expect(await rightsOf(intruders.plain)).toEqual([present, types, none, none, none]);
+  expect(await rightsOf(intruders.timedOut)).toEqual([present, hears, none, none, none]);
   for (const kind of ['stranger', 'kicked', 'banned', 'loggedOut'] as const)
-    expect(await rightsOf(intruders[kind]), kind).toEqual([none, none, none, none]);
+    expect(await rightsOf(intruders[kind]), kind).toEqual([none, none, none, none, none]);
 });
 
 test('who stays on a topic hears nothing of hidden channels, and never what a message says', async () => {
@@ -244,6 +255,29 @@ test('who stays on a topic hears nothing of hidden channels, and never what a me
   expect(JSON.stringify(heard)).not.toMatch(
     new RegExp(['secret', space.hidden, space.stage, threadId, hidden.id].join('|')),
   );
+});
+
+test('who has lost a role still hears ids on the topic of its channels, and no word', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const space = await makeSpace(owner, 'community', member);
+  const give = (...p_roles: string[]) =>
+    owner.call('space_set_member_roles', { p_space: space.id, p_user: member.id, p_roles });
+  await give(space.staff);
+  const heard = await member.hears(await viewOf(space.hidden));
+  await give();
+  const thread = { p_parent: space.hidden, p_name: 'secret', p_from: null, p_private: false };
+  const { id } = await owner.call('space_create_thread', { ...thread, p_tags: [] });
+  for (const p_channel of [id, space.hidden])
+    await owner.call('space_update_channel', { p_channel, p_patch: { topic: 'secret' } });
+  await owner.call('space_join_voice', { p_channel: space.stage });
+  await owner.call('space_start_stage', { p_channel: space.stage, p_topic: 'secret' });
+  const said = await say(owner, id, 'secret');
+  await expect.poll(() => JSON.stringify(heard)).toContain(said.id);
+  expect(JSON.stringify(heard)).not.toContain('secret');
+  expect(await member.call('space_get_channels', { p_channels: [id, space.stage] })).toEqual({
+    channels: [],
+    stages: [],
+  });
 });
 
 test('the bucket takes files of members under their space, once, and lists none', async () => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
 import { crowd, key, runJob, type Sender, senders } from './sender.fixture.ts';
-import { addFile, makeSpace, SEALED, say, USUAL, upload, VIEW } from './space.fixture.ts';
+import { addFile, makeSpace, SEALED, say, upload } from './space.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -140,34 +140,34 @@ test('a forum goes without a look at the members for each post, or at the messag
   });
 });
 
-test('of hidden channels that change together, only the first is told to each viewer', async () => {
-  const [owner, ...members] = await senders(backend, 'owner', 'a', 'b', 'c');
-  const { id: p_space, category, staff } = await makeSpace(owner, 'community', ...members);
-  for (const { id: p_user } of members)
-    await owner.call('space_set_member_roles', { p_space, p_user, p_roles: [staff] });
-  for (const p_name of ['one', 'two', 'three'])
-    await owner.call('space_create_channel', {
-      ...{ p_space, p_type: 'text', p_name, p_parent: category, p_topic: null },
-      ...{ p_private: false, p_allow_roles: [], p_user_limit: 0 },
-    });
-  const overwrite = (p_target: string, p_allow: number, p_deny: number) =>
-    owner.call('space_set_overwrite', {
-      ...{ p_channel: category, p_type: 0, p_target },
-      ...{ p_allow: `${p_allow}`, p_deny: `${p_deny}` },
-    });
-  await overwrite(staff, VIEW, 0);
-  await overwrite(p_space, 0, VIEW);
-
-  await sql('delete from realtime.messages where true');
-  await overwrite(staff, USUAL, 0);
-  const told = await sql<{ type: string; count: number }>(
-    `select payload ->> 'type' as type, count(*)::integer from realtime.messages group by 1 order by 1`,
-  );
-  expect(told).toEqual([
-    // Four viewers, and all for the category.
-    { type: 'channel.upsert', count: 5 },
-    { type: 'refresh', count: 1 },
+test('what happens in a hidden channel is told once, however many may view it', async () => {
+  const [owner, plain] = await senders(backend, 'owner', 'plain');
+  const { id, staff, hidden, stage } = await makeSpace(owner, 'community', plain);
+  await sql(`insert into public.space_members (space_id, user_id) select $1, unnest($2::uuid[])`, [
+    id,
+    (await crowd(backend, 100)).map((person) => person.id),
   ]);
+  await sql('update public.space_members set role_ids = $2 where space_id = $1', [id, [staff]]);
+  const thread = await plain.call('space_create_thread', {
+    ...{ p_parent: hidden, p_name: 'plans', p_from: null, p_private: false, p_tags: [] },
+  });
+  const told = async (happen: () => Promise<unknown>) => {
+    await sql('delete from realtime.messages where true');
+    await happen();
+    const rows = await sql<{ type: string }>(
+      `select payload ->> 'type' as type from realtime.messages order by 1`,
+    );
+    return rows.map(({ type }) => type);
+  };
+  expect(await told(() => say(plain, thread.id, 'hello'))).toEqual([
+    'channel.bump',
+    'messages.changed',
+  ]);
+  const p_patch = { name: 'new plans' };
+  const rename = { p_channel: thread.id, p_patch };
+  expect(await told(() => plain.call('space_update_channel', rename))).toEqual(['channel.changed']);
+  const join = { p_channel: stage };
+  expect(await told(() => plain.call('space_join_voice', join))).toEqual(['voice.upsert']);
 });
 
 test('a stranger takes no turn among the members, where they could hold everybody up', async () => {

@@ -2,10 +2,10 @@ import { callProcedure } from '@/core/backend';
 import type { SpaceMessage } from '../../model/message';
 import type { SpacesListener } from '../spacesEvents';
 import { FollowedTopic } from './followedTopic';
+import { NamedReader } from './namedReader';
 import type { WireMessage } from './wire';
 
 const MOST_IN_A_HINT = 100;
-const MOST_IN_A_REQUEST = 500;
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 
 type Decode = (messages: WireMessage[]) => Promise<SpaceMessage[]>;
@@ -19,8 +19,7 @@ export class ChannelFeed {
   readonly #channelId: string;
   readonly #emit: SpacesListener;
   readonly #decode: Decode;
-  readonly #named = new Set<string>();
-  #isReading = false;
+  readonly #changed = new NamedReader((ids) => this.#read(ids));
   #isLeft = false;
 
   constructor(channelId: string, emit: SpacesListener, decode: Decode) {
@@ -46,36 +45,28 @@ export class ChannelFeed {
 
   leave(): void {
     this.#isLeft = true;
+    this.#changed.stop();
     this.topic.leave();
   }
 
   #hear(ids: unknown): void {
-    if (!Array.isArray(ids)) return;
-    for (const id of ids.slice(0, MOST_IN_A_HINT)) if (isId(id)) this.#named.add(id);
-    if (!this.#isReading) void this.#readNamed();
+    if (Array.isArray(ids)) this.#changed.add(...ids.slice(0, MOST_IN_A_HINT).filter(isId));
   }
 
-  /** One request at a time: an older answer never overtakes a newer one, and a flood is read in bulk. */
-  async #readNamed(): Promise<void> {
+  async #read(ids: string[]): Promise<void> {
     const channelId = this.#channelId;
-    this.#isReading = true;
-    while (this.#named.size > 0 && !this.#isLeft) {
-      const ids = [...this.#named].slice(0, MOST_IN_A_REQUEST);
-      for (const id of ids) this.#named.delete(id);
-      try {
-        const found = await this.#decode(
-          await callProcedure('space_get_named_messages', { p_channel: channelId, p_ids: ids }),
-        );
-        for (const message of found) this.#emit({ type: 'message.upsert', message });
-        for (const messageId of ids)
-          if (!found.some(({ id }) => id === messageId))
-            this.#emit({ type: 'message.remove', channelId, messageId });
-      } catch {
-        // The store keeps trying until the line is back.
-        this.#emit({ type: 'messages.reload', channelId });
-      }
+    try {
+      const found = await this.#decode(
+        await callProcedure('space_get_named_messages', { p_channel: channelId, p_ids: ids }),
+      );
+      for (const message of found) this.#emit({ type: 'message.upsert', message });
+      for (const messageId of ids)
+        if (!found.some(({ id }) => id === messageId))
+          this.#emit({ type: 'message.remove', channelId, messageId });
+    } catch {
+      // The store keeps trying until the line is back.
+      this.#emit({ type: 'messages.reload', channelId });
     }
-    this.#isReading = false;
   }
 }
 

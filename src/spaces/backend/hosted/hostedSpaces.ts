@@ -9,7 +9,9 @@ import { ChannelFeed } from './channelFeed';
 import { decodeMessage } from './decodeMessage';
 import { FollowedTopic, RecentTopics } from './followedTopic';
 import { spaceCrypto } from './keys/spaceCrypto';
+import { NamedReader } from './namedReader';
 import { SpacePresence } from './spacePresence';
+import { SpaceViews } from './spaceViews';
 import {
   toChannel,
   toEvent,
@@ -35,10 +37,16 @@ export class HostedSpaces {
   /** Those that the person may view. */
   readonly channels = new Map<string, SpaceChannel>();
   readonly #spaceTopics = new RecentTopics(MOST_SPACE_TOPICS, (id) => this.#joinSpace(id));
+  readonly #views = new SpaceViews({
+    hear: (news) => this.#hear(news),
+    onMissed: (spaceId) => this.emit({ type: 'refresh', spaceId }),
+  });
   readonly #feeds = new RecentTopics(
     MOST_CHANNEL_TOPICS,
     (id) => new ChannelFeed(id, this.emit, (messages) => this.decode(messages)),
   );
+  readonly #changedChannels = new NamedReader((ids) => this.#readChannels(ids));
+  readonly #deletedChannels = new Set<string>();
   /** With messages that were handed out locked. */
   readonly #lockedChannels = new Set<string>();
   readonly #keyTimers = new Map<string, ReturnType<typeof setTimeout>>();
@@ -80,7 +88,9 @@ export class HostedSpaces {
   // Only what the person is known to have is joined: a refused join holds up the whole connection.
 
   watchSpace(spaceId: string): void {
-    if (this.spaces.has(spaceId)) this.#spaceTopics.use(spaceId);
+    if (!this.spaces.has(spaceId)) return;
+    this.#spaceTopics.use(spaceId);
+    this.#views.use(spaceId);
   }
 
   feedOf(channelId: string): ChannelFeed | null {
@@ -93,37 +103,42 @@ export class HostedSpaces {
   }
 
   /** Before loading what the topic tells of. Nothing is asked for an account that has gone meanwhile. */
-  async waitFor(topic?: FollowedTopic): Promise<void> {
-    await topic?.joined();
+  async waitFor(...topics: (FollowedTopic | undefined)[]): Promise<void> {
+    await Promise.all(topics.map((topic) => topic?.joined()));
     if (this.#isStopped) throw new Error('Not signed in');
   }
 
   async listSpaces(): Promise<Space[]> {
     const changes = this.#membershipChanges;
-    const spaces = await callProcedure('space_list_mine');
+    const answer = await callProcedure('space_list_mine');
+    const spaces = answer.map(({ views: _, ...space }) => space);
     if (this.#isStopped) return [];
     if (changes !== this.#membershipChanges) return this.listSpaces();
     for (const spaceId of this.spaces.keys())
       if (!spaces.some(({ id }) => id === spaceId)) this.removeSpace(spaceId);
     for (const space of spaces) this.spaces.set(space.id, space);
+    for (const { id, views } of answer) this.#views.set(id, views);
     return spaces;
   }
 
   async getSnapshot(spaceId: string): Promise<SpaceSnapshot> {
-    if (this.#spaceTopics.hasRoom) this.watchSpace(spaceId);
-    await this.waitFor(this.#spaceTopics.byId.get(spaceId));
+    if (this.spaces.has(spaceId) && this.#spaceTopics.hasRoom) this.#spaceTopics.use(spaceId);
+    await this.waitFor(this.#spaceTopics.byId.get(spaceId), ...this.#views.topicsOf(spaceId));
     const changes = this.#membershipChanges;
     const channelsBefore = this.#channelsOf(spaceId);
-    const wire = await callProcedure('space_get_snapshot', { p_space: spaceId });
-    if (!wire) {
+    const answer = await callProcedure('space_get_snapshot', { p_space: spaceId });
+    if (!answer) {
       if (changes !== this.#membershipChanges && this.spaces.has(spaceId))
         return this.getSnapshot(spaceId);
       this.removeSpace(spaceId);
       throw new SpacesError('Space not found');
     }
 
+    const { views, ...wire } = answer;
     const channels = wire.channels.map(toChannel);
     if (this.spaces.has(spaceId)) {
+      // Their topics are joined before what they tell of is loaded.
+      if (this.#views.set(spaceId, views)) return this.getSnapshot(spaceId);
       this.spaces.set(spaceId, wire.space);
       const viewed = new Set(channels.map(({ id }) => id));
       for (const { id } of channelsBefore) if (!viewed.has(id)) this.#forgetChannel(id);
@@ -149,9 +164,8 @@ export class HostedSpaces {
 
   addChannel(wire: WireChannel): SpaceChannel {
     const channel = toChannel(wire);
-    if (!this.spaces.has(channel.spaceId)) return channel;
-    this.channels.set(channel.id, channel);
-    this.emit({ type: 'channel.upsert', channel });
+    if (!this.spaces.has(channel.spaceId) || this.#deletedChannels.has(channel.id)) return channel;
+    this.#putChannel(channel);
     return channel;
   }
 
@@ -212,6 +226,7 @@ export class HostedSpaces {
 
     if (event.type === 'key.wanted') this.#shareKey(spaceId, event.isMine);
     else if (event.type === 'key.shared') void this.tendKeys(spaceId);
+    else if (event.type === 'channel.changed') this.#hearOfChannel(event.channelId, event.revision);
     else {
       const converted = toEvent(event, (user) => this.#presence.withStatus(user));
       this.#keepUp(converted);
@@ -234,10 +249,32 @@ export class HostedSpaces {
         this.channels.set(event.channel.id, event.channel);
         break;
       case 'channel.remove':
+        this.#deletedChannels.add(event.channelId);
         for (const { id, type, parentId } of this.#channelsOf(event.spaceId))
           if (id === event.channelId || (isThread(type) && parentId === event.channelId))
             this.#forgetChannel(id);
         break;
+    }
+  }
+
+  #hearOfChannel(channelId: string, revision?: number): void {
+    const known = this.channels.get(channelId);
+    if (known && revision !== undefined) this.#putChannel({ ...known, revision });
+    else this.#changedChannels.add(channelId);
+  }
+
+  #putChannel(channel: SpaceChannel): void {
+    this.channels.set(channel.id, channel);
+    this.emit({ type: 'channel.upsert', channel });
+  }
+
+  async #readChannels(ids: string[]): Promise<void> {
+    try {
+      const { channels, stages } = await callProcedure('space_get_channels', { p_channels: ids });
+      for (const channel of channels) this.addChannel(channel);
+      for (const stage of stages) this.emit({ type: 'stage.upsert', stage });
+    } catch {
+      this.emit({ type: 'reload' });
     }
   }
 
@@ -278,6 +315,7 @@ export class HostedSpaces {
     this.#membershipChanges++;
     this.spaces.delete(spaceId);
     this.#spaceTopics.leave(spaceId);
+    this.#views.set(spaceId, []);
     for (const { id } of this.#channelsOf(spaceId)) this.#forgetChannel(id);
     clearTimeout(this.#keyTimers.get(spaceId));
     this.#keyTimers.delete(spaceId);

@@ -4,7 +4,7 @@ import { losesAnswers, offline, online, refuses } from '../../../../test/network
 import { person } from '../../../../test/person.ts';
 import { onServer } from '../../../../test/sharedDatabase.ts';
 import { allowWarnings } from '../../../../test/warnings.ts';
-import { FOR_ROLE } from '../../model/channel';
+import { FOR_MEMBER, FOR_ROLE } from '../../model/channel';
 import { NONE, P } from '../../model/permissions';
 import type { Actor } from '../scenarios/cast';
 import { actorOf, seesTexts, spaceWith, started } from './actors.fixture';
@@ -73,6 +73,39 @@ test('a channel is unread from joining on, also a later one, and each mention co
     await readOf(bela, general).toMatchObject({ mentionCount: 1 });
     await Promise.all([bela.starts(), chand.starts()]);
   }
+});
+
+test('a closed channel for few shows to them, with its threads, what is new and who is mentioned', async () => {
+  const { asha, bela, spaceId, topicsOfBela } = await two();
+  const { id: staff } = await asha.does.createRole(spaceId, { name: 'Staff' });
+  const hide = (name: string, ...allowRoleIds: string[]) =>
+    asha.does.createChannel({ spaceId, type: 'text', name, isPrivate: true, allowRoleIds });
+  const [first, second] = [await hide('first', staff), await hide('second', staff)];
+  const other = await hide('other');
+  await asha.does.setMemberRoles(spaceId, bela.id, [staff]);
+  const third = await hide('third', staff);
+  await asha.does.setOverwrite(other.id, {
+    ...{ type: FOR_MEMBER, id: bela.id, allow: P.VIEW_CHANNEL, deny: NONE },
+  });
+  for (const channel of [first, second, other, third])
+    await bela.seesChannel(channel).toBeDefined();
+  const thread = await asha.does.createThread({ parentChannelId: second.id, name: 'plans' });
+  await bela.seesChannel(thread).toMatchObject({ name: 'plans' });
+  await asha.does.updateChannel(thread.id, { name: 'new plans' });
+  await bela.seesChannel(thread).toMatchObject({ name: 'new plans' });
+
+  for (const { id } of [first, other, thread]) {
+    const said = await asha.says(id, `<@${bela.id}>`);
+    await expect.poll(() => bela.store.readStates[id]).toMatchObject({ mentionCount: 1 });
+    await bela.seesChannel({ id, spaceId }).toMatchObject({ lastMessageId: said.id });
+  }
+  await bela.seesChannel(thread).toMatchObject({ messageCount: 1 });
+  const views = () => topicsOfBela().filter((topic) => topic.startsWith('spview:'));
+  expect(views()).toHaveLength(1);
+
+  await asha.does.setMemberRoles(spaceId, bela.id, []);
+  await expect.poll(views).toEqual([]);
+  await bela.seesChannel(thread).toBeUndefined();
 });
 
 test('who is shut out of a channel or a space loses it with its topics; only the kicked are told so', async () => {

@@ -42,22 +42,20 @@ function randomSpace() {
     ownerId: people[0] ?? '',
   });
   const ranked: SpaceRole[] = roles.map((role) => ({ ...role, permissions: someBits(2) }));
+  const roleIds = roles.map(({ id }) => id);
   const members: SpaceMember[] = people.slice(0, -1).map((userId) => ({
     ...owner,
     userId,
     roleIds: some(roles.slice(1), 2).map(({ id }) => id),
     timedOutUntil: oneOf([null, null, '2001-01-01T00:00:00Z', '2999-01-01T00:00:00Z']),
   }));
-  const targets = [
-    ...roles.map(({ id }) => ({ type: FOR_ROLE, id }) as const),
-    ...people.map((id) => ({ type: FOR_MEMBER, id }) as const),
-  ];
+  const overwritesFor = (type: typeof FOR_ROLE | typeof FOR_MEMBER, ids: string[]) =>
+    some(ids, 3).map((id) => ({ type, id, allow: someBits(4), deny: someBits(4) }));
+  let forRoles = overwritesFor(FOR_ROLE, roleIds);
   const channels = templates.slice(0, 4).flatMap((template): SpaceChannel[] => {
-    const overwrites = some(targets, 3).map((target) => ({
-      ...target,
-      allow: someBits(4),
-      deny: someBits(4),
-    }));
+    // Often as in the channel before, which only lets in other people.
+    if (random(2)) forRoles = overwritesFor(FOR_ROLE, roleIds);
+    const overwrites = [...forRoles, ...overwritesFor(FOR_MEMBER, people)];
     const channel = { ...template, type: oneOf([...TYPES]), parentId: null, overwrites };
     const thread = { id: randomUUID(), type: 'public_thread', parentId: channel.id } as const;
     return random(2) ? [channel] : [channel, { ...channel, ...thread, overwrites: [] }];
@@ -81,8 +79,24 @@ const STORE = `
     id uuid, "spaceId" uuid, type text, "parentId" uuid, name text, overwrites public.space_overwrite[]
   )`;
 
+interface Row {
+  id: string;
+  viewers: string[];
+  isOpen: boolean;
+  /** On which the channel's viewers are told. */
+  topics: string[];
+  /** Who may join the topic of its view. */
+  sharers: string[];
+  answers: string[];
+}
+
 const ASK = `
   select channel.id, public.space_viewers(channel) as viewers, public.space_is_open(channel) as "isOpen",
+    public.space_viewer_topics(channel) as topics,
+    array(
+      select person from unnest($2::uuid[]) person
+      where public.space_shares_view(public.space_member(space_id, person), public.space_governing(channel))
+    ) as sharers,
     array(
       select concat_ws(' ',
         public.space_base_permissions(public.space_member(space_id, person)),
@@ -105,16 +119,14 @@ test(`server and app agree on the permissions in random spaces (SEED=${SEED})`, 
         JSON.stringify(toWire(made.flatMap((one): object => one[part]))),
       );
       await query(STORE, lists);
-      return query<{ id: string; viewers: string[]; isOpen: boolean; answers: string[] }>(ASK, [
-        made.map(({ space }) => space.id),
-        people,
-      ]);
+      return query<Row>(ASK, [made.map(({ space }) => space.id), people]);
     });
     const byChannel = new Map(rows.map((row) => [row.id, row]));
+    const sharersByView = new Map(rows.map(({ topics, sharers }) => [topics[0], sharers]));
 
     for (const context of made)
       for (const channel of context.channels) {
-        const { viewers = [], isOpen, answers } = byChannel.get(channel.id) ?? {};
+        const { viewers = [], isOpen, topics = [], answers } = byChannel.get(channel.id) ?? {};
         const everybody = people.map((id) => context.members.find(({ userId }) => userId === id));
         const bitsOf = (member?: SpaceMember) =>
           computeChannelPermissions(member, channel, context);
@@ -130,6 +142,11 @@ test(`server and app agree on the permissions in random spaces (SEED=${SEED})`, 
         const viewing = context.members.filter((member) => has(bitsOf(member), P.VIEW_CHANNEL));
         expect(viewers.sort()).toEqual(viewing.map(({ userId }) => userId).sort());
         if (isOpen) expect(viewing).toEqual(context.members);
+        if (!topics[0]?.startsWith('spview:')) continue;
+        // One topic serves all channels of a view, so whom it lets in is asked of any of them.
+        const [view, ...named] = topics;
+        const told = [...(sharersByView.get(view) ?? []), ...named.map((name) => name.slice(7))];
+        expect(told.sort()).toEqual(viewers);
       }
   }
 });

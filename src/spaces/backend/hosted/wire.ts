@@ -3,7 +3,7 @@ import type { DiscoverableSpace, InvitePreview } from '../../model/invite';
 import type { ReadState, SpaceMessage } from '../../model/message';
 import { permsFromString, permsToString } from '../../model/permissions';
 import type { Space, SpaceMember, SpaceRole, SpaceSnapshot, SpaceUser } from '../../model/space';
-import type { VoiceState } from '../../model/voice';
+import type { SpaceStage, VoiceState } from '../../model/voice';
 import type { SpacesEvent } from '../spacesEvents';
 
 // The server speaks in the app's own records, but for what follows.
@@ -31,6 +31,7 @@ export type WireSnapshot = Omit<SpaceSnapshot, 'roles' | 'channels' | 'users'> &
   roles: WireRole[];
   channels: WireChannel[];
   users: WireUser[];
+  views: string[];
 };
 
 type WireEvent =
@@ -44,6 +45,8 @@ export type WireNews = { spaceId: string } & (
   | WireEvent
   /** The person has come into it, maybe on another device. */
   | { type: 'space.joined' }
+  /** A hidden channel or its stage. If only its revision has, that is here. */
+  | { type: 'channel.changed'; channelId: string; revision?: number }
   | { type: 'key.wanted'; isMine?: true }
   | { type: 'key.shared' }
 );
@@ -56,6 +59,7 @@ declare module '@schema' {
     space_create_channel: WireChannel;
     space_create_role: WireRole;
     space_create_thread: WireChannel;
+    space_get_channels: { channels: WireChannel[]; stages: SpaceStage[] };
     space_get_messages: WireMessage[];
     space_get_named_messages: WireMessage[];
     space_get_read_states: ReadState[];
@@ -63,7 +67,7 @@ declare module '@schema' {
     space_join_discoverable: Space;
     space_join_voice: { state: VoiceState };
     space_list_discoverable: DiscoverableSpace[];
-    space_list_mine: Space[];
+    space_list_mine: (Space & { views: string[] })[];
     space_member_devices: {
       keyVersion: number;
       isMade: boolean;

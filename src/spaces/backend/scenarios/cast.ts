@@ -63,7 +63,7 @@ export class Actor {
     return expect.poll(() => pick(this.store.data[spaceId] ?? NO_DATA));
   }
 
-  seesChannel({ id, spaceId }: SpaceChannel) {
+  seesChannel({ id, spaceId }: Pick<SpaceChannel, 'id' | 'spaceId'>) {
     return this.sees(spaceId, ({ channels }) => channels.find((channel) => channel.id === id));
   }
 
