@@ -268,6 +268,7 @@ create function public.delete_message(p_message_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   message public.messages;
+  members text[];
 begin
   select * into message from public.messages
   where id = p_message_id and sender_user_id = public.my_id() for update;
@@ -279,13 +280,15 @@ begin
     raise exception 'Messages can only be deleted for everyone within 48 hours of sending.';
   end if;
 
+  members := public.member_topics(message.conversation_id);
+  perform public.spend('deliveries', cardinality(members) + 1);
   delete from public.media where message_id = message.id;
   perform public.announce(
     array['conversation:' || message.conversation_id], 'message.deleted',
     jsonb_build_object('id', message.id)
   );
   perform public.announce(
-    public.member_topics(message.conversation_id), 'inbox.deleted',
+    members, 'inbox.deleted',
     jsonb_build_object('conversation_id', message.conversation_id, 'message_id', message.id)
   );
   -- All deletions take turns here, because devices ask for "everything deleted since" in all their
@@ -296,11 +299,11 @@ begin
 end $$;
 grant execute on function public.delete_message to authenticated;
 
--- What was written until then has reached the asking person, or they have read it.
-create function public.mark_conversation_receipt(
-  p_conversation_id uuid, p_kind text, p_until timestamptz default null
-) returns void
-language plpgsql security definer set search_path = '' as $$
+-- What was written until then has reached the asking person, or they have read it. Gives the number
+-- of broadcasts, to be paid for when no more rows are locked.
+create function public.keep_receipt(p_conversation_id uuid, p_kind text, p_until timestamptz)
+returns integer
+language plpgsql set search_path = '' as $$
 declare
   me uuid := public.my_id();
   -- Of a message: with each microsecond being news, one request could tell all members thousands.
@@ -321,18 +324,26 @@ begin
     last_read_at = case p_kind when 'read' then moment else last_read_at end
   where conversation_id = p_conversation_id and user_id = me and left_at is null
     and moment > case p_kind when 'read' then last_read_at else last_delivered_at end;
-  if not found then return; end if; -- They have told so already.
+  if not found then return 0; end if; -- They have told so already.
   perform public.announce(
     array['conversation:' || p_conversation_id], 'receipt',
     jsonb_build_object('user_id', me, 'kind', p_kind, 'at', moment)
   );
+  return 1;
 end $$;
+
+create function public.mark_conversation_receipt(
+  p_conversation_id uuid, p_kind text, p_until timestamptz default null
+) returns void
+language sql security definer set search_path = '' as $$
+  select public.spend('deliveries', public.keep_receipt(p_conversation_id, p_kind, p_until))
+$$;
 grant execute on function public.mark_conversation_receipt to authenticated;
 
 -- Those of many chats at once, always in the same order: a person's devices may do it together.
 create function public.mark_conversation_receipts(p_receipts jsonb) returns void
-language sql set search_path = '' as $$
-  select public.mark_conversation_receipt(conversation_id, kind, until)
+language sql security definer set search_path = '' as $$
+  select public.spend('deliveries', sum(public.keep_receipt(conversation_id, kind, until)))
   from (
     select * from jsonb_to_recordset(p_receipts)
       as receipt (conversation_id uuid, kind text, until timestamptz)

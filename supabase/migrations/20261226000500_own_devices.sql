@@ -17,6 +17,7 @@ create policy "own marks" on public.conversation_prefs for select to authenticat
 create function public.announce_prefs() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
+  perform public.spend('deliveries');
   perform public.announce(array['user:' || new.user_id], 'prefs.changed', to_jsonb(new));
   return null;
 end $$;

@@ -381,6 +381,7 @@ begin
   select id into channel from public.channels
   where invite_token = p_token and not has_ended for no key update;
   if channel is null then return null; end if;
+  perform public.spend('channel requests');
   insert into public.channel_followers values (channel, public.my_id()) on conflict do nothing;
   return json_build_object('status', 'following', 'channel_id', channel);
 end $$;
@@ -589,6 +590,8 @@ begin
     raise exception 'This update is no longer available.' using errcode = '42501';
   end if;
   perform public.spend('channel requests');
+  -- All who look at the channel are told. Few of many do at once.
+  perform public.spend('deliveries', least(follower_count, 100)) from public.channels where id = channel;
   delete from public.channel_post_reactions where post_id = p_post_id and user_id = me;
   if p_emoji is not null then
     insert into public.channel_post_reactions values (p_post_id, me, p_emoji);

@@ -283,6 +283,7 @@ begin
   insert into public.story_views (story_id, viewer_id) values (p_story_id, public.my_id())
   on conflict do nothing;
   if not found then return; end if;
+  perform public.spend('deliveries');
   perform public.announce(
     array['user:' || author], 'story.viewed', jsonb_build_object('story_id', p_story_id)
   );

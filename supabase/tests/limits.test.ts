@@ -21,6 +21,16 @@ const event = ({ deviceId }: Sender, ciphertext = 'sealed') => ({
 });
 const report = { reported_user_id: many[0]?.id, reason: 'spam' };
 
+const popularPost = (async () => {
+  const [editor] = await senders(backend, 'editor');
+  const names = { p_name: 'News', p_handle: 'news', p_description: null };
+  const p_channel_id = await editor.call('create_channel', { ...names, p_visibility: 'public' });
+  await sql('update public.channels set follower_count = 100 where id = $1', [p_channel_id]);
+  const p_id = randomUUID();
+  await editor.call('publish_channel_post', { p_id, p_channel_id, p_body: 'Hi' });
+  return p_id;
+})();
+
 type Flood = (who: Sender, chat: string) => Promise<unknown>;
 
 test.each<[string, number, Flood]>([
@@ -31,6 +41,12 @@ test.each<[string, number, Flood]>([
     'events for own devices',
     100,
     (who) => inserts(who, 'self_sync_events', event(who, key('x', 100_000))),
+  ],
+  [
+    'reactions in a large channel',
+    200,
+    async (who) =>
+      who.call('react_to_channel_post', { p_post_id: await popularPost, p_emoji: '👍' }),
   ],
   ['reports', 20, (who) => inserts(who, 'reports', report)],
   [

@@ -1673,7 +1673,7 @@ export type Database = {
           topic: string | null;
           type: Database['public']['Enums']['space_channels_type'];
           user_limit: number;
-          space_changed_with_others: boolean | null;
+          view_id: string | null;
           space_channel_json: Json | null;
           space_governing: {
             applied_tags: string[];
@@ -1701,11 +1701,14 @@ export type Database = {
             topic: string | null;
             type: Database['public']['Enums']['space_channels_type'];
             user_limit: number;
+            view_id: string | null;
           } | null;
+          space_is_for_all: boolean | null;
           space_is_open: boolean | null;
           space_moderates_stage: boolean | null;
           space_require_managing: undefined | null;
           space_view_rules: string[] | null;
+          space_viewer_topics: string[] | null;
           space_viewers: string[] | null;
         };
         Insert: {
@@ -1734,6 +1737,7 @@ export type Database = {
           topic?: string | null;
           type: Database['public']['Enums']['space_channels_type'];
           user_limit?: number;
+          view_id?: never;
         };
         Update: {
           applied_tags?: string[];
@@ -1761,6 +1765,7 @@ export type Database = {
           topic?: string | null;
           type?: Database['public']['Enums']['space_channels_type'];
           user_limit?: number;
+          view_id?: never;
         };
         Relationships: [
           {
@@ -3184,6 +3189,10 @@ export type Database = {
         Args: { p_id: string; p_sealed_token: string };
         Returns: boolean;
       };
+      keep_receipt: {
+        Args: { p_conversation_id: string; p_kind: string; p_until: string };
+        Returns: number;
+      };
       kept_refusal: { Args: { p_refusal: string }; Returns: Json };
       keys_among: { Args: { p_keys: string[]; p_patch: Json }; Returns: string };
       leave_call: {
@@ -3241,6 +3250,7 @@ export type Database = {
       };
       mark_story_viewed: { Args: { p_story_id: string }; Returns: undefined };
       max_members: { Args: Record<PropertyKey, never>; Returns: number };
+      may_hear_view: { Args: Record<PropertyKey, never>; Returns: boolean };
       may_reach: { Args: { p_user_ids: string[] }; Returns: boolean };
       may_read_channel: { Args: { p_channel_id: string }; Returns: boolean };
       may_see_channel_image: { Args: { p_path: string }; Returns: boolean };
@@ -3504,6 +3514,15 @@ export type Database = {
       };
       space_admit: { Args: { p_space: string }; Returns: boolean };
       space_all_bits: { Args: Record<PropertyKey, never>; Returns: number };
+      space_announce: {
+        Args: {
+          p_fields: Json;
+          p_space: string;
+          p_topics: string[];
+          p_type: string;
+        };
+        Returns: undefined;
+      };
       space_audit: {
         Args: {
           p_action: string;
@@ -3559,6 +3578,7 @@ export type Database = {
           topic: string | null;
           type: Database['public']['Enums']['space_channels_type'];
           user_limit: number;
+          view_id: string | null;
         };
         SetofOptions: {
           from: '*';
@@ -3629,6 +3649,7 @@ export type Database = {
           topic: string | null;
           type: Database['public']['Enums']['space_channels_type'];
           user_limit: number;
+          view_id: string | null;
         };
         SetofOptions: {
           from: '*';
@@ -3688,6 +3709,7 @@ export type Database = {
           topic: string | null;
           type: Database['public']['Enums']['space_channels_type'];
           user_limit: number;
+          view_id: string | null;
         };
         SetofOptions: {
           from: '*';
@@ -3695,12 +3717,6 @@ export type Database = {
           isOneToOne: true;
           isSetofReturn: false;
         };
-      };
-      space_changed_with_others: {
-        Args: {
-          p_channel: Database['public']['Tables']['space_channels']['Row'];
-        };
-        Returns: boolean;
       };
       space_channel_json: {
         Args: { c: Database['public']['Tables']['space_channels']['Row'] };
@@ -3820,6 +3836,7 @@ export type Database = {
           isSetofReturn: true;
         };
       };
+      space_get_channels: { Args: { p_channels: string[] }; Returns: Json };
       space_get_messages: {
         Args: { p_before: string; p_channel: string; p_limit: number };
         Returns: Json;
@@ -3860,6 +3877,7 @@ export type Database = {
           topic: string | null;
           type: Database['public']['Enums']['space_channels_type'];
           user_limit: number;
+          view_id: string | null;
         };
         SetofOptions: {
           from: 'space_channels';
@@ -3890,6 +3908,12 @@ export type Database = {
       };
       space_invite_works: {
         Args: { i: Database['public']['Tables']['space_invites']['Row'] };
+        Returns: boolean;
+      };
+      space_is_for_all: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
         Returns: boolean;
       };
       space_is_open: {
@@ -4031,6 +4055,7 @@ export type Database = {
           since: string;
         }[];
       };
+      space_my_views: { Args: { p_space: string }; Returns: string[] };
       space_name_of: { Args: { p_user: string }; Returns: string };
       space_object_of: { Args: { p_url: string }; Returns: string };
       space_of_channel: { Args: { p_channel: string }; Returns: Json };
@@ -4247,6 +4272,19 @@ export type Database = {
         Args: { p_files: Json; p_message: string };
         Returns: undefined;
       };
+      space_shared_rules: {
+        Args: {
+          p_overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+        };
+        Returns: Database['public']['CompositeTypes']['space_overwrite'][];
+      };
+      space_shares_view: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_member: Database['public']['Tables']['space_members']['Row'];
+        };
+        Returns: boolean;
+      };
       space_shut_out: {
         Args: { p_space: string; p_user: string };
         Returns: undefined;
@@ -4285,9 +4323,18 @@ export type Database = {
         };
         Returns: undefined;
       };
+      space_tell_record: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_hint?: Json;
+          p_record: Json;
+          p_type: string;
+        };
+        Returns: undefined;
+      };
       space_tell_viewers: {
         Args: {
-          p_also?: string;
+          p_about?: string;
           p_channel: Database['public']['Tables']['space_channels']['Row'];
           p_fields: Json;
           p_type: string;
@@ -4307,6 +4354,7 @@ export type Database = {
         Args: { p_emoji: string; p_message: string };
         Returns: undefined;
       };
+      space_topics_of: { Args: { p_people: string[] }; Returns: string[] };
       space_unban_member: {
         Args: { p_space: string; p_user: string };
         Returns: undefined;
@@ -4331,7 +4379,20 @@ export type Database = {
         };
         Returns: Json;
       };
+      space_view_of: {
+        Args: {
+          p_overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
+          p_space: string;
+        };
+        Returns: string;
+      };
       space_view_rules: {
+        Args: {
+          p_channel: Database['public']['Tables']['space_channels']['Row'];
+        };
+        Returns: string[];
+      };
+      space_viewer_topics: {
         Args: {
           p_channel: Database['public']['Tables']['space_channels']['Row'];
         };
