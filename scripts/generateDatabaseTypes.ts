@@ -16,6 +16,7 @@ export async function describeDatabase(url: string): Promise<string> {
   try {
     const schema = await introspect(pool, { includedSchemas: ['public'] });
     await addChoices(pool, schema);
+    await seeThroughDomains(pool, schema);
     const types = await generateTypescript(sortGeneratorMetadata(schema), {
       detectOneToOneRelationships: true,
     });
@@ -59,6 +60,16 @@ async function addChoices(pool: pg.Pool, schema: Awaited<ReturnType<typeof intro
       type_relation_id: null,
     });
   }
+}
+
+/** To callers, a procedure's parameter of at most so many bytes is a text like any other. */
+async function seeThroughDomains(pool: pg.Pool, schema: Awaited<ReturnType<typeof introspect>>) {
+  const { rows } = await pool.query<{ id: number; base: number }>(
+    `select oid::integer as id, typbasetype::integer as base from pg_type where typtype = 'd'`,
+  );
+  const bases = new Map(rows.map(({ id, base }) => [id, base]));
+  for (const { args } of schema.functions)
+    for (const one of args) one.type_id = bases.get(one.type_id) ?? one.type_id;
 }
 
 if (import.meta.main) {

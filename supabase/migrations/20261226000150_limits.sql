@@ -53,15 +53,15 @@ begin
   end if;
 end $$;
 
--- For procedures that look through texts while others wait for their lock: comes before it. The
--- largest text there is, a picture, passes.
-create function public.refuse_huge(variadic p_texts text[]) returns void
-language plpgsql immutable set search_path = '' as $$
-begin
-  if octet_length(concat(variadic p_texts)) > 200000 then
-    raise exception 'This text is too long.' using errcode = 'PT413';
-  end if;
-end $$;
+-- What procedures take from people. It is measured before they begin: looking through megabytes
+-- while holding a lock would keep everybody else waiting. The largest text is a picture, but for the
+-- envelope of a message.
+create domain public.sent_text as text constraint "too long" check (octet_length(value) <= 200000);
+create domain public.sent_envelope as text
+  constraint "too long" check (octet_length(value) <= 1000000);
+create domain public.sent_json as jsonb constraint "too long" check (pg_column_size(value) <= 1000000);
+create domain public.sent_ids as uuid[] constraint "too long" check (cardinality(value) <= 10000);
+create domain public.sent_texts as text[] constraint "too long" check (pg_column_size(value) <= 200000);
 
 -- For tables into which people insert by themselves. Thousands of rows in one request would be
 -- worked through before the allowance refuses, and cost nothing then.

@@ -30,7 +30,8 @@ language plpgsql security definer set search_path = '' as $$
 begin
   if tg_op = 'UPDATE' and old.revoked_at is not null then return old; end if;
   if new.revoked_at is null then
-    new.session_id := (auth.jwt() ->> 'session_id')::uuid;
+    -- What the server changes ties it to no other.
+    new.session_id := coalesce((auth.jwt() ->> 'session_id')::uuid, old.session_id);
     if tg_op = 'INSERT' then return new; end if;
     -- The device's own clock may be wrong by years.
     new.last_seen_at := now();
@@ -123,7 +124,7 @@ end $$;
 -- Unclaimed one-time prekeys are dropped: a device publishes its signing key again only when it has
 -- lost its store, and with it the secret halves.
 create function public.publish_device_signing_key(
-  p_device_id uuid, p_signing_key text, p_identity_signature text
+  p_device_id uuid, p_signing_key public.sent_text, p_identity_signature public.sent_text
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -144,7 +145,7 @@ language sql stable set search_path = '' as $$
 $$;
 
 create function public.upload_prekeys(
-  p_device_id uuid, p_signed_prekey jsonb, p_one_time_prekeys jsonb
+  p_device_id uuid, p_signed_prekey public.sent_json, p_one_time_prekeys public.sent_json
 ) returns integer
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -184,7 +185,7 @@ grant execute on function public.get_prekey_status to authenticated;
 -- Everything needed to open a session with each of these devices. A one-time prekey goes to one
 -- caller only, however many ask at once; a device that has run out is opened without. A person gets
 -- ten of the same device in a day at most, so that nobody uses them up.
-create function public.claim_prekey_bundle(p_device_ids uuid[]) returns json
+create function public.claim_prekey_bundle(p_device_ids public.sent_ids) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();

@@ -48,10 +48,10 @@ create policy "members read what was written in their time" on public.messages
 -- Gives the time at which the message was taken, and nothing else: the conversation waits until the
 -- answer is there. After an insert, people could ask back a whole tree of rows, and stop the others.
 create function public.send_message(
-  p_id uuid, p_conversation_id uuid, p_sender_device_id uuid, p_ciphertext text,
-  p_message_type text, p_media_id uuid default null, p_reply_to_message_id uuid default null,
-  p_timer_seconds integer default null, p_only_for uuid default null,
-  p_expires_at timestamptz default null
+  p_id uuid, p_conversation_id uuid, p_sender_device_id uuid, p_ciphertext public.sent_envelope,
+  p_message_type public.sent_text, p_media_id uuid default null,
+  p_reply_to_message_id uuid default null, p_timer_seconds integer default null,
+  p_only_for uuid default null, p_expires_at timestamptz default null
 ) returns timestamptz
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -333,7 +333,7 @@ begin
 end $$;
 
 create function public.mark_conversation_receipt(
-  p_conversation_id uuid, p_kind text, p_until timestamptz default null
+  p_conversation_id uuid, p_kind public.sent_text, p_until timestamptz default null
 ) returns void
 language sql security definer set search_path = '' as $$
   select public.spend('deliveries', public.keep_receipt(p_conversation_id, p_kind, p_until))
@@ -341,7 +341,7 @@ $$;
 grant execute on function public.mark_conversation_receipt to authenticated;
 
 -- Those of many chats at once, always in the same order: a person's devices may do it together.
-create function public.mark_conversation_receipts(p_receipts jsonb) returns void
+create function public.mark_conversation_receipts(p_receipts public.sent_json) returns void
 language sql security definer set search_path = '' as $$
   select public.spend('deliveries', sum(public.keep_receipt(conversation_id, kind, until)))
   from (

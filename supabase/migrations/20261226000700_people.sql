@@ -21,7 +21,7 @@ grant execute on function public.get_profile to authenticated;
 
 -- Newcomers are found as soon as they have published the keys with which others write to them.
 -- Nobody finds who has blocked them. Whom one has blocked is found, to be unblocked.
-create function public.search_profiles(p_query text) returns json
+create function public.search_profiles(p_query public.sent_text) returns json
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
   me uuid := public.my_id();

@@ -139,7 +139,9 @@ begin
   end if;
 end $$;
 
-create function public.create_group_conversation(p_name text, p_member_ids uuid[]) returns uuid
+create function public.create_group_conversation(
+  p_name public.sent_text, p_member_ids public.sent_ids
+) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
@@ -181,7 +183,8 @@ begin
   );
 end $$;
 
-create function public.add_group_members(p_conversation_id uuid, p_member_ids uuid[]) returns void
+create function public.add_group_members(p_conversation_id uuid, p_member_ids public.sent_ids)
+returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   newcomers uuid[];
@@ -257,8 +260,9 @@ create trigger name_next_owner_after_leaving after update of left_at on public.c
 create trigger name_next_owner_after_deletion after delete on public.conversation_members
   for each row when (old.role = 'owner') execute function public.name_next_owner();
 
-create function public.set_group_member_role(p_conversation_id uuid, p_user_id uuid, p_role text)
-returns void
+create function public.set_group_member_role(
+  p_conversation_id uuid, p_user_id uuid, p_role public.sent_text
+) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
@@ -304,7 +308,8 @@ grant execute on function public.transfer_group_ownership to authenticated;
 
 -- What is null stays as it is; an empty description is taken away.
 create function public.update_group_info(
-  p_conversation_id uuid, p_name text, p_description text, p_avatar_data text, p_clear_avatar boolean
+  p_conversation_id uuid, p_name public.sent_text, p_description public.sent_text,
+  p_avatar_data public.sent_text, p_clear_avatar boolean
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -313,7 +318,6 @@ declare
   new_description text;
   new_picture text;
 begin
-  perform public.refuse_huge(p_name, p_description, p_avatar_data);
   perform public.begin_change(p_conversation_id, 'member');
   select * into settings from public.group_settings where conversation_id = p_conversation_id;
   if settings.only_admins_edit_info is distinct from false then
@@ -573,7 +577,7 @@ begin
 end $$;
 
 -- Tells of the group only its members and those whom the invite still lets in.
-create function public.preview_group_invite(p_token text) returns json
+create function public.preview_group_invite(p_token public.sent_text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   invite public.group_invites;
@@ -603,7 +607,7 @@ begin
 end $$;
 grant execute on function public.preview_group_invite to authenticated;
 
-create function public.join_group_via_invite(p_token text) returns json
+create function public.join_group_via_invite(p_token public.sent_text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();

@@ -175,7 +175,7 @@ $$;
 grant execute on function public.get_channel_details to authenticated;
 
 -- The one with this very handle, then the largest. Without a query, the largest of all.
-create function public.search_channels(p_query text, p_limit integer) returns json
+create function public.search_channels(p_query public.sent_text, p_limit integer) returns json
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
   wanted text := left(lower(ltrim(trim(coalesce(p_query, '')), '@')), 64);
@@ -204,7 +204,8 @@ $$;
 grant execute on function public.channel_handle_available to authenticated;
 
 create function public.create_channel(
-  p_name text, p_handle text, p_description text, p_visibility text
+  p_name public.sent_text, p_handle public.sent_text, p_description public.sent_text,
+  p_visibility public.sent_text
 ) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -226,12 +227,11 @@ grant execute on function public.create_channel to authenticated;
 
 -- What is null stays as it is; an empty description is taken away.
 create function public.update_channel(
-  p_channel_id uuid, p_name text, p_description text, p_avatar_data text, p_clear_avatar boolean,
-  p_visibility text
+  p_channel_id uuid, p_name public.sent_text, p_description public.sent_text,
+  p_avatar_data public.sent_text, p_clear_avatar boolean, p_visibility public.sent_text
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.refuse_huge(p_name, p_description, p_avatar_data);
   perform public.begin_channel_change(p_channel_id, 'admin');
   perform public.spend('bytes', coalesce(octet_length(p_avatar_data), 0));
   update public.channels set
@@ -354,7 +354,7 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.rotate_channel_invite to authenticated;
 
-create function public.preview_channel_invite(p_token text) returns json
+create function public.preview_channel_invite(p_token public.sent_text) returns json
 language plpgsql security definer set search_path = '' as $$
 begin
   if not public.may_try_invite() then return '{"status": "rate_limited"}'; end if;
@@ -372,7 +372,7 @@ begin
 end $$;
 grant execute on function public.preview_channel_invite to authenticated;
 
-create function public.follow_channel_via_invite(p_token text) returns json
+create function public.follow_channel_via_invite(p_token public.sent_text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   channel uuid;
@@ -407,7 +407,8 @@ create index channel_images_to_remove on public.channel_images (remove_at)
   where remove_at is not null;
 alter table public.channel_images enable row level security;
 
-create function public.announce_channel_image(p_channel_id uuid, p_path text) returns void
+create function public.announce_channel_image(p_channel_id uuid, p_path public.sent_text)
+returns void
 language sql security definer set search_path = '' as $$
   select public.begin_channel_change(p_channel_id, 'admin');
   select public.spend('channel images');
@@ -478,11 +479,10 @@ create policy "readers read" on public.channel_posts for select to authenticated
 
 -- The id is the app's, so that a second try after a lost answer does not post twice. Gives the time.
 create function public.publish_channel_post(
-  p_id uuid, p_channel_id uuid, p_body text, p_media_path text default null,
-  p_media_mime text default null
+  p_id uuid, p_channel_id uuid, p_body public.sent_text, p_media_path public.sent_text default null,
+  p_media_mime public.sent_text default null
 ) returns timestamptz
 language sql security definer set search_path = '' as $$
-  select public.refuse_huge(p_body, p_media_path, p_media_mime);
   insert into public.channel_posts (id, channel_id, body, media_path, media_mime)
   values (p_id, p_channel_id, p_body, p_media_path, p_media_mime)
   returning created_at
@@ -578,7 +578,7 @@ create trigger count_reaction after insert or delete on public.channel_post_reac
   for each row execute function public.count_reaction();
 
 -- Sets the one reaction of the asking person; null takes it back.
-create function public.react_to_channel_post(p_post_id uuid, p_emoji text) returns void
+create function public.react_to_channel_post(p_post_id uuid, p_emoji public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();

@@ -130,7 +130,8 @@ begin
 end $$;
 grant execute on function public.list_community_members to authenticated;
 
-create function public.create_community(p_name text, p_description text) returns uuid
+create function public.create_community(p_name public.sent_text, p_description public.sent_text)
+returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   announcements uuid := public.create_group_conversation(p_name, '{}');
@@ -149,11 +150,11 @@ grant execute on function public.create_community to authenticated;
 
 -- What is null stays as it is. The announcements chat follows, because invites show that one.
 create function public.update_community(
-  p_community_id uuid, p_name text, p_description text, p_avatar_data text, p_clear_avatar boolean
+  p_community_id uuid, p_name public.sent_text, p_description public.sent_text,
+  p_avatar_data public.sent_text, p_clear_avatar boolean
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.refuse_huge(p_name, p_description, p_avatar_data);
   perform public.update_group_info(
     public.begin_community_change(p_community_id, 'admin'),
     p_name, left(p_description, 512), p_avatar_data, p_clear_avatar
@@ -217,8 +218,9 @@ begin
 end $$;
 grant execute on function public.unlink_group_from_community to authenticated;
 
-create function public.create_community_group(p_community_id uuid, p_name text, p_description text)
-returns uuid
+create function public.create_community_group(
+  p_community_id uuid, p_name public.sent_text, p_description public.sent_text
+) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   conversation uuid;
@@ -290,8 +292,9 @@ end $$;
 create trigger bring_into_community after insert on public.conversation_stays
   for each row execute function public.bring_into_community();
 
-create function public.set_community_member_role(p_community_id uuid, p_user_id uuid, p_role text)
-returns void
+create function public.set_community_member_role(
+  p_community_id uuid, p_user_id uuid, p_role public.sent_text
+) returns void
 language sql security definer set search_path = '' as $$
   select public.set_group_member_role(
     public.begin_community_change(p_community_id, case p_role when 'admin' then 'admin' else 'owner' end),

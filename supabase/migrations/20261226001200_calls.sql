@@ -161,8 +161,9 @@ begin
   end if;
 end $$;
 
-create function public.start_direct_call(p_conversation_id uuid, p_call_type text, p_device_id uuid)
-returns uuid language plpgsql security definer set search_path = '' as $$
+create function public.start_direct_call(
+  p_conversation_id uuid, p_call_type public.sent_text, p_device_id uuid
+) returns uuid language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
   callee uuid;
@@ -212,7 +213,7 @@ end $$;
 grant execute on function public.answer_call to authenticated;
 
 -- How a direct call has ended for one of its devices. A report that comes too late changes nothing.
-create function public.update_call_status(p_call_id uuid, p_status text) returns void
+create function public.update_call_status(p_call_id uuid, p_status public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
@@ -241,8 +242,9 @@ end $$;
 grant execute on function public.update_call_status to authenticated;
 
 -- While a call is live in the group, that is the one.
-create function public.start_group_call(p_conversation_id uuid, p_call_type text, p_device_id uuid)
-returns uuid language plpgsql security definer set search_path = '' as $$
+create function public.start_group_call(
+  p_conversation_id uuid, p_call_type public.sent_text, p_device_id uuid
+) returns uuid language plpgsql security definer set search_path = '' as $$
 declare
   refusal text := public.refusal_to_write(p_conversation_id, 'text');
   call uuid;

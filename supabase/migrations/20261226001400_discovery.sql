@@ -3,7 +3,7 @@
 -- who share them.
 
 -- For a link or a QR code. To somebody whom they have blocked, a person looks like nobody.
-create function public.resolve_username(p_username text) returns json
+create function public.resolve_username(p_username public.sent_text) returns json
 language sql security definer set search_path = '' as $$
   select public.spend('searches');
   select json_build_object(
@@ -144,7 +144,7 @@ $$);
 insert into public.limits values ('lookups', 100, '10 minutes');
 
 -- One JSON list, as rows would be cut off after the first thousand.
-create function public.discovery_lookup(p_prefixes text[]) returns json
+create function public.discovery_lookup(p_prefixes public.sent_texts) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();

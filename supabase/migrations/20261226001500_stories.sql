@@ -167,8 +167,8 @@ $$;
 
 -- Gives the number of recipients. Who may not be one is left out.
 create function public.post_story(
-  p_story_id uuid, p_device_id uuid, p_story_type text, p_ciphertext text, p_media_path text,
-  p_recipients jsonb
+  p_story_id uuid, p_device_id uuid, p_story_type public.sent_text, p_ciphertext public.sent_text,
+  p_media_path public.sent_text, p_recipients jsonb
 ) returns integer
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -225,7 +225,7 @@ begin
   return cardinality(topics);
 end $$;
 
-create function public.hide_story_from(p_story_id uuid, p_user_ids uuid[]) returns integer
+create function public.hide_story_from(p_story_id uuid, p_user_ids public.sent_ids) returns integer
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.require_own_story(p_story_id);

@@ -90,7 +90,7 @@ begin
 end $$;
 
 -- Asked before the account is made. Gives the owner.
-create function public.begin_bot(p_username text) returns uuid
+create function public.begin_bot(p_username public.sent_text) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();

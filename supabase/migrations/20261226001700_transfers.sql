@@ -72,7 +72,7 @@ select cron.schedule('links and transfers that are over', '* * * * *', $$
   delete from public.device_link_requests where data_expires_at < now()
 $$);
 
-create function public.create_transfer_request(p_ephemeral_public_key text) returns uuid
+create function public.create_transfer_request(p_ephemeral_public_key public.sent_text) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   ends_at constant timestamptz := now() + interval '10 minutes';
@@ -108,7 +108,8 @@ begin
 end $$;
 
 create function public.approve_transfer_request(
-  p_id uuid, p_ephemeral_public_key text, p_device_id uuid, p_sender_public_key text
+  p_id uuid, p_ephemeral_public_key public.sent_text, p_device_id uuid,
+  p_sender_public_key public.sent_text
 ) returns void
 language sql security definer set search_path = '' as $$
   select public.approve_request(
@@ -193,7 +194,7 @@ $$;
 grant execute on function public.inspect_device_link to authenticated;
 
 create function public.approve_device_link(
-  p_id uuid, p_public_key text, p_device_id uuid, p_sender_public_key text
+  p_id uuid, p_public_key public.sent_text, p_device_id uuid, p_sender_public_key public.sent_text
 ) returns void
 language sql security definer set search_path = '' as $$
   select public.approve_request('link', p_id, p_public_key, p_device_id, p_sender_public_key)

@@ -57,8 +57,8 @@ language sql set search_path = '' as $$
 $$;
 
 create function public.space_create_channel(
-  p_space uuid, p_type text, p_name text, p_parent uuid, p_topic text, p_private boolean,
-  p_allow_roles uuid[], p_user_limit integer
+  p_space uuid, p_type public.sent_text, p_name public.sent_text, p_parent uuid,
+  p_topic public.sent_text, p_private boolean, p_allow_roles public.sent_ids, p_user_limit integer
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -123,7 +123,7 @@ language sql set search_path = '' as $$
   )
 $$;
 
-create function public.space_update_channel(p_channel uuid, p_patch jsonb) returns void
+create function public.space_update_channel(p_channel uuid, p_patch public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_channel public.space_channels := public.space_begin_in(p_channel);
@@ -183,7 +183,7 @@ end $$;
 grant execute on function public.space_delete_channel to authenticated;
 
 -- A channel that the caller may not view stays where it is: in another category it might be seen.
-create function public.space_reorder_channels(p_space uuid, p_order jsonb) returns void
+create function public.space_reorder_channels(p_space uuid, p_order public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_move record;
@@ -213,7 +213,7 @@ grant execute on function public.space_reorder_channels to authenticated;
 
 -- With no bits it removes the overwrite, also that of somebody who has left.
 create function public.space_set_overwrite(
-  p_channel uuid, p_type integer, p_target uuid, p_allow text, p_deny text
+  p_channel uuid, p_type integer, p_target uuid, p_allow public.sent_text, p_deny public.sent_text
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -22,7 +22,7 @@ begin
 end $$;
 
 -- Right below the highest role of its maker.
-create function public.space_create_role(p_space uuid, p_patch jsonb) returns json
+create function public.space_create_role(p_space uuid, p_patch public.sent_json) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   v_bits bigint := coalesce((p_patch ->> 'permissions')::bigint, 0);
@@ -51,7 +51,7 @@ begin
 end $$;
 grant execute on function public.space_create_role to authenticated;
 
-create function public.space_update_role(p_role uuid, p_patch jsonb) returns void
+create function public.space_update_role(p_role uuid, p_patch public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_role public.space_roles := public.space_begin_with_role(p_role);
@@ -114,7 +114,7 @@ language sql stable set search_path = '' as $$
 $$;
 
 -- Most senior first. They share out the places that they hold: a role that the list lacks keeps its own.
-create function public.space_reorder_roles(p_space uuid, p_ids uuid[]) returns void
+create function public.space_reorder_roles(p_space uuid, p_ids public.sent_ids) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_places integer[];
@@ -142,7 +142,8 @@ end $$;
 grant execute on function public.space_reorder_roles to authenticated;
 
 -- All that the member is to have.
-create function public.space_set_member_roles(p_space uuid, p_user uuid, p_roles uuid[]) returns void
+create function public.space_set_member_roles(p_space uuid, p_user uuid, p_roles public.sent_ids)
+returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_held uuid[];
@@ -173,7 +174,8 @@ begin
 end $$;
 grant execute on function public.space_set_member_roles to authenticated;
 
-create function public.space_set_nickname(p_space uuid, p_user uuid, p_nick text) returns void
+create function public.space_set_nickname(p_space uuid, p_user uuid, p_nick public.sent_text)
+returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.space_begin(p_space);

@@ -21,7 +21,7 @@ grant select on public.space_guardian_rules to authenticated;
 create policy "managers read" on public.space_guardian_rules for select to authenticated
   using (space_id = any (array(select public.my_space_ids_with('MANAGE_SPACE'))));
 
-create function public.space_save_guardian_rule(p_rule jsonb) returns void
+create function public.space_save_guardian_rule(p_rule public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_rule record;

@@ -170,7 +170,9 @@ grant execute on function public.space_get_named_messages to authenticated;
 -- Also for finding spaces and looking at invites, which the app does with every key.
 insert into public.limits values ('space searches', 600, '10 minutes');
 
-create function public.space_search_messages(p_space uuid, p_query text, p_from text) returns json
+create function public.space_search_messages(
+  p_space uuid, p_query public.sent_text, p_from public.sent_text
+) returns json
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.spend('space searches');
@@ -225,7 +227,7 @@ begin
   on conflict (user_id, channel_id) do update set last_read_message_id = p_message, mention_count = 0;
 end $$;
 
-create function public.space_ack_channel(p_channel uuid, p_message text) returns void
+create function public.space_ack_channel(p_channel uuid, p_message public.sent_text) returns void
 language sql security definer set search_path = '' as $$
   select public.space_mark_read(channel, p_message) from public.space_channels channel
   where id = p_channel and public.space_may(channel, 'VIEW_CHANNEL')
@@ -397,10 +399,11 @@ end $$;
 -- The mentions of a plain text are read from it. Beside a sealed one the sender names them, and the
 -- addresses of its files, so that those can go with it.
 create function public.space_send_message(
-  p_channel uuid, p_nonce text, p_content text default null, p_ciphertext text default null,
-  p_key_version integer default null, p_reply_to uuid default null, p_attachments jsonb default '[]',
-  p_mentions text[] default '{}', p_mention_roles text[] default '{}',
-  p_mention_everyone boolean default false, p_sealed_urls text[] default '{}'
+  p_channel uuid, p_nonce public.sent_text, p_content public.sent_text default null,
+  p_ciphertext public.sent_text default null, p_key_version integer default null,
+  p_reply_to uuid default null, p_attachments public.sent_json default '[]',
+  p_mentions public.sent_texts default '{}', p_mention_roles public.sent_texts default '{}',
+  p_mention_everyone boolean default false, p_sealed_urls public.sent_texts default '{}'
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -475,7 +478,7 @@ begin
 end $$;
 
 create function public.space_edit_message(
-  p_message uuid, p_content text, p_ciphertext text, p_key_version integer
+  p_message uuid, p_content public.sent_text, p_ciphertext public.sent_text, p_key_version integer
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -532,7 +535,7 @@ end $$;
 grant execute on function public.space_delete_message to authenticated;
 
 -- Only a new emoji needs the permission, but who is timed out does not react at all.
-create function public.space_toggle_reaction(p_message uuid, p_emoji text) returns void
+create function public.space_toggle_reaction(p_message uuid, p_emoji public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_channel public.space_channels := public.space_begin_with_message(p_message);
@@ -573,7 +576,7 @@ end $$;
 grant execute on function public.space_set_pinned to authenticated;
 
 create function public.space_create_thread(
-  p_parent uuid, p_name text, p_from uuid, p_private boolean, p_tags text[]
+  p_parent uuid, p_name public.sent_text, p_from uuid, p_private boolean, p_tags public.sent_texts
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare

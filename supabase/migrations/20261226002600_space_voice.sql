@@ -121,7 +121,7 @@ select cron.schedule('people who have vanished from voice', '10 seconds', $$
   delete from public.space_voice_states where alive_at < now() - interval '90 seconds'
 $$);
 
-create function public.space_update_voice(p_patch jsonb) returns void
+create function public.space_update_voice(p_patch public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_mute boolean := p_patch ->> 'selfMute';
@@ -195,7 +195,8 @@ begin
 end $$;
 
 -- A moveTo that is there and null disconnects.
-create function public.space_moderate_voice(p_space uuid, p_user uuid, p_action jsonb) returns void
+create function public.space_moderate_voice(p_space uuid, p_user uuid, p_action public.sent_json)
+returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_mute boolean := p_action ->> 'serverMute';
@@ -240,7 +241,7 @@ begin
 end $$;
 grant execute on function public.space_moderate_voice to authenticated;
 
-create function public.space_start_stage(p_channel uuid, p_topic text) returns void
+create function public.space_start_stage(p_channel uuid, p_topic public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_channel public.space_channels := public.space_begin_in(p_channel, false);

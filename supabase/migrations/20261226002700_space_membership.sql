@@ -93,7 +93,7 @@ begin
 end $$;
 grant execute on function public.space_create_invite to authenticated;
 
-create function public.space_revoke_invite(p_code text) returns void
+create function public.space_revoke_invite(p_code public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_invite public.space_invites;
@@ -133,7 +133,7 @@ language sql stable set search_path = '' as $$
   left join public.user_settings settings using (user_id)
 $$;
 
-create function public.space_preview_invite(p_code text) returns jsonb
+create function public.space_preview_invite(p_code public.sent_text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.insist(public.my_id() is not null, 'Not signed in');
@@ -149,7 +149,7 @@ end $$;
 grant execute on function public.space_preview_invite to authenticated;
 
 -- The largest hundred.
-create function public.space_list_discoverable(p_query text) returns jsonb
+create function public.space_list_discoverable(p_query public.sent_text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.insist(public.my_id() is not null, 'Not signed in');
@@ -195,7 +195,7 @@ begin
   return true;
 end $$;
 
-create function public.space_accept_invite(p_code text) returns json
+create function public.space_accept_invite(p_code public.sent_text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   v_space uuid := (select space_id from public.space_invites where code = p_code);
@@ -271,7 +271,8 @@ language sql set search_path = '' as $$
   select public.space_tell_people(p_space, array[p_user], 'member.remove', jsonb_build_object('userId', p_user));
 $$;
 
-create function public.space_kick_member(p_space uuid, p_user uuid, p_reason text) returns void
+create function public.space_kick_member(p_space uuid, p_user uuid, p_reason public.sent_text)
+returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.space_begin_moderating(p_space, p_user, 'KICK_MEMBERS', 'kick');
@@ -280,8 +281,9 @@ begin
 end $$;
 grant execute on function public.space_kick_member to authenticated;
 
-create function public.space_ban_member(p_space uuid, p_user uuid, p_reason text, p_purge_seconds integer)
-returns void
+create function public.space_ban_member(
+  p_space uuid, p_user uuid, p_reason public.sent_text, p_purge_seconds integer
+) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_purged record;
@@ -316,8 +318,9 @@ end $$;
 grant execute on function public.space_unban_member to authenticated;
 
 -- Null ends it.
-create function public.space_timeout_member(p_space uuid, p_user uuid, p_until timestamptz, p_reason text)
-returns void
+create function public.space_timeout_member(
+  p_space uuid, p_user uuid, p_until timestamptz, p_reason public.sent_text
+) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.space_begin_moderating(p_space, p_user, 'MODERATE_MEMBERS', 'timeout');

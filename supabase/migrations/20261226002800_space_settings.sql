@@ -53,7 +53,7 @@ language sql set search_path = '' as $$
   from given
 $$;
 
-create function public.space_create(p_payload jsonb) returns json
+create function public.space_create(p_payload public.sent_json) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   v_given jsonb := p_payload -> 'space';
@@ -171,7 +171,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.space_get_channels to authenticated;
 
-create function public.space_update(p_space uuid, p_patch jsonb) returns void
+create function public.space_update(p_space uuid, p_patch public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_system_channel uuid := p_patch ->> 'systemChannelId';
@@ -222,7 +222,7 @@ create policy "own settings" on public.space_notification_settings for select to
   using (user_id = (select public.my_id()));
 
 create function public.space_set_notification(
-  p_space uuid, p_channel uuid, p_level text, p_muted_until timestamptz
+  p_space uuid, p_channel uuid, p_level public.sent_text, p_muted_until timestamptz
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 begin

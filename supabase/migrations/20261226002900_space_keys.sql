@@ -93,7 +93,7 @@ grant execute on function public.space_member_devices to authenticated;
 -- The envelopes of a new key count only if they are the first of their version: its maker reads their
 -- own back to learn that. No envelope is ever replaced.
 create function public.space_put_key_envelopes(
-  p_space uuid, p_key_version integer, p_is_new_key boolean, p_envelopes jsonb
+  p_space uuid, p_key_version integer, p_is_new_key boolean, p_envelopes public.sent_json
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 declare

@@ -98,7 +98,8 @@ create trigger check_entry before insert or update on public.space_files
 
 -- Without an address it is a folder.
 create function public.space_add_file(
-  p_space uuid, p_parent uuid, p_url text, p_size bigint, p_name text, p_mime text, p_sealed text
+  p_space uuid, p_parent uuid, p_url public.sent_text, p_size bigint, p_name public.sent_text,
+  p_mime public.sent_text, p_sealed public.sent_text
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -114,7 +115,7 @@ end $$;
 grant execute on function public.space_add_file to authenticated;
 
 -- Lists in the tree what the caller has sent with a message, and nothing that the message lacks.
-create function public.space_share_files(p_message uuid, p_files jsonb) returns void
+create function public.space_share_files(p_message uuid, p_files public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_channel public.space_channels := public.space_begin_with_message(p_message);
@@ -154,7 +155,9 @@ begin
   return v_file;
 end $$;
 
-create function public.space_rename_file(p_file uuid, p_name text, p_sealed text) returns void
+create function public.space_rename_file(
+  p_file uuid, p_name public.sent_text, p_sealed public.sent_text
+) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.insist(

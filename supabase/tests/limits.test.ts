@@ -170,15 +170,20 @@ test('a text of megabytes is refused before anybody has to wait for it', async (
   const channel = { p_name: 'News', p_description: null, p_visibility: 'private' };
   const p_channel_id = await asha.call('create_channel', { ...channel, p_handle: 'huge_news' });
   const { p_visibility, ...ofGroup } = changes;
+  const space = await makeSpace(asha);
   await backend.database.asOwner(async (query) => {
     // Whoever waits for these comes too late.
     await query('select from public.conversations for update');
     await query('select from public.channels for update');
+    await query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [space.id]);
     for (const [procedure, parameters] of Object.entries({
       update_group_info: { ...ofGroup, p_conversation_id },
       update_community: { ...ofGroup, p_community_id },
       update_channel: { ...changes, p_channel_id },
       publish_channel_post: { p_id: randomUUID(), p_channel_id, p_body: named.p_name },
+      send_message: asha.message(p_conversation_id, { ciphertext: named.p_name }),
+      space_set_nickname: { p_space: space.id, p_user: asha.id, p_nick: named.p_name },
+      space_update_channel: { p_channel: space.open, p_patch: { name: named.p_name } },
     }))
       await expect(asha.call(procedure, parameters), procedure).rejects.toThrow('too long');
   });

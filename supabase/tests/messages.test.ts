@@ -77,7 +77,7 @@ test('a message reaches all devices of a large group, and is small enough to be 
   expect(devices).toHaveLength(1 + 255 * 4);
 
   const tooLarge = asha.writes(group, { ciphertext: 'x'.repeat(1_000_001) });
-  await expect(tooLarge).rejects.toThrow('messages_ciphertext_check');
+  await expect(tooLarge).rejects.toThrow('too long');
 });
 
 test('where only admins send, members still react, vote and keep their sessions', async () => {

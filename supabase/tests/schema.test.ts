@@ -56,6 +56,15 @@ test.each([
     'a procedure in two forms',
     `select proname from ${OUR_FUNCTIONS} group by proname having count(*) > 1`,
   ],
+  [
+    // A story locks nothing of others, and can be for thousands of them.
+    'a procedure that begins its work, and may lock, before it has measured what it was sent',
+    `select proname from ${OUR_FUNCTIONS}
+      and provolatile = 'v' and has_function_privilege('authenticated', f.oid, 'execute')
+      and proname <> 'post_story' and exists (
+        select from pg_type where pg_type.oid = any (proargtypes) and typlen < 0 and typtype <> 'd'
+      )`,
+  ],
 ])('nowhere is there %s', async (_, question) => {
   const catalogue = new pg.Client(await askService('database'));
   await catalogue.connect();

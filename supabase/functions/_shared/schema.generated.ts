@@ -3383,7 +3383,6 @@ export type Database = {
         Args: { p_conversation_id: string; p_message_type: string };
         Returns: string;
       };
-      refuse_huge: { Args: { p_texts: string[] }; Returns: undefined };
       remove_channel_admin: {
         Args: { p_channel_id: string; p_user_id: string };
         Returns: undefined;
