@@ -89,13 +89,13 @@ test('readings wait for one another, and what a message needs waits for none', a
     ask(`profiles?id=${n}`, 'GET'),
     ask('rpc/space_search_messages'),
   ]);
-  await expect.poll(() => asked).toHaveLength(5);
+  await expect.poll(() => asked).toHaveLength(4);
   const sending = ['rpc/get_conversation_devices', 'rpc/claim_prekey_bundle', 'rpc/send_message'];
   const sent = sending.map((path) => ask(path));
-  await expect.poll(() => asked.slice(5)).toEqual(sending);
+  await expect.poll(() => asked.slice(4)).toEqual(sending);
 
   for (let place = 0; place < 11; place++) {
-    await expect.poll(() => asked.length).toBe(Math.min(8 + place, 11));
+    await expect.poll(() => asked.length).toBe(Math.min(7 + place, 11));
     answers[place]?.();
   }
   await Promise.all([...readings, ...sent]);

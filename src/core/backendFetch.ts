@@ -13,8 +13,11 @@ const WITHOUT_ACCOUNT = /\/(rpc\/username_available|functions\/v1\/device-link)$
 
 /** Procedures that only read. For whom a message or a call is sealed is asked at once, as it leaves. */
 const READING = /\/rpc\/(space_)?(get|list|my|search)_(?!conversation_devices|device_keys)/;
-/** The server works on ten requests of an account at a time, and it may have other devices. */
-const READINGS_AT_ONCE = 5;
+/**
+ * The server works on ten requests of an account at a time, and it may have other devices. Android
+ * sends five at a time to one host, so this leaves a place for a message.
+ */
+const READINGS_AT_ONCE = 4;
 
 /** What it says to the eleventh, before it has done anything. */
 const TOO_MANY_AT_ONCE = 423;
