@@ -46,6 +46,25 @@ test('every text is shown somewhere', () => {
   expect(unused, 'no screen shows these: delete them in all six tables').toEqual([]);
 });
 
+test('every call gives the values that its text has places for', () => {
+  const lacking = globSync('src/**/*.{ts,tsx}')
+    .filter((file) => !/\.test\./.test(file))
+    .flatMap((file) => {
+      const code = readFileSync(file, 'utf8');
+      return Array.from(code.matchAll(/\b(t|tx|translate)\(/g), ({ index, 0: start }) => {
+        const [keys = '', values = ''] = argumentsAt(code, index + start.length);
+        // A variable says nothing of what is in it.
+        if (/^[^{]|\.\.\./.test(values)) return [];
+        const given = new Set(values.match(/\w+/g));
+        const isFilled = (text: string) => placeholders(text).isSubsetOf(given);
+        return textsNamedIn(keys).flatMap((texts) =>
+          texts.some(isFilled) ? [] : texts.slice(0, 1).map((text) => `${file}: ${text}`),
+        );
+      }).flat();
+    });
+  expect(lacking).toEqual([]);
+});
+
 test('both forms of a number are there, and notes belong to texts', () => {
   const keys = new Set(Object.keys(en));
   const halves = [...keys].filter(
@@ -89,6 +108,28 @@ describe.each(Object.entries(TABLES))('%s', (code, [texts, ownScript]) => {
     expect(left.map(([key]) => key)).toEqual([]);
   });
 });
+
+/** The first two arguments of a call, from after its bracket. */
+function argumentsAt(code: string, start: number): string[] {
+  const ends = [start - 1];
+  let depth = 0;
+  for (let at = start; depth >= 0; at++) {
+    const sign = code[at] ?? ')';
+    if ('([{'.includes(sign)) depth++;
+    if (')]}'.includes(sign)) depth--;
+    if (depth < 0 || (depth === 0 && sign === ',')) ends.push(at);
+  }
+  return ends.slice(1).map((end, place) => code.slice((ends[place] ?? 0) + 1, end).trim());
+}
+
+/** For each key, since `auth.strength${score}` can be any of several. */
+function textsNamedIn(code: string): string[][] {
+  return Array.from(code.matchAll(/'([^']+)'|"([^"]+)"|`([^`]+)`/g), ([, ...found]) => {
+    const pattern = RegExp.escape(found.join('')).replace(/\\\$\\\{.*?\\\}/g, '\\w+');
+    const name = new RegExp(`^(phrase\\.)?${pattern}(_other)?$`);
+    return english.filter(([key]) => name.test(key)).map(([, text]) => text);
+  });
+}
 
 const placeholders = (text = '') =>
   new Set(text.match(/\{\{\w+\}\}/g)?.map((name) => name.slice(2, -2)));
