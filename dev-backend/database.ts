@@ -86,10 +86,14 @@ export class Database {
   }
 
   /**
-   * Calls `handle` at each notification, and when a broken connection has been replaced: what was
-   * said in between went unheard. The returned function ends it.
+   * Calls `handle` at each notification, and `onBreak` when a broken connection has been replaced:
+   * what was said in between went unheard. The returned function ends it.
    */
-  async listen(channel: string, handle: () => void): Promise<() => Promise<void>> {
+  async listen(
+    channel: string,
+    handle: () => void,
+    onBreak = handle,
+  ): Promise<() => Promise<void>> {
     let client: pg.Client;
     let isListening = false;
     let retry: NodeJS.Timeout;
@@ -103,7 +107,7 @@ export class Database {
       await client.connect();
       await client.query(`listen ${client.escapeIdentifier(channel)}`);
     };
-    const reconnect = () => connect().then(handle, () => client.end());
+    const reconnect = () => connect().then(onBreak, () => client.end());
 
     await connect();
     isListening = true;

@@ -16,7 +16,11 @@ const MESSAGE = { id: 1, words: 'x'.repeat(300) };
 /** One broadcast from SQL until the last client has it; the floor is the same on bare websockets. */
 export async function bench(): Promise<BenchRow[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-bench-'));
-  const backend = await startBackend({ databaseUrl: await askService('database'), folder });
+  const backend = await startBackend({
+    databaseUrl: await askService('database'),
+    folder,
+    delivery: { connectMs: 0 },
+  });
   const bare = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   await once(bare, 'listening');
   try {

@@ -11,7 +11,7 @@ import {
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { type Caller, ownBackend } from '../test/backend';
-import { createRealtime } from './realtime';
+import { createRealtime, type RealtimeOptions } from './realtime';
 import { PUBLIC_KEY } from './tokens';
 
 const backend = await ownBackend();
@@ -146,6 +146,23 @@ test('who has not joined sends by HTTP, with the same rights', async () => {
   await expect.poll(() => bela.heard).toEqual([{ from: 'outside' }]);
 });
 
+/** On the same database. */
+async function anotherService(options: Partial<RealtimeOptions>) {
+  const realtime = await createRealtime({ ...backend, ...options });
+  const server = createServer().on('upgrade', realtime.upgrade).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(async () => {
+    await realtime.close();
+    server.close();
+  });
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+const atServiceOf = async (person: Caller, delivery: RealtimeOptions['delivery']) =>
+  createClient(await anotherService({ delivery }), PUBLIC_KEY, {
+    accessToken: async () => tokenOf(person),
+  });
+
 const sendFromSql = `select realtime.send(jsonb_build_object('id', $1::int), 'said', $2)`;
 const ids = (...numbers: number[]) => numbers.map((id) => ({ id }));
 
@@ -170,17 +187,47 @@ test('a broadcast from SQL comes when its transaction has ended well', async () 
   await expect.poll(() => asha.heard).toEqual(ids(3, 1, 2, 5));
 });
 
-test('nothing is lost, repeated or held up when the database ends the listening connection', async () => {
+test('what SQL announces while the service is not connected to the database is lost without a word', async () => {
   const { room, speaker } = await newRoom();
   const asha = await join(speaker, room);
-  const numbers = Array.from({ length: 60 }, (_, index) => index);
-  for (const number of numbers) {
-    if (number % 20 === 10)
-      await sql(`select pg_terminate_backend(pid) from pg_stat_activity
-        where datname = current_database() and query like 'listen %'`);
-    await sql(sendFromSql, [number, room]);
-  }
-  await expect.poll(() => asha.heard).toEqual(ids(...numbers));
+  const listening = `from pg_stat_activity
+    where datname = current_database() and query like 'listen "realtime_messages"'`;
+  await sql(`select pg_terminate_backend(pid) ${listening}`);
+  await expect.poll(() => sql(`select pid ${listening}`), { interval: 5 }).toEqual([]);
+  await sql(sendFromSql, [0, room]);
+  let sent = 0;
+  const isBack = async () => {
+    await sql(sendFromSql, [++sent, room]);
+    return asha.heard.length > 0;
+  };
+  await expect.poll(isBack).toBe(true);
+  expect(asha.heard).not.toContainEqual({ id: 0 });
+  await expect.poll(() => asha.heard.at(-1)).toEqual({ id: sent });
+  expect(asha.states).toEqual(['SUBSCRIBED']);
+});
+
+test('so is what comes right after the first join, until the service says that it is ready', async () => {
+  const { room, speaker } = await newRoom();
+  const asha = await join(await atServiceOf(speaker, { connectMs: 300 }), room, {
+    broadcast: { replication_ready: true },
+  });
+  await sql(sendFromSql, [1, room]);
+  const ready = 'Replication connection established';
+  await expect.poll(() => asha.heard).toEqual([ready]);
+  await sql(sendFromSql, [2, room]);
+  await expect.poll(() => asha.heard).toEqual([ready, ...ids(2)]);
+});
+
+test('and so is all for everybody once the rate is used up', async () => {
+  const { room, speaker, listener } = await newRoom();
+  const asha = await join(await atServiceOf(speaker, { eventsPerSecond: 1, connectMs: 0 }), room);
+  await sql(`select realtime.send('{}', 'said', 'elsewhere') from generate_series(1, 58)`);
+  for (const id of [1, 2, 3]) await sql(sendFromSql, [id, room]);
+  // The other service has no limit.
+  const bela = await join(listener, room);
+  await sql(sendFromSql, [4, room]);
+  await expect.poll(() => bela.heard).toEqual(ids(4));
+  expect([asha.heard, asha.states]).toEqual([ids(1, 2), ['SUBSCRIBED']]);
 });
 
 test('presence is seen by all, replaced, taken back, and gone with the line', async () => {
@@ -213,6 +260,14 @@ test('presence is seen by all, replaced, taken back, and gone with the line', as
   await expect.poll(() => seen(later)).toEqual([['phone', 'back']]);
   await speaker.realtime.disconnect();
   await expect.poll(() => seen(later)).toEqual([]);
+});
+
+test('who changes their presence too often loses the topic', async () => {
+  const asha = await backend.signedIn('asha');
+  const { channel, states } = await join(asha, `presence:${asha.id}`, { presence: {} });
+  for (let n = 1; n <= 5; n++) expect(await channel.track({ n })).toBe('ok');
+  await channel.track({ n: 6 });
+  await expect.poll(() => states).toEqual(['SUBSCRIBED', 'CLOSED']);
 });
 
 const tokenOf = ({ id }: Caller, seconds = 3600) =>
@@ -314,14 +369,7 @@ test('a line that does not read is cut off before it fills the memory', async ()
 });
 
 test('a dead line is noticed', async () => {
-  const realtime = await createRealtime({ ...backend, pingEveryMs: 500 });
-  const server = createServer().on('upgrade', realtime.upgrade).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  onTestFinished(async () => {
-    await realtime.close();
-    server.close();
-  });
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const address = await anotherService({ pingEveryMs: 500 });
   const [living, dead] = [await openLine(address), await openLine(address, { autoPong: false })];
   await once(dead, 'close');
   expect(living.readyState).toBe(WebSocket.OPEN);

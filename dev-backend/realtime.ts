@@ -5,7 +5,7 @@ import type { Claims, Database } from './database.ts';
 import { fieldsOf } from './frames.ts';
 import { json, Refusal, readJson, type Service } from './http.ts';
 import { Connection } from './realtimeConnection.ts';
-import { deliverMessages } from './realtimeDelivery.ts';
+import { type DeliveryOptions, deliverMessages } from './realtimeDelivery.ts';
 import { type Rights, Topics } from './realtimeTopics.ts';
 import type { Tokens } from './tokens.ts';
 
@@ -15,6 +15,7 @@ export interface RealtimeOptions {
   pingEveryMs?: number;
   /** How long a refused join takes. Nothing else on its line is answered meanwhile. */
   refusalMs?: number;
+  delivery?: DeliveryOptions;
 }
 
 const MAX_FRAME_BYTES = 1024 * 1024;
@@ -36,7 +37,7 @@ export async function createRealtime(options: RealtimeOptions) {
     return rights as unknown as Rights;
   };
 
-  const stopDelivering = await deliverMessages(database, topics);
+  const delivery = await deliverMessages(database, topics, options.delivery);
   const timers = [
     setInterval(() => {
       for (const connection of connections) connection.closeExpired();
@@ -82,6 +83,7 @@ export async function createRealtime(options: RealtimeOptions) {
           tokens,
           refusalMs,
           rightsOn,
+          connect: delivery.connect,
         });
         connections.add(connection);
         await connection.serve();
@@ -92,7 +94,7 @@ export async function createRealtime(options: RealtimeOptions) {
     async close() {
       for (const timer of timers) clearInterval(timer);
       for (const socket of sockets.clients) socket.terminate();
-      await stopDelivering();
+      await delivery.stop();
     },
   };
 }

@@ -20,6 +20,8 @@ export interface Services {
   tokens: Tokens;
   refusalMs: number;
   rightsOn(claims: Claims, topic: string): Promise<Rights>;
+  /** Settles when what SQL announces is heard. */
+  connect(): Promise<void>;
 }
 
 interface Joined extends Channel {
@@ -27,12 +29,16 @@ interface Joined extends Channel {
   joinRef: string | null;
   expiresAt: number;
   confirms: boolean;
+  /** When this client has changed what it shows. */
+  shownAt: number[];
 }
 
 const PREFIX = 'realtime:';
 const MAX_KEY_LENGTH = 255;
 const MAX_CHANNELS = 100;
 const MAX_PRESENCE_LENGTH = 4000;
+const MAX_SHOWN = 5;
+const SHOWN_WITHIN_MS = 30_000;
 // Who reads this much too slowly is cut off; the client connects again and loads what it missed.
 const MAX_UNREAD_BYTES = 16 * 1024 * 1024;
 
@@ -141,10 +147,15 @@ export class Connection {
       hearsItself: broadcast.self === true,
       followsPresence: presence.enabled === true,
       presenceKey,
+      shownAt: [],
     };
     this.#channels.set(frame.topic, channel);
     this.#reply(frame, 'ok', { postgres_changes: [] });
     this.#services.topics.join(channel);
+    // Until then announcements are lost, though the topic is joined.
+    const connecting = this.#services.connect();
+    if (broadcast.replication_ready === true)
+      void connecting.then(() => this.#say(channel, 'ok', 'Replication connection established'));
   }
 
   /** A new token, or the bare key after signing out, may end what the last one allowed. */
@@ -177,6 +188,9 @@ export class Connection {
   #showPresence(channel: Joined, { event, payload }: Fields) {
     if (!channel.rights.sends.includes('presence'))
       throw new Error('You do not have permissions to be present on this topic.');
+    const now = Date.now();
+    channel.shownAt = [...channel.shownAt.filter((at) => at > now - SHOWN_WITHIN_MS), now];
+    if (channel.shownAt.length > MAX_SHOWN) return this.#close(channel, 'Too many presences.');
     if (event === 'untrack') return this.#services.topics.untrack(channel);
     const shown = fieldsOf(payload);
     if (JSON.stringify(shown).length > MAX_PRESENCE_LENGTH)
@@ -189,11 +203,13 @@ export class Connection {
     const name = PREFIX + topic;
     if (!this.#channels.delete(name)) return;
     this.#services.topics.leave(channel);
-    if (problem) {
-      const payload = { extension: 'system', status: 'error', message: problem, channel: topic };
-      this.#send({ joinRef, ref: null, topic: name, event: 'system', payload });
-    }
+    if (problem) this.#say(channel, 'error', problem);
     this.#send({ joinRef, ref: joinRef, topic: name, event: 'phx_close', payload: {} });
+  }
+
+  #say({ topic, joinRef }: Joined, status: string, message: string) {
+    const payload = { extension: 'system', status, message, channel: topic };
+    this.#send({ joinRef, ref: null, topic: PREFIX + topic, event: 'system', payload });
   }
 
   #reply({ joinRef, ref, topic }: Frame, status = 'ok', response: Fields = {}) {

@@ -2,13 +2,32 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Database } from './database.ts';
 import type { Topics } from './realtimeTopics.ts';
 
-const HOUR_MS = 3_600_000;
+export interface DeliveryOptions {
+  /** What SQL may announce, averaged over a minute. Any number when left out: tests come in floods. */
+  eventsPerSecond?: number;
+  /** How long the service connects to the database: for the first topic, and after a break. */
+  connectMs?: number;
+}
 
-/** Passes on what is committed to `realtime.messages`: each row once, in order. */
-export async function deliverMessages(database: Database, topics: Topics) {
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+
+/**
+ * Passes on what is committed to `realtime.messages`: each row once, in order. As on the hosted
+ * service, what comes beyond the rate or while there is no connection is lost, without a word.
+ */
+export async function deliverMessages(
+  database: Database,
+  topics: Topics,
+  { eventsPerSecond, connectMs = 250 }: DeliveryOptions = {},
+) {
+  const isWithinRate = limitTo(eventsPerSecond);
   // What the last reading could see. The next one takes what has become visible since then, also
-  // what was written earlier and committed later, or committed while nobody listened.
+  // what was written earlier and committed later.
   let seen = await currentSnapshot(database);
+  let isConnected = connectMs === 0;
+  let connecting: Promise<void> | undefined;
+  let wasBroken = false;
   let isDue = false;
   let isReading = false;
   let isOver = false;
@@ -22,7 +41,9 @@ export async function deliverMessages(database: Database, topics: Topics) {
       try {
         const messages = await readSince(database, seen);
         seen = messages[0]?.snapshot ?? seen;
-        for (const message of messages) broadcast(topics, message);
+        const isHeard = isConnected && !wasBroken;
+        wasBroken = false;
+        for (const message of messages) if (isHeard && isWithinRate()) broadcast(topics, message);
       } catch {
         // The database is away for a moment.
         isDue = true;
@@ -32,13 +53,41 @@ export async function deliverMessages(database: Database, topics: Topics) {
     isReading = false;
   };
 
-  const stopListening = await database.listen('realtime_messages', deliver);
+  /** Settles when what is announced from then on is heard. */
+  const connect = async () => {
+    connecting ??= sleep(connectMs).then(() => {
+      isConnected = true;
+    });
+    if (!isConnected) await connecting;
+  };
+
+  const stopListening = await database.listen('realtime_messages', deliver, () => {
+    wasBroken = true;
+    isConnected = connectMs === 0;
+    connecting = undefined;
+    void connect();
+    return deliver();
+  });
   removeOldMessages(database);
   const cleaning = setInterval(() => removeOldMessages(database), HOUR_MS);
-  return async () => {
-    isOver = true;
-    clearInterval(cleaning);
-    await stopListening();
+  return {
+    connect,
+    async stop() {
+      isOver = true;
+      clearInterval(cleaning);
+      await stopListening();
+    },
+  };
+}
+
+/** Tells whether one more is let through. */
+function limitTo(eventsPerSecond?: number) {
+  if (eventsPerSecond === undefined) return () => true;
+  const times: number[] = [];
+  return () => {
+    const now = Date.now();
+    while (times[0] && times[0] < now - MINUTE_MS) times.shift();
+    return times.length < 60 * eventsPerSecond && times.push(now) > 0;
   };
 }
 

@@ -18,7 +18,7 @@ import {
 } from './http.ts';
 import { startJobs } from './jobs.ts';
 import { createMailbox, type Mailbox } from './mailbox.ts';
-import { createRealtime } from './realtime.ts';
+import { createRealtime, type RealtimeOptions } from './realtime.ts';
 import { createRest } from './rest.ts';
 import { sendSqlRequests } from './sqlRequests.ts';
 import { createStorage } from './storage.ts';
@@ -42,6 +42,8 @@ export interface BackendOptions {
   functionSettings?: Record<string, string>;
   /** How long the refusal of a topic takes; as on the hosted service when left out. */
   refusalMs?: number;
+  /** Which announcements are lost; as on the hosted service when left out, but for the rate. */
+  delivery?: RealtimeOptions['delivery'];
   /** Whether it does scheduled work by itself; yes when left out. */
   doesJobs?: boolean;
 }
@@ -61,7 +63,8 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
   const database = new Database(options.databaseUrl);
   const tokens = new Tokens(readSecret(options.folder));
   const mailbox = createMailbox();
-  const realtime = await createRealtime({ database, tokens, refusalMs: options.refusalMs });
+  const { refusalMs, delivery } = options;
+  const realtime = await createRealtime({ database, tokens, refusalMs, delivery });
   const rest = await createRest({ database, tokens });
   const google = createGoogle({ tokens, folder: path.join(options.folder, 'google') });
   const { confirmsEmail } = options;

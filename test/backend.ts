@@ -35,6 +35,7 @@ export async function ownBackend(options: Partial<BackendOptions> = {}): Promise
     databaseUrl,
     folder,
     refusalMs: 0,
+    delivery: { connectMs: 0 },
     // It would change what a test has just set up: tests do this work when they want it.
     doesJobs: false,
     ...options,

@@ -40,7 +40,7 @@ const hasLogged = (who: Person, ...directions: string[]) =>
 /** Somebody with a bare client on the topic of a call. */
 async function onTopic({ phone }: Person, callId: string) {
   const heard: object[] = [];
-  const joined = Promise.withResolvers<unknown>();
+  const joined = Promise.withResolvers<void>();
   const topic = new phone.app.LiveTopic(`call:${callId}`, {
     listen: (channel) =>
       channel.on('broadcast', { event: 'signal' }, ({ payload }) => heard.push(payload)),

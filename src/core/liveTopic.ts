@@ -1,4 +1,6 @@
 import type { RealtimeChannel } from '@supabase/supabase-js';
+import { Announcements } from './announcements';
+import { atMost } from './atMost';
 import { onSignedOut, onSignOut } from './auth/signOutSteps';
 import { renewSession, supabase } from './backend';
 
@@ -6,7 +8,9 @@ interface Listeners {
   /** Adds what listens to events. Called for each new channel, before it joins. */
   listen?(channel: RealtimeChannel): void;
   /** Each time the line is there again: nothing that was sent meanwhile is repeated. */
-  onJoin?(channel: RealtimeChannel): void;
+  onJoin?(): void;
+  /** Something that was sent has not arrived. When left out, `onJoin` is called. */
+  onMissed?(): void;
   /** Each time the line is lost, and when the backend refuses. */
   onLost?(reason: string): void;
 }
@@ -16,6 +20,11 @@ const RETRY_REFUSED_MS = 60_000;
 const RETRY_TOKEN_MS = 5000;
 /** Doubled each time: the server also closes topics because too much is going on. */
 const FIRST_REJOIN_MS = 1000;
+/** The service says when it hears the database. What is announced before that is lost. */
+const READY_LIMIT_MS = 2000;
+/** Otherwise the server closes the topic. */
+const MOST_SHOWN = 5;
+const SHOWN_WITHIN_MS = 31_000;
 
 /** By name. While a topic is being left, the client would hand out its old channel again. */
 const leaving = new Map<string, Promise<unknown>>();
@@ -31,6 +40,11 @@ export class LiveTopic {
   readonly #presenceKey: string;
   #channel: RealtimeChannel | null = null;
   #isJoined = false;
+  /** From joining until the service is ready. */
+  #starting: ReturnType<typeof setTimeout> | undefined;
+  #announcements: Announcements | null = null;
+  #shown: object | null = null;
+  #tellShown = () => {};
   #isLeft = false;
   #rejoinMs = FIRST_REJOIN_MS;
   #askedAt = 0;
@@ -48,6 +62,12 @@ export class LiveTopic {
   /** Lost when the line is not there. */
   broadcast(event: string, payload: object): void {
     if (this.#isJoined) void this.#channel?.send({ type: 'broadcast', event, payload });
+  }
+
+  /** What the others see of this device while it is here. Null hides it. */
+  show(presence: object | null): void {
+    this.#shown = presence;
+    if (this.#isJoined) this.#tellShown();
   }
 
   /** When there is reason to hope that the backend no longer refuses. */
@@ -79,7 +99,7 @@ export class LiveTopic {
     const channel = supabase.channel(this.#name, {
       config: {
         private: true,
-        broadcast: { self: false },
+        broadcast: { self: false, replication_ready: true },
         // Otherwise the backend looks only at the right to hear broadcasts.
         presence: { key: this.#presenceKey, enabled: this.#presenceKey !== '' },
       },
@@ -87,10 +107,21 @@ export class LiveTopic {
     this.#channel = channel;
     this.#askedAt = Date.now();
     this.#listeners.listen?.(channel);
+    channel.on('broadcast', { event: '*' }, ({ payload }) => this.#announcements?.hear(payload));
+    channel.on('system', {}, () => this.#start());
+    this.#tellShown = atMost(MOST_SHOWN, SHOWN_WITHIN_MS, () => {
+      if (this.#channel !== channel || !this.#isJoined) return;
+      void (this.#shown ? channel.track(this.#shown) : channel.untrack());
+    });
     channel.subscribe((status, error) => {
       if (this.#channel !== channel) return;
+      this.#stop();
       this.#isJoined = status === 'SUBSCRIBED';
-      if (this.#isJoined) return this.#listeners.onJoin?.(channel);
+      if (this.#isJoined) {
+        if (this.#shown) this.#tellShown();
+        this.#starting = setTimeout(() => this.#start(), READY_LIMIT_MS);
+        return;
+      }
 
       const reason = error?.message ?? (status === 'TIMED_OUT' ? 'no answer' : '');
       this.#listeners.onLost?.(reason);
@@ -107,10 +138,28 @@ export class LiveTopic {
     });
   }
 
+  #start(): void {
+    if (!this.#starting) return;
+    this.#stop();
+    const listeners = this.#listeners;
+    this.#announcements = new Announcements(this.#name, () =>
+      listeners.onMissed ? listeners.onMissed() : listeners.onJoin?.(),
+    );
+    listeners.onJoin?.();
+  }
+
+  #stop(): void {
+    clearTimeout(this.#starting);
+    this.#starting = undefined;
+    this.#announcements?.end();
+    this.#announcements = null;
+  }
+
   #drop(): void {
     const channel = this.#channel;
     this.#channel = null;
     this.#isJoined = false;
+    this.#stop();
     if (!channel) return;
     const gone = supabase.removeChannel(channel).finally(() => leaving.delete(this.#name));
     leaving.set(this.#name, gone);

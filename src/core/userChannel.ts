@@ -60,7 +60,7 @@ export class UserChannel {
     return () => handlers.delete(handler);
   }
 
-  /** Each time the line is there again: nothing that was sent meanwhile is repeated. */
+  /** Each time the line is there again, or has lost something: nothing is repeated. */
   onJoin(listener: () => void): () => void {
     this.#joinListeners.add(listener);
     return () => this.#joinListeners.delete(listener);

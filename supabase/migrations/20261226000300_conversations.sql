@@ -122,17 +122,6 @@ grant select on public.group_settings to authenticated;
 create policy "members read" on public.group_settings for select to authenticated
   using (conversation_id in (select public.my_conversation_ids()));
 
--- Broadcasts on several topics at once, which realtime.send does one by one. As there, a failure
--- undoes nothing: whoever missed it finds out at the next look.
-create function public.announce(p_topics text[], p_event text, p_payload jsonb) returns void
-language plpgsql set search_path = '' as $$
-begin
-  insert into realtime.messages (topic, event, payload, private, extension)
-  select topic, p_event, p_payload, true, 'broadcast' from unnest(p_topics) topic;
-exception when others then
-  raise warning '% was not announced: %', p_event, sqlerrm;
-end $$;
-
 -- The next moment of a conversation, later than all before it. Who asks has the conversation to
 -- themselves until the transaction ends, so times rise in the order in which others see them.
 create function public.next_moment(p_conversation_id uuid) returns timestamptz

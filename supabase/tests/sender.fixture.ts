@@ -71,7 +71,9 @@ export class Sender {
     const heard: Heard[] = [];
     await this.client.realtime.setAuth();
     const channel = this.client.channel(topic, { config: { private: true } });
-    channel.on('broadcast', { event: '*' }, ({ event, payload }) => heard.push([event, payload]));
+    channel.on('broadcast', { event: '*' }, ({ event, payload: { announcement, ...said } }) => {
+      heard.push([event, said]);
+    });
     await new Promise<void>((resolve, reject) =>
       channel.subscribe((_, error) => (error ? reject(error) : resolve())),
     );

@@ -63,6 +63,7 @@ export class CallEngine {
         callbacks.onJoin();
         for (const { session } of this.mesh?.list() ?? []) session.repeat();
       },
+      onMissed: callbacks.onHint,
     });
   }
 

@@ -70,11 +70,11 @@ export class PresenceService {
       this.#topic ??= new LiveTopic(
         presenceTopic(userId),
         {
-          onJoin: (channel) => void channel.track({ online_at: new Date().toISOString() }),
           onLost: (reason) => console.warn('[Presence] could not join own presence topic', reason),
         },
         deviceId,
       );
+      this.#topic.show({ online_at: new Date().toISOString() });
     }
   }
 }

@@ -30,6 +30,24 @@ export type Database = {
           },
         ];
       };
+      announcements: {
+        Row: {
+          at: string;
+          id: string;
+          topic: string;
+        };
+        Insert: {
+          at?: string;
+          id: string;
+          topic: string;
+        };
+        Update: {
+          at?: string;
+          id?: string;
+          topic?: string;
+        };
+        Relationships: [];
+      };
       blocks: {
         Row: {
           blocked_user_id: string;
@@ -3012,6 +3030,7 @@ export type Database = {
         Args: { p_conversation_id: string; p_media_id: string };
         Returns: string;
       };
+      get_announcements: { Args: { p_seconds: Json }; Returns: Json };
       get_channel_details: {
         Args: { p_channel_id: string };
         Returns: Database['public']['CompositeTypes']['channel_summary'][];

@@ -56,6 +56,7 @@ export interface Answers {
   get_community_details: CommunitySummary[];
   get_community_groups: RowsOf<'get_community_groups', 'description' | 'avatar_data'>;
   count_story_views: Record<string, number>;
+  get_announcements: Record<string, string[]>;
   get_conversation_devices: { device_id: string; user_id: string; identity_public_key: string }[];
   get_conversation_versions: Record<string, number> | null;
   get_device_keys: RowsOf<'get_device_keys', 'revoked_at'>;

@@ -39,8 +39,7 @@ export class ChannelFeed {
   }
 
   sendTyping(userId: string): void {
-    const payload = { channelId: this.#channelId, userId };
-    void this.topic.channel?.send({ type: 'broadcast', event: 'typing', payload });
+    this.topic.broadcast('typing', { channelId: this.#channelId, userId });
   }
 
   leave(): void {

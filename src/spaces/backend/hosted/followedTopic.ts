@@ -7,8 +7,7 @@ const JOIN_LIMIT_MS = 2000;
 
 interface Listeners {
   listen(channel: RealtimeChannel): void;
-  onJoin?(): void;
-  /** It is joined, and what happened until now is loaded by nobody. */
+  /** Something has happened that nobody loads. */
   onMissed(): void;
   onLeave?(): void;
 }
@@ -18,37 +17,38 @@ export class FollowedTopic {
   readonly #topic: LiveTopic;
   readonly #waiting = new Set<() => void>();
   readonly #onLeave?: () => void;
-  #channel: RealtimeChannel | null = null;
+  #isJoined = false;
 
-  constructor(
-    name: string,
-    { listen, onJoin, onMissed, onLeave }: Listeners,
-    presenceKey?: string,
-  ) {
+  constructor(name: string, { listen, onMissed, onLeave }: Listeners, presenceKey?: string) {
     this.#onLeave = onLeave;
     const listeners = {
       listen,
-      onJoin: (channel: RealtimeChannel) => {
-        this.#channel = channel;
-        onJoin?.();
+      onMissed,
+      onJoin: () => {
+        this.#isJoined = true;
         if (this.#waiting.size === 0) onMissed();
         for (const goOn of this.#waiting) goOn();
       },
       onLost: () => {
-        this.#channel = null;
+        this.#isJoined = false;
       },
     };
     this.#topic = new LiveTopic(name, listeners, presenceKey);
   }
 
-  /** While it is joined. */
-  get channel(): RealtimeChannel | null {
-    return this.#channel;
+  /** Lost when the line is not there. */
+  broadcast(event: string, payload: object): void {
+    this.#topic.broadcast(event, payload);
+  }
+
+  /** What the others see of this device while it is here. Null hides it. */
+  show(presence: object | null): void {
+    this.#topic.show(presence);
   }
 
   /** To be awaited right before loading all that the topic tells of. */
   async joined(): Promise<void> {
-    if (this.#channel) return;
+    if (this.#isJoined) return;
     let goOn = () => {};
     const joining = new Promise<void>((resolve) => {
       goOn = resolve;
@@ -59,7 +59,7 @@ export class FollowedTopic {
   }
 
   leave(): void {
-    this.#channel = null;
+    this.#isJoined = false;
     this.#topic.leave();
     this.#onLeave?.();
   }

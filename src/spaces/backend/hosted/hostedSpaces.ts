@@ -82,7 +82,7 @@ export class HostedSpaces {
 
   setPresence(status: OwnStatus, activity: string | null): void {
     this.#presence.setOwn(status, activity);
-    for (const { channel } of this.#spaceTopics.byId.values()) this.#presence.showOn(channel);
+    for (const topic of this.#spaceTopics.byId.values()) topic.show(this.#presence.shown);
   }
 
   // Only what the person is known to have is joined: a refused join holds up the whole connection.
@@ -207,12 +207,12 @@ export class HostedSpaces {
               if (payload.type !== 'member.remove' || payload.userId !== this.me)
                 this.#hear(payload);
             }),
-        onJoin: () => this.#presence.showOn(topic.channel),
         onMissed: () => this.emit({ type: 'refresh', spaceId }),
         onLeave: () => this.#presence.hear(spaceId, {}),
       },
       this.me,
     );
+    topic.show(this.#presence.shown);
     return topic;
   }
 

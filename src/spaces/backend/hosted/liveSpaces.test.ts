@@ -145,7 +145,8 @@ test('presence shows over devices and snapshots, and not of the invisible', asyn
   const { belas, asha, bela, spaceId } = await two();
   const shown = () => expect.poll(() => asha.store.users[bela.id]);
   await shown().toMatchObject({ displayName: 'Bela', status: 'online' });
-  const tablet = await started(belas, await belas.addsDevice());
+  const device = await belas.addsDevice();
+  const tablet = await started(belas, device);
   tablet.store.setMyStatus('dnd', ' Reading ');
   await shown().toMatchObject({ status: 'dnd', activity: 'Reading' });
   await asha.store.refreshSpace(spaceId);
@@ -153,6 +154,11 @@ test('presence shows over devices and snapshots, and not of the invisible', asyn
     [bela.id]: { status: 'dnd' },
     [asha.id]: { status: 'online' },
   });
+  // More often than the server takes. The last one counts.
+  for (let n = 1; n <= 8; n++) tablet.store.setMyStatus('dnd', `Chapter ${n}`);
+  await shown().toMatchObject({ activity: 'Chapter 3' });
+  device.waits(31_000);
+  await shown().toMatchObject({ activity: 'Chapter 8' });
   tablet.store.teardown();
   await shown().toMatchObject({ status: 'online', activity: null });
   bela.store.setMyStatus('invisible');

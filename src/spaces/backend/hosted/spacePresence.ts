@@ -1,4 +1,3 @@
-import type { RealtimeChannel } from '@supabase/supabase-js';
 import { cutText } from '@/core/cutText';
 import { MAX_CUSTOM_STATUS, type OwnStatus, type SpaceUser, shownStatus } from '../../model/space';
 import type { SpacesListener } from '../spacesEvents';
@@ -26,10 +25,10 @@ export class SpacePresence {
     this.#emit({ type: 'user.upsert', users: [{ id: this.#myId, ...this.#shownOf(this.#myId) }] });
   }
 
-  showOn(channel: RealtimeChannel | null): void {
+  /** What the others see of this device. */
+  get shown(): object | null {
     const { status, activity } = this.#own;
-    if (status === 'invisible') void channel?.untrack();
-    else void channel?.track({ status, activity: activity ?? '' });
+    return status === 'invisible' ? null : { status, activity: activity ?? '' };
   }
 
   /** With all who are on the topic of a space now; with nobody when it is left. */

@@ -1,0 +1,49 @@
+import { test, vi } from 'vitest';
+import { actorOf, seesTexts, spaceWith } from '@/spaces/backend/hosted/actors.fixture';
+import { ownBackend } from '../../test/backend';
+import { people } from '../../test/person';
+
+const EVENTS_PER_SECOND = 20;
+const backend = await ownBackend({
+  delivery: { eventsPerSecond: EVENTS_PER_SECOND, connectMs: 1500 },
+});
+vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
+
+test.for<[string, string]>([
+  // Nothing arrives until the service is connected again,
+  [
+    'the service loses its database',
+    `select pg_terminate_backend(pid) from pg_stat_activity
+     where datname = current_database() and query like 'listen "realtime_messages"'`,
+  ],
+  // and now for a minute.
+  [
+    'the rate is used up',
+    `select realtime.send('{}', 'said', 'elsewhere')
+     from generate_series(1, ${60 * EVENTS_PER_SECOND})`,
+  ],
+])('when %s, what is on the screen still gets its news, and a call rings', async ([, silence]) => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await bela.opens(chat);
+  await asha.sends(chat, 'hello');
+  await bela.sees(chat, 'hello');
+  const [ashas, belas] = [actorOf(asha), actorOf(bela)];
+  await Promise.all([ashas.starts(), belas.starts()]);
+  const { general } = await spaceWith('community', ashas, belas);
+  await belas.store.loadMessages(general);
+
+  await backend.database.asOwner((query) => query(silence));
+  await Promise.all([asha.sends(chat, 'are you there?'), ashas.says(general, 'Anybody?')]);
+  await asha.phone.app.callService.startCall({
+    conversationId: chat,
+    peerId: bela.id,
+    peerName: 'bela',
+    callType: 'voice',
+  });
+  const halfMinutes = setInterval(() => bela.phone.waits(30_000), 500);
+  await bela.sees(chat, 'hello', 'are you there?');
+  await bela.seesCall({ status: 'ringing', peerName: 'asha' });
+  await seesTexts(belas, general).toEqual(['Anybody?']);
+  clearInterval(halfMinutes);
+});

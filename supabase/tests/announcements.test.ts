@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { runJob, type Sender, senders } from './sender.fixture.ts';
+
+const backend = await ownBackend();
+const sql = (text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query(text, values));
+
+const ago = (interval: string) =>
+  sql(`update public.announcements set at = at - $1::interval where true`, [interval]);
+
+test('what was announced is told to those who may hear the topic, for ten minutes', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const chat = await asha.startsChat(bela);
+  const topics = [`conversation:${chat}`, `user:${bela.id}`];
+  const asks = (who: Sender, seconds = 40) =>
+    who.call('get_announcements', {
+      p_seconds: Object.fromEntries([...topics, 'nonsense'].map((topic) => [topic, seconds])),
+    });
+  await sql('delete from public.announcements where true');
+  await asha.writes(chat);
+  // They may still be on their way.
+  expect(await asks(bela)).toEqual({});
+
+  await ago('30 seconds');
+  const rows = await sql(
+    `select topic, payload ->> 'announcement' as id from realtime.messages
+     where payload ->> 'announcement' in (select id::text from public.announcements)
+       and topic = any ($1)`,
+    [topics],
+  );
+  const said = Object.fromEntries(rows.map(({ topic, id }) => [topic, [id]]));
+  expect(Object.keys(said).sort()).toEqual(topics);
+  expect(await asks(bela)).toEqual(said);
+  expect(await asks(asha)).toEqual({ [topics[0] ?? '']: said[topics[0] ?? ''] });
+  expect(await asks(stranger)).toEqual({});
+  expect(await asks(bela, 20)).toEqual({});
+  // Nor can they be listed.
+  expect((await bela.client.from('announcements').select().throwOnError()).data).toEqual([]);
+
+  await ago('10 minutes');
+  await runJob(backend, 'old announcements');
+  expect(await sql('select from public.announcements')).toEqual([]);
+});
