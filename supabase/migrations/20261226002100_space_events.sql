@@ -240,7 +240,7 @@ language sql set search_path = '' as $$
   ), p_type, p_fields)
 $$;
 
--- What has a name or a topic is fetched from space_get_channel by those who view a hidden channel.
+-- What has a name or a topic is fetched from space_get_channels by those who view a hidden channel.
 create function public.space_tell_record(
   p_channel public.space_channels, p_type text, p_record jsonb, p_hint jsonb default '{}'
 ) returns void
@@ -325,7 +325,8 @@ create trigger tell after insert or update or delete on public.space_roles
 create function public.space_view_rules(p_channel public.space_channels) returns text[]
 language sql stable set search_path = '' as $$
   select array(
-    select concat_ws(' ', type, id, public.space_holds(allow, 'VIEW_CHANNEL')) from unnest(p_channel.overwrites)
+    select concat_ws(' ', type, id, public.space_holds(allow, 'VIEW_CHANNEL'))
+    from unnest(p_channel.overwrites)
     where public.space_holds(allow | deny, 'VIEW_CHANNEL') order by type, id
   )
 $$;

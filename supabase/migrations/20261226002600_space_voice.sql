@@ -104,6 +104,8 @@ grant execute on function public.space_join_voice to authenticated;
 
 create function public.space_leave_voice() returns void
 language sql security definer set search_path = '' as $$
+  -- First, as for joining: leaving one channel and joining another at once would block each other.
+  select public.spend('deliveries');
   delete from public.space_voice_states where user_id = public.my_id()
 $$;
 grant execute on function public.space_leave_voice to authenticated;
