@@ -57,7 +57,9 @@ test('a story whose answer was lost stands there once after the second try', asy
   asha.phone.network = online;
   expect(await posts(asha, 'Rain')).toBe(2);
   expect([shownTo(asha), await loads(bela)]).toEqual([['Rain'], ['Rain']]);
-  await posts(asha, 'Rain');
+  // A request may also arrive twice.
+  asha.phone.network = (send) => send().then(send);
+  expect(await posts(asha, 'Rain')).toBe(2);
   expect(await loads(bela)).toEqual(['Rain', 'Rain']);
 });
 

@@ -177,6 +177,10 @@ declare
   recipients integer;
 begin
   perform public.require_own_device(p_device_id);
+  -- The request has arrived twice.
+  if exists (select from public.stories where id = p_story_id and author_id = me) then
+    return (select count(*) from public.story_recipients where story_id = p_story_id);
+  end if;
   perform public.spend('stories');
   if p_media_path is not null then
     delete from public.story_uploads

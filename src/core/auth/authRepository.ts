@@ -1,5 +1,5 @@
 import type { Session } from '@supabase/supabase-js';
-import { friendlyError, supabase } from '@/core/backend';
+import { friendlyError, ROW_EXISTS, supabase } from '@/core/backend';
 import { cleanName } from '@/core/cleanName';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { returnLink } from '@/platform/network/signInWindow';
@@ -285,6 +285,8 @@ export class AuthRepository {
       .insert({ identity_public_key: publicKey, device_label: deviceLabel() })
       .select('id')
       .single();
+    // The request has arrived twice.
+    if (error?.code === ROW_EXISTS) return this.ensureDeviceRegistered(userId);
     if (error) {
       // Refused to a sign-in that another device has ended: the client finds out by asking.
       await supabase.auth.getUser();

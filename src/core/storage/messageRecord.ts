@@ -98,4 +98,6 @@ export interface SendOptions {
   /** Of an attachment that has been uploaded. */
   mediaId?: string | null;
   localUri?: string;
+  /** Noted in `sync_state` together with the message: it was written, wherever the app ends. */
+  mark?: string;
 }

@@ -47,3 +47,19 @@ test('a result that the server refuses stands in the chat once', async () => {
   const stored = await asha.phone.app.databaseService.getMessages(chat);
   expect(stored.filter(({ status }) => status === 'failed')).toHaveLength(1);
 });
+
+test('a result stands in the chat once, wherever the app ends while posting it', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await bela.opens(chat);
+  for (let step = 0, died = true; died; step += 3) {
+    const poll = await asha.messages.send(chat, { t: 'poll', poll: LUNCH });
+    died = await asha.phone.diesAt(step, () => asha.phone.app.postPollResultOnce(poll));
+    await asha.restarts();
+    asha.startsApp();
+    await asha.phone.app.postPollResultOnce(poll);
+    const results = () =>
+      bela.messages.chats[chat]?.messages.filter(({ messageType }) => messageType === 'text');
+    await expect.poll(results).toHaveLength(step / 3 + 1);
+  }
+});

@@ -1,9 +1,10 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { friendlyError, isRefusal, supabase } from '@/core/backend';
+import { friendlyError, isRefusal, ROW_EXISTS, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { NoReachableDevicesError } from '@/core/crypto/decryptionErrors';
 import { KeyMismatchError, keyDirectory } from '@/core/crypto/keyDirectory';
 import type { RecipientDevice } from '@/core/crypto/messageEnvelope';
+import { serverNow } from '@/core/serverClock';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
 import { type MessagePayload, serverTypeFor } from '../format/payload';
 
@@ -39,8 +40,8 @@ export async function postMessage(
     reply_to_message_id: draft.replyToMessageId ?? null,
     expires_at: draft.expiresAt(),
   };
-  const createdAt = session.isDemo ? new Date().toISOString() : await send(row, draft);
-  return { ...row, created_at: createdAt, deleted_at: null };
+  const taken = session.isDemo ? { created_at: new Date().toISOString() } : await send(row, draft);
+  return { ...row, ...taken, deleted_at: null };
 }
 
 /** What the server has said for the person to read, where that was not the line's fault. */
@@ -67,26 +68,40 @@ async function encrypt(
   return cryptoManager.encryptMessage(userId, JSON.stringify(payload), context, recipients);
 }
 
-/** Gives the time at which it was taken. */
+type Taken = Pick<ServerMessageRow, 'created_at'> & Partial<Pick<ServerMessageRow, 'expires_at'>>;
+
 async function send(
   row: Omit<ServerMessageRow, 'created_at' | 'deleted_at'>,
   { payload, onlyFor }: Draft,
-): Promise<string> {
+): Promise<Taken> {
+  const { data, error } = await supabase.rpc('send_message', {
+    p_id: row.id,
+    p_conversation_id: row.conversation_id,
+    p_sender_device_id: row.sender_device_id,
+    p_ciphertext: row.ciphertext,
+    p_message_type: row.message_type,
+    p_media_id: row.media_id,
+    p_reply_to_message_id: row.reply_to_message_id,
+    p_timer_seconds: payload.t === 'timer' ? payload.seconds : null,
+    p_only_for: onlyFor,
+    p_expires_at: row.expires_at,
+  });
+  if (!error) return { created_at: data };
+  // It had arrived before, though the answer was lost.
+  if (error.code === ROW_EXISTS) return readTaken(row.id);
+  throw error;
+}
+
+async function readTaken(id: string): Promise<Taken> {
   const { data } = await supabase
-    .rpc('send_message', {
-      p_id: row.id,
-      p_conversation_id: row.conversation_id,
-      p_sender_device_id: row.sender_device_id,
-      p_ciphertext: row.ciphertext,
-      p_message_type: row.message_type,
-      p_media_id: row.media_id,
-      p_reply_to_message_id: row.reply_to_message_id,
-      p_timer_seconds: payload.t === 'timer' ? payload.seconds : null,
-      p_only_for: onlyFor,
-      p_expires_at: row.expires_at,
-    })
+    .from('messages')
+    .select('created_at, expires_at')
+    .eq('id', id)
+    .maybeSingle()
     .throwOnError();
-  return data;
+  // Hidden when it has expired since; then it expires here, too.
+  const now = new Date(serverNow()).toISOString();
+  return data ?? { created_at: now, expires_at: now };
 }
 
 async function devicesOf(userId: string, devices: RecipientDevice[]): Promise<RecipientDevice[]> {
