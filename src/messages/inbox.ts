@@ -12,10 +12,6 @@ const ASK_MS = 30_000;
  */
 export function startInbox(): () => void {
   const { load, refreshLocal } = useChatsStore.getState();
-  const catchUp = async () => {
-    await load();
-    await read((session) => messageRepository.resumeSending(session));
-  };
   // Some networks let no socket through, and the backend takes only so many.
   let asking: ReturnType<typeof setInterval> | undefined;
   const stopAsking = () => {
@@ -25,11 +21,11 @@ export function startInbox(): () => void {
   const endings = [
     stopAsking,
     userChannel.onLost(() => {
-      asking ??= setInterval(() => useChatsStore.getState().isOffline || catchUp(), ASK_MS);
+      asking ??= setInterval(() => useChatsStore.getState().isOffline || load(), ASK_MS);
     }),
     userChannel.onJoin(() => {
       stopAsking();
-      return catchUp();
+      return load();
     }),
     userChannel.on('inbox.message', ({ conversation_id }) =>
       read((session) => readMessages(session, String(conversation_id))),

@@ -1,6 +1,6 @@
 import type { Row } from '@schema';
 import { expect, test, vi } from 'vitest';
-import { offline, online, refuses } from '../../test/network';
+import { holdsAnswers, offline, online, refuses } from '../../test/network';
 import { type Person, people, person } from '../../test/person';
 import { onServer } from '../../test/sharedDatabase';
 import { allowWarnings, expectWarnings } from '../../test/warnings';
@@ -71,6 +71,54 @@ test('what a phone that dies was sending is sent once, at its next start', async
   const texts = asha.messages.chats[chat]?.messages.map(({ content }) => content) ?? [];
   expect(texts.length).toBeGreaterThan(5);
   await bela.sees(chat, ...texts);
+});
+
+test('what was being sent long before the start waits for the person, unless the server has it', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await Promise.all([asha.opens(chat), bela.opens(chat)]);
+  const line = holdsAnswers(/send_message/);
+  asha.phone.setNetwork(async (send) => {
+    const answer = await line.network(send);
+    return answer.url.includes('/get_new_messages') ? offline(send) : answer;
+  });
+  for (const text of ['arrived', 'waiting']) void asha.sends(chat, text);
+  await bela.sees(chat, 'arrived');
+  await asha.sees(chat, 'arrived', 'waiting');
+  await asha.phone.app.databaseService.withConnection((database) =>
+    database.execute("UPDATE messages SET created_at = '2026-01-01T08:00:00.00' || rowid || 'Z'"),
+  );
+  // What this run is sending is left alone.
+  await asha.opens(chat);
+  await asha.seesTicks(chat, 'sending', 'sending');
+
+  asha.phone.kill();
+  asha.phone.setNetwork(online);
+  await asha.restarts();
+  asha.startsApp();
+  await asha.opens(chat);
+  await asha.seesTicks(chat, 'read', 'failed');
+});
+
+test('a change of a message that is on its way comes after it, and may arrive twice', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const [chat, other] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
+  for (const one of [asha, bela]) await one.opens(chat);
+  const line = Promise.withResolvers<void>();
+  let requests = 0;
+  asha.phone.setNetwork((send) => (requests++ === 0 ? line.promise.then(send) : send()));
+  const sending = asha.sends(chat, 'hello');
+  await asha.sees(chat, 'hello');
+  const [message] = asha.messages.chats[chat]?.messages ?? [];
+  if (!message) throw new Error('not shown');
+  const reacting = asha.messages.react(message, '👍');
+  await asha.sends(other, 'meanwhile');
+  asha.phone.setNetwork((send) => send().then(send));
+  line.resolve();
+  await Promise.all([sending, reacting]);
+  await expect
+    .poll(() => bela.messages.chats[chat]?.messages)
+    .toMatchObject([{ content: 'hello', reactions: [{ userId: asha.id, emoji: '👍' }] }]);
 });
 
 test('reading back goes on behind a page of reactions, to the first message', async () => {

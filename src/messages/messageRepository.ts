@@ -1,17 +1,12 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { generateUUID, ROW_EXISTS, supabase } from '@/core/backend';
+import { generateUUID } from '@/core/backend';
 import { KeyedMutex } from '@/core/crypto/keyedMutex';
 import { serverNow } from '@/core/serverClock';
 import { visibleStatus } from '@/core/settings/privacyRules';
 import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
-import type {
-  MessageRecord,
-  MessageStatus,
-  SendOptions,
-  ServerMessageRow,
-} from '@/core/storage/messageRecord';
+import type { MessageRecord, MessageStatus, SendOptions } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';
 import {
   contentFor,
@@ -38,11 +33,12 @@ import {
   saveMessage,
   setStatus,
 } from './stored/messageTable';
+import { saveSyncState } from './stored/syncState';
 
 type OnLocal = (message: MessageRecord) => void;
 
-/** Long enough for any message that is still on its way. */
-export const STALE_SENDING_MS = 120_000;
+/** What the app was sending for longer when it ended may no longer be true. */
+const STALE_SENDING_MS = 120_000;
 
 /** The one way by which chat messages leave this device and reach it. */
 export class MessageRepository {
@@ -75,7 +71,11 @@ export class MessageRepository {
     }
     const database = await databaseOf(session);
     // Not waited for: the database keeps the order, so nothing leaves before this is stored.
-    const saved = saveMessage(database, message)
+    const saved = database
+      .transaction(async (connection) => {
+        await saveMessage(connection, message);
+        if (options.mark) await saveSyncState(connection, options.mark, message.id);
+      })
       .then(() => options.replyTo && forgetGoneQuote(database, message))
       .then(() => onLocal?.(message));
     const delivered = this.#deliver(session, database, message, payload, options.mediaId);
@@ -98,21 +98,23 @@ export class MessageRepository {
   }
 
   /**
-   * Goes on with what the app was sending when it ended. What is older waits for the person: it may
-   * no longer be true.
+   * Goes on with what the app was sending when it ended. What is older waits for the person, as
+   * "failed". To be called when this device has read what the backend has.
    */
   async resumeSending(session: SessionSnapshot): Promise<void> {
-    if (session.isDemo) return;
     const database = await databaseOf(session);
     const since = toIso(serverNow() - STALE_SENDING_MS);
-    for (const { id, conversationId } of await readSending(database, since))
+    for (const { id, conversationId } of await readSending(database))
       await this.#sending.run(turnOf(session, conversationId), async () => {
-        // Those of this run have had their turn before.
+        // Those of this run have had their turn before, however long it took.
         const message = await readMessage(database, id);
-        const payload = message?.status === 'sending' && payloadFromMessage(message);
-        if (!payload) return;
-        const sent = await this.#post(session, database, message, payload, message.media?.mediaId);
-        messageReceiver.tell(conversationId, [{ kind: 'message', message: sent }]);
+        if (message?.status !== 'sending') return;
+        const payload = message.createdAt > since && payloadFromMessage(message);
+        if (!payload) await setStatus(database, id, 'sending', 'failed');
+        const resumed = payload
+          ? await this.#post(session, database, message, payload, message.media?.mediaId)
+          : { ...message, status: 'failed' as const };
+        messageReceiver.tell(conversationId, [{ kind: 'message', message: resumed }]);
       });
   }
 
@@ -120,23 +122,27 @@ export class MessageRepository {
    * Sends a change of another message, which takes effect when the backend has it, here as on all
    * devices. Gives that message as it is then.
    */
-  async sendControl(
+  sendControl(
     session: SessionSnapshot,
     conversationId: string,
     payload: HiddenPayload,
   ): Promise<MessageRecord | null> {
-    const database = await databaseOf(session);
-    const targetId = targetOf(payload);
-    const target = targetId ? await readMessage(database, targetId) : null;
-    const id = generateUUID();
-    // A change is needed for as long as what it changes.
-    const draft = { id, conversationId, payload, expiresAt: () => target?.expiresAt ?? null };
-    const row = await postMessage(session, draft);
-    const results = await receive(session, database, new Map(), (receiving) =>
-      storeRows(receiving, [{ row, payload }]),
-    );
-    messageReceiver.tell(conversationId, results);
-    return targetId ? readMessage(database, targetId) : null;
+    // The others drop what comes before its message, which may be on its way.
+    return this.#sending.run(turnOf(session, conversationId), async () => {
+      const database = await databaseOf(session);
+      const targetId = targetOf(payload);
+      const target = targetId ? await readMessage(database, targetId) : null;
+      if (target && isUnsent(target)) throw new Error('Wait until the message is sent.');
+      const id = generateUUID();
+      // A change is needed for as long as what it changes.
+      const draft = { id, conversationId, payload, expiresAt: () => target?.expiresAt ?? null };
+      const row = await postMessage(session, draft);
+      const results = await receive(session, database, new Map(), (receiving) =>
+        storeRows(receiving, [{ row, payload }]),
+      );
+      messageReceiver.tell(conversationId, results);
+      return targetId ? readMessage(database, targetId) : null;
+    });
   }
 
   /** Null takes the reaction back. */
@@ -235,7 +241,7 @@ export class MessageRepository {
       const seconds = await readTimer(database, conversationId);
       const expiresAt = () => (seconds ? toIso(serverNow() + seconds * 1000) : null);
       const draft = { id, conversationId, payload, mediaId, replyToMessageId, expiresAt };
-      const row = await postOnce(session, draft);
+      const row = await postMessage(session, draft);
       const status = session.isDemo ? 'read' : 'sent';
       result = { ...message, status, createdAt: row.created_at, expiresAt: row.expires_at };
       await confirmSent(database, id, row, status);
@@ -289,27 +295,6 @@ function newMessage(
     revokedAt: null,
     forwardCount: 'fwd' in payload ? payload.fwd : undefined,
   };
-}
-
-/** An earlier try may have reached the backend, though its answer was lost. */
-async function postOnce(
-  session: SessionSnapshot,
-  draft: Parameters<typeof postMessage>[1],
-): Promise<Pick<ServerMessageRow, 'conversation_id' | 'created_at' | 'expires_at'>> {
-  try {
-    return await postMessage(session, draft);
-  } catch (error) {
-    if ((error as { code?: string }).code !== ROW_EXISTS) throw error;
-    const { data } = await supabase
-      .from('messages')
-      .select('conversation_id, created_at, expires_at')
-      .eq('id', draft.id)
-      .maybeSingle()
-      .throwOnError();
-    // Hidden when it has expired since; then it expires here, too.
-    const now = toIso(serverNow());
-    return data ?? { conversation_id: draft.conversationId, created_at: now, expires_at: now };
-  }
 }
 
 async function readTimer(connection: Connection, conversationId: string): Promise<number> {

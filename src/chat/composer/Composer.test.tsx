@@ -11,7 +11,7 @@ import { Composer } from './Composer';
 vi.mock('@/ui/dialogs');
 vi.mock('expo-router', () => ({}));
 
-const onSend = vi.fn(async () => true);
+const onSend = vi.fn(async (_text: string, _onStored: () => void) => true);
 const drafts = () => useChatPrefsStore.getState().drafts;
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message' });
 const type = (text: string) => fireEvent.change(field(), { target: { value: text } });
@@ -52,17 +52,34 @@ function composer(changes: Partial<ComponentProps<typeof Composer>> = {}) {
   );
 }
 
-test('what is typed stays with its chat, however quickly the person leaves', () => {
+test('what is typed stays with its chat, however quickly the person leaves', async () => {
   const { rerender } = render(composer());
   type('for Asha');
   rerender(composer({ conversationId: 'bela' }));
   expect(field().value).toBe('for Bela');
   expect(drafts()).toEqual({ asha: 'for Asha', bela: 'for Bela' });
 
-  press('Send');
-  expect(onSend).toHaveBeenCalledWith('for Bela');
+  await act(async () => press('Send'));
+  expect(onSend).toHaveBeenCalledWith('for Bela', expect.any(Function));
   expect(field().value).toBe('');
   expect(drafts()).toEqual({ asha: 'for Asha' });
+});
+
+test('a text that is sent leaves the device only when its message is stored', async () => {
+  onSend.mockReturnValueOnce(new Promise(() => {}));
+  const { rerender } = render(composer());
+  type('hello');
+  press('Send');
+  expect(field().value).toBe('');
+  expect(drafts().asha).toBe('hello');
+
+  type('you');
+  rerender(composer({ conversationId: 'bela' }));
+  expect(drafts().asha).toBe('hello\nyou');
+  rerender(composer());
+  expect(field().value).toBe('you');
+  act(() => onSend.mock.lastCall?.[1]());
+  expect(drafts().asha).toBe('you');
 });
 
 test('who pastes more than fits in a message is told', () => {
@@ -109,7 +126,7 @@ test('the Enter key sends, but not inside a word or with Shift, and finishes a n
   enter();
   expect(field().value).toBe('hi @Ann Lee ');
   enter();
-  expect(onSend).toHaveBeenCalledWith('hi @Ann Lee');
+  expect(onSend).toHaveBeenCalledWith('hi @Ann Lee', expect.any(Function));
   enter();
   // A draft that comes back while the key is still held down.
   type('not yet');

@@ -45,8 +45,8 @@ interface ComposerProps {
   inputRef: InputRef;
   replyTo: MessageRecord | null;
   onCancelReply: () => void;
-  /** Gives whether the message stands in the chat, sent or not. */
-  onSend: (text: string) => Promise<boolean>;
+  /** Tells when the message is stored. Gives whether it stands in the chat, sent or not. */
+  onSend: (text: string, onStored: () => void) => Promise<boolean>;
   /** The message whose text is being changed. */
   editing: MessageRecord | null;
   onCancelEdit: () => void;
@@ -190,10 +190,12 @@ function ChatComposer({
     if (!canSubmit) return;
     typing.stop();
     if (editing) changeEdit(NO_EDIT);
-    else changeDraft('');
-    const isTaken = editing ? await onSaveEdit(text) : await onSend(text.trim());
+    else setNewText('');
+    const forget = editing ? () => {} : draft.leave();
+    const isTaken = editing ? await onSaveEdit(text) : await onSend(text.trim(), forget);
     // What could not be saved is not lost, nor is what was being written before or since.
     if (!isTaken) changeDraft([draft.text(), text].filter(Boolean).join('\n'));
+    forget();
   }
 
   function complete(next: string) {

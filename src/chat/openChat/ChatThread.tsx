@@ -80,11 +80,12 @@ function Conversation(props: ChatThreadProps) {
   useOpenConversation(conversationId, jumpMessageId);
   useScreenProtection(conversationId, isProtected && !isDemo);
 
-  async function send(body: string): Promise<boolean> {
+  async function send(body: string, onStored: () => void): Promise<boolean> {
     setReplyTo(null);
     const { send } = useMessagesStore.getState();
     try {
-      const { status, refusal } = await send(conversationId, { t: 'text', body }, { replyTo });
+      const options = { replyTo, onStored };
+      const { status, refusal } = await send(conversationId, { t: 'text', body }, options);
       setNotSent(status === 'failed' ? (refusal ?? t('thread.notSentBody')) : null);
       return true;
     } catch (error) {

@@ -190,7 +190,10 @@ async function loadList(): Promise<void> {
   const { userId, isDemo } = session;
   const write = beginWriting();
 
-  if (isDemo) await seedDemoData();
+  if (isDemo) {
+    await seedDemoData();
+    await messageRepository.resumeSending(session);
+  }
   if (useChatsStore.getState().conversations.length === 0) {
     const conversations = await conversationRepository.getCachedConversations(userId);
     if (conversations.length > 0) write(() => ({ conversations: withUpdated(conversations) }));
@@ -227,7 +230,13 @@ async function catchUp(): Promise<void> {
   if (failure) {
     console.warn('[ChatsStore] not all could be read:', failure.reason.message);
     loadSoon();
-  } else retryMs = FIRST_RETRY_MS;
+  } else {
+    retryMs = FIRST_RETRY_MS;
+    // Not waited for: it comes after what is being sent.
+    messageRepository
+      .resumeSending(session)
+      .catch((error) => console.warn('[ChatsStore] sending not resumed:', error.message));
+  }
   await useChatsStore.getState().refreshLocal();
   await unarchiveWhereDue();
 }

@@ -28,7 +28,7 @@ import {
   forwardMessages,
   setStarred,
 } from '../messageActions';
-import { messageRepository, STALE_SENDING_MS } from '../messageRepository';
+import { messageRepository } from '../messageRepository';
 import { selfSync } from '../ownDevices/selfSync';
 import { messagingStore } from '../stored/messagingStore';
 import { joinConversationTopic, type Receipt, withReceipt } from './conversationTopic';
@@ -72,11 +72,14 @@ interface MessagesState {
   jumpTo(conversationId: string, messageId: string): Promise<boolean>;
   clearFocus(conversationId: string): void;
 
-  /** The message has the status "failed" when it could not be sent. */
+  /**
+   * The message has the status "failed" when it could not be sent. `onStored`: from now on it
+   * outlives the app.
+   */
   send(
     conversationId: string,
     payload: MessagePayload,
-    options?: SendOptions,
+    options?: SendOptions & { onStored?: () => void },
   ): Promise<MessageRecord>;
   retry(message: MessageRecord): Promise<void>;
   /** Null takes the reaction back. */
@@ -140,8 +143,6 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
       typing: {},
     }));
 
-    const staleSince = new Date(serverNow() - STALE_SENDING_MS).toISOString();
-    await messagingStore.failStaleSending(conversationId, staleSince);
     await showStored(session, conversationId);
     // The person may have read it and gone before a slow line has brought the rest.
     if (findConversation(conversationId)?.unreadCount) void markRead(conversationId);
@@ -240,13 +241,16 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     if (session) update(session, conversationId, () => ({ focusMessageId: null }));
   },
 
-  async send(conversationId, payload, options) {
+  async send(conversationId, payload, { onStored, ...options } = {}) {
     const session = requireSession();
     if (get().chats[conversationId]?.hasNewer) await showStored(session, conversationId);
-    const show = (message: MessageRecord) => place(session, message);
+    const show = (message: MessageRecord) => {
+      place(session, message);
+      onStored?.();
+    };
     const message = await messageRepository.send(session, conversationId, payload, options, show);
     if (isVisiblePayload(payload)) {
-      show(message);
+      place(session, message);
       if (message.status !== 'failed') playUiSound('send');
     }
     refreshList();

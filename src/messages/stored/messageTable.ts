@@ -40,11 +40,10 @@ export async function readPage(
   return rows.map(rowToMessage).reverse();
 }
 
-/** Own messages that are on their way and were written after this time; oldest first. */
-export async function readSending(connection: Connection, since: string): Promise<MessageRecord[]> {
+/** Own messages that are on their way; oldest first. */
+export async function readSending(connection: Connection): Promise<MessageRecord[]> {
   const rows = await connection.all<MessageRow>(
-    `${MESSAGE_SELECT} WHERE m.status = 'sending' AND m.created_at > ? ORDER BY m.created_at`,
-    [since],
+    `${MESSAGE_SELECT} WHERE m.status = 'sending' ORDER BY m.created_at`,
   );
   return rows.map(rowToMessage);
 }

@@ -54,10 +54,3 @@ test('the messages around a jump lie on both sides of it', async () => {
   const around = await messagingStore.getMessagesFrom('chat', after(25), 3, 2);
   expect(around.map(({ id }) => id)).toEqual(['22', '23', '24', '25', '26']);
 });
-
-test('only what is still being sent can become stale', async () => {
-  await openAccount({ status: 'sending' }, { status: 'sending' }, { status: 'sent' });
-  expect(await messagingStore.failStaleSending('chat', after(1))).toBe(1);
-  const messages = await databaseService.getMessages('chat');
-  expect(messages.map(({ status }) => status)).toEqual(['failed', 'sending', 'sent']);
-});

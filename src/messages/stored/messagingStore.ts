@@ -10,17 +10,6 @@ import { readEdits } from './applyEdits';
 
 /** What lists and screens ask of the stored messages. As with `databaseService`, nothing fails. */
 export class MessagingStore {
-  /** Own messages that the app was ended while sending; gives their number. */
-  failStaleSending(conversationId: string, before: string): Promise<number> {
-    return this.#guard('failStaleSending', 0, (database) =>
-      database.run(
-        `UPDATE messages SET status = 'failed'
-        WHERE conversation_id = ? AND status = 'sending' AND created_at < ?`,
-        [conversationId, before],
-      ),
-    );
-  }
-
   /** The oldest first. */
   getEdits(targetId: string): Promise<MessageEdit[]> {
     return this.#guard('getEdits', [], (database) => readEdits(database, targetId));
