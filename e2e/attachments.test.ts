@@ -44,6 +44,16 @@ test('photos, videos, documents and voice notes go both ways', async () => {
   await Promise.all([asha.sees('Pause voice message'), asha.presses('Play voice message')]);
   await asha.sees('Playback speed 1.5×');
   await asha.sees('Play voice message');
+
+  await bela.page.evaluate(() => {
+    MediaRecorder.prototype.stop = function () {
+      this.dispatchEvent(new BlobEvent('dataavailable', { data: new Blob() }));
+    };
+  });
+  await bela.presses('Camera');
+  await bela.presses('Video');
+  await bela.presses('Done');
+  await bela.sees('Camera unavailable');
 });
 
 test('a recording is held, locked and thrown away by finger, mouse and keyboard', async () => {

@@ -30,6 +30,19 @@ test('addresses, back and forward keep to who is signed in', async () => {
   await bela.sees('Welcome back');
 });
 
+test('a window that keeps no files says so before anybody signs in', async () => {
+  const asha = await visitor('asha');
+  // As Firefox answers in a private window.
+  await asha.page.context().addInitScript(() => {
+    const refusal = new DOMException('Security error when calling GetDirectory', 'SecurityError');
+    // An empty page has none.
+    if (isSecureContext) navigator.storage.getDirectory = () => Promise.reject(refusal);
+  });
+  await asha.opensHalu();
+  await asha.sees('Halu can’t run in this window');
+  expect(await asha.page.innerText('body')).not.toContain('Welcome back');
+});
+
 type Key = keyof typeof hindi;
 
 test('in Hindi nobody reads English, nor the names of texts', async () => {

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useEffect, useState } from 'react';
 import { useColorScheme } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
-import { tabIsKnown, useTabStore } from '@/core/tabStore';
+import { filesAreKnown, tabIsKnown, useTabStore } from '@/core/tabStore';
 import { scriptFor } from '@/i18n/languages';
 import { loadScriptFonts } from '@/i18n/scriptFonts';
 import { applyLanguage } from '@/i18n/translate';
@@ -22,6 +22,7 @@ import { GestureRoot } from './GestureRoot';
 import { loadScreens } from './loadScreens';
 import { AppLockGate } from './lock/AppLockGate';
 import { startAppLock } from './lock/appLock';
+import { NoFilesScreen } from './NoFilesScreen';
 import { ArrivalsHost } from './notifications/ArrivalsHost';
 import { ThemedStack } from './ThemedStack';
 import { RoomForPill } from './updates/RoomForPill';
@@ -70,8 +71,9 @@ export function RootLayout() {
 
 function Screens() {
   const { language } = useTheme();
-  const isOpenElsewhere = useTabStore((state) => state.isOpenElsewhere);
+  const { isOpenElsewhere, refusesFiles } = useTabStore();
   useEffect(() => setPageLanguage(language), [language]);
+  if (refusesFiles) return <NoFilesScreen />;
   return isOpenElsewhere ? <ElsewhereScreen /> : <ThemedStack />;
 }
 
@@ -93,4 +95,5 @@ const firstScreen = Promise.allSettled([
   ),
   loadScreens(['index', '(auth)', '(auth)/login']),
   tabIsKnown,
+  filesAreKnown,
 ]);

@@ -38,7 +38,9 @@ export function startFilm(view: HTMLVideoElement, stream: MediaStream): () => Pr
     const durationMs = performance.now() - startedAt;
     recorder.stop();
     const { videoWidth: width, videoHeight: height } = view;
-    return { ...fileOf(await film), isVideo: true, width, height, durationMs };
+    const content = await film;
+    if (content.size === 0) throw new Error('Camera unavailable');
+    return { ...fileOf(content), isVideo: true, width, height, durationMs };
   };
 }
 

@@ -31,6 +31,8 @@ export const openDatabase = (name: string): Promise<Database> =>
     };
   });
 
+export const canKeepDatabases = async (): Promise<boolean> => true;
+
 export const deleteDatabase = (name: string): Promise<void> =>
   thisDevice.step(() => {
     for (const file of [name, `${name}.damaged`])

@@ -31,6 +31,9 @@ export const openDatabase = (name: string): Promise<Database> =>
     };
   });
 
+/** False in a browser's window that keeps no files. */
+export const canKeepDatabases = async (): Promise<boolean> => true;
+
 /** One that is closed, with what SQLite keeps beside it and what was set aside. */
 export async function deleteDatabase(name: string): Promise<void> {
   await deleteDatabaseAsync(name);

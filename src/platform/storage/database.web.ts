@@ -34,6 +34,13 @@ export const openDatabase = (name: string): Promise<Database> =>
     };
   });
 
+/** Firefox refuses in a private window. */
+export const canKeepDatabases = (): Promise<boolean> =>
+  navigator.storage.getDirectory().then(
+    () => true,
+    () => false,
+  );
+
 export async function deleteDatabase(name: string): Promise<void> {
   await removeFolders(await foldersOf(name));
 }
