@@ -53,6 +53,19 @@ test('a message is pushed without content to those who want it, with a name only
   expect([own, ...silent].flatMap((phone) => phone?.())).toEqual([]);
 });
 
+test('nobody is pushed what somebody writes whom they have blocked', async () => {
+  const [stranger, bela, chitra] = await senders(backend, 'stranger', 'bela', 'chitra');
+  const [belas, chitras] = [await phoneOf(bela), await phoneOf(chitra)];
+  const group = await stranger.startsGroup(bela, chitra);
+  await bela.client.from('blocks').insert({ blocked_user_id: stranger.id }).throwOnError();
+  await stranger.writes(group);
+  await expect.poll(chitras).toHaveLength(1);
+  // All phones are told together.
+  expect(belas()).toEqual([]);
+  await chitra.writes(group);
+  await expect.poll(belas).toHaveLength(1);
+});
+
 test('a post is pushed under the name of its channel, to followers who have not muted it', async () => {
   const people = await senders(backend, 'asha', 'bela', 'muted', 'stranger');
   const [asha, bela, muted] = people;

@@ -92,7 +92,9 @@ begin
   );
 end $$;
 
-insert into public.limits values ('group changes', 600, '10 minutes');
+insert into public.limits values
+  ('group changes', 600, '10 minutes'),
+  ('new groups', 50, '1 day');
 
 -- Begins a change to a group, for those who have at least this role. Changes take turns until they
 -- are done, and each is judged by what the one before has left: of two admins who remove each other
@@ -149,6 +151,7 @@ declare
   conversation uuid;
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
+  perform public.spend('new groups');
   perform public.require_addable(people);
 
   insert into public.conversations (conversation_type, group_name)
@@ -163,6 +166,44 @@ begin
   return conversation;
 end $$;
 grant execute on function public.create_group_conversation to authenticated;
+
+-- A block also takes the person out of the groups that the blocked one has made for the two of them,
+-- if they have never written there: a stranger can fill a list with such groups. Of these nothing
+-- stays, as if they had never been in them.
+create function public.drop_groups_on_block() returns trigger
+language plpgsql security definer set search_path = '' as $$
+declare
+  dropped uuid[];
+begin
+  -- Like every other change this one locks what it changes first, in the same order as others.
+  dropped := array(
+    select id from public.conversations
+    where id in (
+      select conversation_id from public.conversation_members
+      where user_id = new.user_id and not has_taken_part
+    )
+    -- The first event of a group is its making.
+    and new.blocked_user_id = (
+      select actor_id from public.group_events
+      where conversation_id = conversations.id order by created_at limit 1
+    )
+    and not exists (
+      select from public.conversation_members
+      where conversation_id = conversations.id and left_at is null
+        and user_id not in (new.user_id, new.blocked_user_id)
+    )
+    order by id for no key update
+  );
+  delete from public.conversation_stays
+  where user_id = new.user_id and conversation_id = any (dropped);
+  delete from public.conversation_members
+  where user_id = new.user_id and conversation_id = any (dropped);
+  perform public.announce(array['user:' || new.user_id], 'chats.changed', '{}')
+  where dropped <> '{}';
+  return null;
+end $$;
+create trigger drop_groups after insert on public.blocks
+  for each row execute function public.drop_groups_on_block();
 
 -- Lets people in who are not members yet.
 create function public.admit(

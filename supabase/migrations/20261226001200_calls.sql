@@ -350,11 +350,12 @@ language plpgsql security definer set search_path = '' as $$
 begin
   perform public.drop_from_call(call_id, device_id) from public.call_participants
   join public.call_sessions call on call.id = call_id
-  where call.conversation_id = new.conversation_id and user_id = new.user_id and left_at is null;
+  where call.conversation_id = old.conversation_id and user_id = old.user_id and left_at is null;
   return null;
 end $$;
-create trigger drop_former_member after update of left_at on public.conversation_members
-  for each row when (new.left_at is not null) execute function public.drop_former_member();
+-- Who comes back is in no call yet.
+create trigger drop_former_member after update of left_at or delete on public.conversation_members
+  for each row execute function public.drop_former_member();
 
 create function public.drop_revoked_device() returns trigger
 language plpgsql security definer set search_path = '' as $$

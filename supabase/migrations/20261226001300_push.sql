@@ -26,8 +26,9 @@ create view public.push_devices with (security_invoker) as
   join public.devices device on device.id = token.device_id and device.revoked_at is null
   where exists (select from auth.sessions where id = device.session_id);
 
--- Those that want to hear of a conversation.
-create function public.listening_devices(p_conversation_id uuid)
+-- Those that want to hear of a conversation. Of what somebody says there, they themselves do not, nor
+-- do those who have blocked them.
+create function public.listening_devices(p_conversation_id uuid, p_speaker_id uuid default null)
 returns table (user_id uuid, device_id uuid, token text, shows_names boolean)
 language sql stable set search_path = '' as $$
   select device.*, coalesce(settings.notification_previews, false)
@@ -37,14 +38,17 @@ language sql stable set search_path = '' as $$
   left join public.conversation_prefs prefs using (user_id, conversation_id)
   where member.conversation_id = p_conversation_id and member.left_at is null
     and (prefs.muted_until > now()) is not true
+    and member.user_id is distinct from p_speaker_id
+    and not exists (
+      select from public.blocks
+      where blocks.user_id = member.user_id and blocked_user_id = p_speaker_id
+    )
 $$;
 
 create function public.push_message() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  if exists (
-    select from public.listening_devices(new.conversation_id) where user_id <> new.sender_user_id
-  ) then
+  if exists (select from public.listening_devices(new.conversation_id, new.sender_user_id)) then
     perform public.invoke_function(
       'send-push', jsonb_build_object('type', 'message', 'message_id', new.id)
     );
@@ -65,7 +69,7 @@ language sql stable security definer set search_path = '' as $$
   )), '[]')
   from public.messages message
   join public.profiles sender on sender.id = message.sender_user_id
-  join public.listening_devices(message.conversation_id) device on device.user_id <> sender.id
+  cross join public.listening_devices(message.conversation_id, sender.id) device
   left join public.push_chat_channels own
     on own.device_id = device.device_id and own.conversation_id = message.conversation_id
   where message.id = p_message_id and message.deleted_at is null

@@ -52,7 +52,7 @@ const BEGUN_BY: Record<string, string[]> = {
   hide_story_from: ['post_story'],
   log_out_bot: ['insert devices'],
   'update devices': ['insert devices'],
-  'insert blocks': ['post_story', 'start_direct_call'],
+  'insert blocks': ['post_story', 'start_direct_call', 'create_group_conversation'],
 };
 
 test('no procedure and no table lets anybody make more broadcasts than they pay for', async () => {

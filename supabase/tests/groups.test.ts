@@ -84,6 +84,51 @@ const joinAtOnce = async (group: string, link: Invite, ...people: Sender[]) => {
   return answers.map((answer) => answer.status === 'fulfilled' && answer.value).sort();
 };
 
+test('a block clears away the groups that the blocked one has made for the two of them', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const flood = Array.from({ length: 60 }, () => stranger.startsGroup(bela));
+  const made = (await Promise.allSettled(flood)).filter(({ status }) => status === 'fulfilled');
+  expect(made).toHaveLength(50);
+  await sql('delete from public.allowances where user_id = $1', [stranger.id]);
+
+  const call = { p_call_type: 'voice', p_device_id: bela.deviceId };
+  const p_call_id = await change(bela, 'start_group_call', await stranger.startsGroup(bela), call);
+  await bela.call('join_group_call', { p_call_id, p_device_id: bela.deviceId });
+  const handedOver = await stranger.startsGroup(bela);
+  await handOver(stranger, handedOver, bela);
+  await change(stranger, 'leave_group', handedOver);
+  await remove(stranger, await stranger.startsGroup(bela), bela);
+  const names = { p_name: 'Town', p_description: null };
+  const p_community_id = await stranger.call('create_community', names);
+  const linked = await stranger.startsGroup(bela);
+  await change(stranger, 'link_group_to_community', linked, { p_community_id });
+  const [{ announcements_id = '' } = {}] = await sql<{ announcements_id: string }>(
+    'select announcements_id from public.communities where id = $1',
+    [p_community_id],
+  );
+  await handOver(stranger, announcements_id, bela);
+
+  const talked = await stranger.startsGroup(bela);
+  await bela.writes(talked);
+  const kept = [
+    talked,
+    await stranger.startsGroup(bela, asha),
+    await bela.startsGroup(stranger),
+    await asha.startsGroup(bela),
+    await stranger.startsChat(bela),
+  ];
+  const heard = await bela.hears(`user:${bela.id}`);
+  await bela.client.from('blocks').insert({ blocked_user_id: stranger.id }).throwOnError();
+  for (const table of ['conversation_members', 'conversation_stays']) {
+    const left = `select conversation_id as id from public.${table} where user_id = $1`;
+    const ids = (await sql<{ id: string }>(left, [bela.id])).map(({ id }) => id);
+    expect(ids.sort()).toEqual(kept.sort());
+  }
+  await expect.poll(() => heard).toContainEqual(['chats.changed', {}]);
+  const here = 'select left_at from public.call_participants where user_id = $1';
+  expect(await sql(here, [bela.id])).toEqual([{ left_at: expect.any(Date) }]);
+});
+
 test('each change is open to those whose role allows it, and to nobody else', async () => {
   const names = ['owner', 'admin', 'member', 'removed', 'stranger'];
   const people = await senders(backend, ...names);

@@ -93,6 +93,7 @@ test('whatever has an allowance is paid for', async () => {
         p_user_id: bela.id,
         p_role: 'admin',
       }),
+    'new groups': () => asha.startsGroup(),
     'new channels': () =>
       asha.call('create_channel', { ...channel, p_handle: 'more_news', p_visibility: 'private' }),
     'channel posts': () =>

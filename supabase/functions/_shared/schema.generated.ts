@@ -3250,7 +3250,7 @@ export type Database = {
         };
       };
       listening_devices: {
-        Args: { p_conversation_id: string };
+        Args: { p_conversation_id: string; p_speaker_id?: string };
         Returns: {
           device_id: string;
           shows_names: boolean;
