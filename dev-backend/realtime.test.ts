@@ -220,14 +220,14 @@ test('so is what comes right after the first join, until the service says that i
 
 test('and so is all for everybody once the rate is used up', async () => {
   const { room, speaker, listener } = await newRoom();
+  // The other service has no limit.
+  const bela = await join(listener, room);
   const asha = await join(await atServiceOf(speaker, { eventsPerSecond: 1, connectMs: 0 }), room);
   await sql(`select realtime.send('{}', 'said', 'elsewhere') from generate_series(1, 58)`);
   for (const id of [1, 2, 3]) await sql(sendFromSql, [id, room]);
-  // The other service has no limit.
-  const bela = await join(listener, room);
-  await sql(sendFromSql, [4, room]);
-  await expect.poll(() => bela.heard).toEqual(ids(4));
-  expect([asha.heard, asha.states]).toEqual([ids(1, 2), ['SUBSCRIBED']]);
+  await expect.poll(() => bela.heard).toEqual(ids(1, 2, 3));
+  await expect.poll(() => asha.heard).toEqual(ids(1, 2));
+  expect(asha.states).toEqual(['SUBSCRIBED']);
 });
 
 test('presence is seen by all, replaced, taken back, and gone with the line', async () => {

@@ -33,7 +33,7 @@ end $$;
 
 -- The ids of what was announced, by topic. The device says for each topic how many seconds it looks
 -- back. The latest are left out: they may still be on their way.
-create function public.get_announcements(p_seconds jsonb) returns jsonb
+create function public.get_announcements(p_seconds public.sent_json) returns jsonb
 language plpgsql set search_path = '' as $$
 declare
   v_topic text;
