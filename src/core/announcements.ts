@@ -1,4 +1,5 @@
 import { callProcedure } from './backend';
+import { serverNow } from './serverClock';
 
 /** A call rings for 45 seconds. */
 const ASK_MS = 30_000;
@@ -19,8 +20,8 @@ export class Announcements {
   readonly #onMissed: () => void;
   /** By their ids. */
   #heard = new Set<string>();
-  /** Whatever was announced before is known. */
-  #knownUntil = Date.now();
+  /** Whatever was announced before is known. By a clock that nobody can set back. */
+  #knownUntil = serverNow();
 
   constructor(topic: string, onMissed: () => void) {
     this.topic = topic;
@@ -55,7 +56,7 @@ export class Announcements {
 
 async function askForMissed(): Promise<void> {
   const asked = [...following];
-  const now = Date.now();
+  const now = serverNow();
   const seconds = asked.map((one) => [one.topic, one.secondsUntil(now)]);
   try {
     const announced = await callProcedure('get_announcements', {
