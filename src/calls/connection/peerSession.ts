@@ -25,6 +25,12 @@ const RESTART_CHECK_MS = 8000;
 const CANDIDATE_BATCH_MS = 120;
 const REPEAT_MS = 2500;
 
+/**
+ * An extension that only Firefox offers. When a picture is added, it gives it a number that Chromium
+ * has for another one, and Chromium then refuses every later offer.
+ */
+const CSRC_LEVELS = /^a=extmap:\S+ urn:ietf:params:rtp-hdrext:csrc-audio-level.*\r?\n/gm;
+
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
 /** The connection to one other device, from its first offer through every change of path or track. */
@@ -170,8 +176,8 @@ export class PeerSession {
     if (wish) await this.#makeOffer(wish === 'restart');
   }
 
-  async #setRemoteDescription(description: Description): Promise<void> {
-    await this.#connection.setRemoteDescription(description);
+  async #setRemoteDescription({ type, sdp }: Description): Promise<void> {
+    await this.#connection.setRemoteDescription({ type, sdp: sdp.replace(CSRC_LEVELS, '') });
     await this.#addCandidates(this.#earlyCandidates.splice(0));
   }
 
