@@ -1,6 +1,9 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
+import { useCopy } from '@/contacts/useCopy';
+import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
+import { Button } from '@/ui/Button';
 import { Card } from '@/ui/flow/Card';
 import { Pop } from '@/ui/motion/Pop';
 import { QrCodeView } from '@/ui/qr/QrCodeView';
@@ -12,9 +15,11 @@ interface CodeCardProps {
   children: ReactNode;
 }
 
-/** The code that another device of the person is to scan. */
+/** The code that another device of the person is to scan, or to be given where it has no camera. */
 export function CodeCard({ qr, size, children }: CodeCardProps) {
+  const t = useT();
   const styles = useStyles();
+  const { copied, copy } = useCopy(qr);
   return (
     <Pop>
       <Card style={styles.card}>
@@ -22,6 +27,13 @@ export function CodeCard({ qr, size, children }: CodeCardProps) {
           <QrCodeView value={qr} size={size} />
         </View>
         {children}
+        <Button
+          label={t(copied ? 'verify.copied' : 'scan.copy')}
+          icon={copied ? 'check' : 'copy'}
+          size="md"
+          variant="secondary"
+          onPress={copy}
+        />
       </Card>
     </Pop>
   );

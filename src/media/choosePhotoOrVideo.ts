@@ -1,4 +1,5 @@
 import { t } from '@/i18n/translate';
+import { imageSize } from '@/platform/media/images';
 import { type PickSource, pickPhotoOrVideo, takesOneKind } from '@/platform/media/mediaPicker';
 import type { PickedFile } from '@/platform/media/pickedFile';
 import { type DialogButton, showDialog } from '@/platform/system/dialogs';
@@ -16,4 +17,9 @@ export async function choosePhotoOrVideo(
   const pressed = await showDialog({ title, buttons: [cancel, video, photo] });
   if (pressed !== video && pressed !== photo) return null;
   return pickPhotoOrVideo(source, maxVideoSeconds, [pressed === video ? 'videos' : 'images']);
+}
+
+/** Not every browser shows every kind of photo. Who knows a photo's size has drawn it already. */
+export async function canBeDrawn({ uri, width }: PickedFile): Promise<boolean> {
+  return Boolean(width || (await imageSize(uri).catch(() => null)));
 }

@@ -1,13 +1,12 @@
 import { currentSession, requireSession } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
-import { imageSize } from '@/platform/media/images';
 import { mayPickFrom, type PickSource, pickDocument } from '@/platform/media/mediaPicker';
 import type { PickedFile } from '@/platform/media/pickedFile';
 import { fileAt } from '@/platform/storage/files';
 import { shareFile } from '@/platform/system/shareFile';
 import { forAccount } from './accountFiles';
-import { choosePhotoOrVideo } from './choosePhotoOrVideo';
+import { canBeDrawn, choosePhotoOrVideo } from './choosePhotoOrVideo';
 import { sanitizeFileName, storableName } from './fileName';
 import { mediaCache } from './mediaCache';
 import { confirmMedia, createMedia, findMedia } from './mediaServer';
@@ -171,8 +170,7 @@ async function pick(source: PickSource, refusal: string, maxVideoSeconds?: numbe
   if (!file) return null;
   if (file.isVideo) return toPickedMedia(file, 'video', 'video/mp4');
   // What cannot be drawn here would be an empty box; as a file, another app may open it.
-  const isDrawn = file.width || (await imageSize(file.uri).catch(() => null));
-  return toPickedMedia(file, isDrawn ? 'image' : 'document', 'image/jpeg');
+  return toPickedMedia(file, (await canBeDrawn(file)) ? 'image' : 'document', 'image/jpeg');
 }
 
 function toPickedMedia(

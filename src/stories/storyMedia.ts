@@ -2,7 +2,7 @@ import { currentSession } from '@/core/auth/session';
 import { callProcedure, friendlyError, supabase } from '@/core/backend';
 import { tx } from '@/i18n/phrases';
 import { type ActiveAccount, forAccount } from '@/media/accountFiles';
-import { choosePhotoOrVideo } from '@/media/choosePhotoOrVideo';
+import { canBeDrawn, choosePhotoOrVideo } from '@/media/choosePhotoOrVideo';
 import { extensionFor, mediaCache } from '@/media/mediaCache';
 import {
   decryptToLocal,
@@ -62,6 +62,8 @@ export async function pickStoryMedia(source: PickSource): Promise<PickedStoryMed
   const media = { uri, kind, mimeType, size, width, height, durationMs };
   try {
     validatePicked(media);
+    if (!isVideo && !(await canBeDrawn(file)))
+      throw new StoryMediaError("This photo can't be shown here. Try another one.");
   } catch (error) {
     await mediaCache.dropScratch(uri);
     throw error;

@@ -124,6 +124,23 @@ test('following, muting and reacting show at once and go back when refused, also
   expect(feed(bela)).toEqual(shown);
 });
 
+test('who follows while the channel is read follows it, and hears that another device has muted it', async () => {
+  const { bela, id, feed } = await weather();
+  await store(bela).open(id);
+  await bela.phone.app.channelRepository.follow(id);
+  await bela.phone.app.channelRepository.setMuted(id, true);
+
+  const { answered, release } = holdsAnswers(bela, 2);
+  const opening = store(bela).open(id);
+  await answered;
+  await store(bela).follow(id);
+  expect(feed(bela)?.channel).toMatchObject({ isFollowing: true, muted: true });
+  await store(bela).unfollow(id);
+  release();
+  await opening;
+  expect(feed(bela)?.channel).toMatchObject({ isFollowing: false, muted: false });
+});
+
 test('an open channel follows what happens, until it is made private', async () => {
   const { asha, bela, id, feed, postOf, bodies, publish } = await weather();
   bela.phone.app.watchChannel(id);

@@ -62,17 +62,19 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
   directory: null,
   feeds: {},
 
-  loadMine: () => loadList('mine', channelRepository.myChannels()),
-  search: (query) => loadList('directory', channelRepository.search(query)),
+  loadMine: () => loadList('mine', () => channelRepository.myChannels()),
+  search: (query) => loadList('directory', () => channelRepository.search(query)),
 
   async open(id) {
     const write = writerOf(id, id);
     const held = feedOf(id).posts;
     const count = Math.min(Math.max(held.length, POSTS_PAGE), MOST_POSTS_READ_ANEW);
-    const [channel, page] = await Promise.all([
-      channelRepository.getDetails(id),
-      channelRepository.loadPosts(id, undefined, count),
-    ]);
+    const [channel, page] = await withEveryChoice(() =>
+      Promise.all([
+        channelRepository.getDetails(id),
+        channelRepository.loadPosts(id, undefined, count),
+      ]),
+    );
     // Of what was held, only what the backend still has stays. What has come meanwhile stays too.
     const newest = page.posts[0]?.createdAt ?? '';
     const hasComeSince = (post: ChannelPost) =>
@@ -101,7 +103,11 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
   },
 
   follow: (id) =>
-    changeFollowing(id, { isFollowing: true, muted: false }, () => channelRepository.follow(id)),
+    changeFollowing(id, { isFollowing: true, muted: false }, async () => {
+      await channelRepository.follow(id);
+      // Another device may have followed and muted it.
+      return channelRepository.getDetails(id).catch(() => null);
+    }),
   setMuted: (id, muted) =>
     changeFollowing(id, { isFollowing: true, muted }, () => channelRepository.setMuted(id, muted)),
 
@@ -119,7 +125,7 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
     const write = writerOf(channelId);
     const shown = feedOf(channelId).posts.find((post) => post.id === id)?.myReaction ?? null;
     const wanted = emoji === shown ? null : emoji;
-    return optimistic({
+    return choose({
       key: `reaction ${id}`,
       shown,
       wanted,
@@ -164,7 +170,7 @@ export const useFeed = (id: string): Feed =>
 /** Reads a post that is new or has changed. */
 export async function readPost(channelId: string, postId: string): Promise<void> {
   const write = writerOf(channelId);
-  const post = await channelRepository.getPost(postId);
+  const post = await withEveryChoice(() => channelRepository.getPost(postId));
   if (!post) return;
   write(({ posts, hasMore }) => {
     const isBeyondLoaded = hasMore && post.createdAt < (posts.at(-1)?.createdAt ?? '');
@@ -210,14 +216,29 @@ function writerOf(id: string, subject?: string): Write<Feed> {
     });
 }
 
+/** Grows when the person begins to follow, mute or react, and when the backend has taken it. */
+let choices = 0;
+
+const choose: typeof optimistic = async (choice) => {
+  choices++;
+  await optimistic(choice).finally(() => choices++);
+};
+
+/** An answer can be older than what the person has chosen while it was on its way. */
+async function withEveryChoice<Answer>(read: () => Promise<Answer>): Promise<Answer> {
+  const before = choices;
+  const answer = await read();
+  return choices === before ? answer : withEveryChoice(read);
+}
+
 /** After a failure, the list stays as it was. */
 async function loadList(
   list: 'mine' | 'directory',
-  answer: Promise<ChannelSummary[]>,
+  read: () => Promise<ChannelSummary[]>,
 ): Promise<void> {
   const write = beginWriting(list);
   try {
-    const channels = await answer;
+    const channels = await withEveryChoice(read);
     write(() => ({ [list]: channels }));
   } finally {
     write((state) => ({ [list]: state[list] ?? [] }));
@@ -226,7 +247,11 @@ async function loadList(
 
 type Following = Pick<ChannelSummary, 'isFollowing' | 'muted'>;
 
-function changeFollowing(id: string, wanted: Following, send: () => Promise<void>) {
+function changeFollowing(
+  id: string,
+  wanted: Following,
+  send: () => Promise<void> | Promise<Following | null>,
+) {
   const write = writerOf(id);
   const show = ({ isFollowing, muted }: Following) =>
     write(({ channel }) => {
@@ -235,7 +260,7 @@ function changeFollowing(id: string, wanted: Following, send: () => Promise<void
         channel.followerCount + Number(isFollowing) - Number(channel.isFollowing);
       return { channel: { ...channel, isFollowing, muted, followerCount } };
     });
-  return optimistic({
+  return choose({
     key: `following ${id}`,
     shown: feedOf(id).channel ?? wanted,
     wanted,
