@@ -7,8 +7,14 @@ import { GroupCallButton } from './GroupCallButton';
 import { placeCall } from './placeCall';
 import type { CallType } from './rules/callRecord';
 
+interface CallButtonsProps {
+  conversation: ConversationRecord;
+  /** Who may not write may not call either. */
+  canWrite: boolean;
+}
+
 /** For the header of a conversation. */
-export function CallButtons({ conversation }: { conversation: ConversationRecord }) {
+export function CallButtons({ conversation, canWrite }: CallButtonsProps) {
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);
   const { id: conversationId, conversationType, otherUser, members } = conversation;
@@ -21,6 +27,7 @@ export function CallButtons({ conversation }: { conversation: ConversationRecord
           conversationId={conversationId}
           groupName={conversationTitle(conversation)}
           memberCount={members.length}
+          canStart={canWrite}
         />
       )
     );

@@ -20,12 +20,15 @@ interface GroupCallButtonProps {
   conversationId: string;
   groupName: string;
   memberCount: number;
+  /** Everybody in the group may join a call. */
+  canStart: boolean;
 }
 
 const POLL_MS = 15_000;
 
 /** Shows whether the group has a live call, and offers to join it or to start one. */
-export function GroupCallButton({ conversationId, groupName, memberCount }: GroupCallButtonProps) {
+export function GroupCallButton(props: GroupCallButtonProps) {
+  const { conversationId, groupName, memberCount, canStart } = props;
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
@@ -39,6 +42,7 @@ export function GroupCallButton({ conversationId, groupName, memberCount }: Grou
     else void placeGroupCall(request, 'groupCall.startFailed');
   }
 
+  if (!live && !canStart) return null;
   return (
     <View>
       <IconButton

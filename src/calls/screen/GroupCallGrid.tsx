@@ -1,4 +1,5 @@
 import { ScrollView, Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { useLayout } from '@/ui/useLayout';
@@ -12,6 +13,7 @@ export function GroupCallGrid({ call }: { call: ActiveCall }) {
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
+  const ownName = useAuthStore(({ user }) => user?.displayName);
   const { local, participants, presenterId, activeSpeakerId } = call;
   const own: CallParticipant = {
     deviceId: 'local',
@@ -27,6 +29,7 @@ export function GroupCallGrid({ call }: { call: ActiveCall }) {
   const tileOf = (participant: CallParticipant, compact: boolean) => (
     <ParticipantTile
       participant={participant}
+      avatarName={participant === own ? ownName : undefined}
       active={participant.deviceId === activeSpeakerId}
       mirror={participant === own && local.facing === 'user'}
       zOrder={participant === own ? 1 : 0}

@@ -9,6 +9,8 @@ import { STAGE } from './stageColours';
 
 interface ParticipantTileProps {
   participant: CallParticipant;
+  /** Where the device is not called by the name of its person. */
+  avatarName?: string;
   mirror?: boolean;
   /** Has the floor. */
   active?: boolean;
@@ -27,6 +29,7 @@ const BADGES = {
 /** One device of a call: its picture, or the avatar of its person. */
 export function ParticipantTile({
   participant,
+  avatarName,
   mirror,
   active,
   compact,
@@ -43,7 +46,7 @@ export function ParticipantTile({
         <CallVideoView picture={picture} mirror={mirror} isScreen={screenSharing} zOrder={zOrder} />
       ) : (
         <View style={[styles.ring, speaking && styles.speaking]}>
-          <Avatar name={name} size={compact ? 44 : 84} />
+          <Avatar name={avatarName || name} size={compact ? 44 : 84} />
         </View>
       )}
       {badge && (

@@ -118,6 +118,7 @@ function Conversation(props: ChatThreadProps) {
         messaging={messaging}
         embedded={embedded}
         typists={typists}
+        canWrite={canSend}
         attaching={attachments.status}
         onOpenOptions={() => setOptionsOpen(true)}
         onCloseSearch={closeSearch}

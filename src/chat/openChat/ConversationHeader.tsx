@@ -29,12 +29,13 @@ interface ConversationHeaderProps {
   embedded: boolean;
   /** Names of those who are typing. */
   typists: string[];
+  canWrite: boolean;
   onOpenOptions: () => void;
 }
 
 /** Who the conversation is with, and what can be done with it. */
 export function ConversationHeader(props: ConversationHeaderProps) {
-  const { conversationId, embedded, typists, onOpenOptions } = props;
+  const { conversationId, embedded, typists, canWrite, onOpenOptions } = props;
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
@@ -66,7 +67,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
         style={styles.identity}
       >
         <Avatar
-          name={name}
+          name={conversation ? name : '…'}
           size={embedded ? 44 : 42}
           square={isGroup}
           icon={isGroup ? 'users' : undefined}
@@ -80,7 +81,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
         </View>
       </Pressy>
       {isWide && <Pill icon="lock" label={t('common.encrypted')} style={styles.pill} />}
-      {conversation && <CallButtons conversation={conversation} />}
+      {conversation && <CallButtons conversation={conversation} canWrite={canWrite} />}
       <IconButton icon="more" label={t('thread.options')} onPress={onOpenOptions} />
     </View>
   );

@@ -15,6 +15,7 @@ interface ConversationTopProps {
   messaging: ChatMessaging;
   embedded: boolean;
   typists: string[];
+  canWrite: boolean;
   /** How far the attachment is that is being sent. */
   attaching: string | null;
   onOpenOptions: () => void;

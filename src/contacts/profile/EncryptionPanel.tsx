@@ -6,7 +6,12 @@ import { Pill } from '@/ui/Pill';
 import { openSafetyNumber } from '../openPerson';
 import { ProfilePanel } from './ProfilePanel';
 
-export function EncryptionPanel({ person, verified }: { person: UserSummary; verified: boolean }) {
+interface EncryptionPanelProps {
+  person: UserSummary;
+  verified: boolean | null;
+}
+
+export function EncryptionPanel({ person, verified }: EncryptionPanelProps) {
   const t = useT();
   const { c } = useTheme();
   return (

@@ -14,7 +14,7 @@ import { ProfileActions } from './ProfileActions';
 
 interface ProfileHeroProps {
   person: UserSummary;
-  verified: boolean;
+  verified: boolean | null;
   blocked: boolean;
 }
 
@@ -45,11 +45,8 @@ export function ProfileHero({ person, verified, blocked }: ProfileHeroProps) {
         {!!about && <Text style={styles.about}>{about}</Text>}
       </MotionView>
       <MotionView style={[styles.pills, fadeIn]}>
-        {verified ? (
-          <Pill icon="shieldCheck" label={t('profile.verified')} />
-        ) : (
-          <Pill icon="shield" tone="brass" label={t('profile.notVerified')} />
-        )}
+        {verified && <Pill icon="shieldCheck" label={t('profile.verified')} />}
+        {verified === false && <Pill icon="shield" tone="brass" label={t('profile.notVerified')} />}
         {blocked && <Pill icon="ban" tone="ember" label={t('profile.blocked')} />}
       </MotionView>
       <ProfileActions person={person} />

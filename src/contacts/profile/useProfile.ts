@@ -9,7 +9,8 @@ import { isVerified } from '../verification/contactVerification';
 interface Profile {
   id: string;
   person?: UserSummary | null;
-  verified: boolean;
+  /** Null when there is no line to compare the numbers. */
+  verified: boolean | null;
   blocked: boolean;
 }
 
@@ -41,7 +42,7 @@ async function load(id: string): Promise<Profile> {
     return { id, person: await findPerson(id), verified: false, blocked: false };
   const [person, verified, blocked] = await Promise.all([
     findPerson(id).catch(() => null),
-    isVerified(session.userId, id).catch(() => false),
+    isVerified(session.userId, id).catch(() => null),
     conversationRepository.isBlocked(id).catch(() => false),
   ]);
   return { id, person, verified, blocked };

@@ -12,6 +12,7 @@ import { useLayout } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { confirmToggleMute } from '../confirmToggleMute';
 import { StoryRing } from '../StoryRing';
+import { useStoriesStore } from '../storiesStore';
 import { todaysPrompt } from '../storyTexts';
 import { useStoriesLive } from '../useStoriesLive';
 import type { StoryGroup } from './trayRules';
@@ -75,24 +76,27 @@ function QuestionCard() {
 }
 
 function OwnEntry({ userId, hasStories }: { userId: string; hasStories: boolean }) {
+  // Before they are loaded, nobody knows that there are none.
+  const hasNone = useStoriesStore(({ loaded, error }) => loaded && !error) && !hasStories;
   const ownName = useAuthStore(({ user }) => user?.displayName);
   const t = useT();
   const { c } = useTheme();
   const { isWide } = useLayout();
-  const label = t(hasStories ? 'stories.mine' : 'stories.add');
+  const label = t(hasNone ? 'stories.add' : 'stories.mine');
+
+  function open() {
+    if (hasStories) playStoriesOf(userId);
+    else if (hasNone) composeStory();
+    else router.navigate('/stories');
+  }
+
   return (
-    <Entry
-      caption={label}
-      lines={2}
-      aria-label={label}
-      onPress={() => (hasStories ? playStoriesOf(userId) : composeStory())}
-      onLongPress={composeStory}
-    >
+    <Entry caption={label} lines={2} aria-label={label} onPress={open} onLongPress={composeStory}>
       <StoryRing
         userId={userId}
         name={ownName || t('common.you')}
         state={hasStories ? 'seen' : 'none'}
-        showAdd={!hasStories}
+        showAdd={hasNone}
         cutout={isWide ? c.panel : c.bg}
       />
     </Entry>

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { useIsFocused } from 'expo-router';
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
@@ -5,6 +6,7 @@ import { useT } from '@/i18n/translate';
 import { DOUBLE_PRESS_MS } from '@/ui/doublePress';
 import { type InputRef, MessageInput } from '@/ui/MessageInput';
 import { canHover } from '@/ui/useLayout';
+import { useNow } from '@/ui/useNow';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { MOST_ATTACHMENTS } from '../../model/attachment';
 import { isThread, type SpaceChannel } from '../../model/channel';
@@ -51,6 +53,7 @@ export function Composer(props: ComposerProps) {
   const formatTime = useFormatTime();
   const perms = useChannelPerms(spaceId, id);
   const timedOutUntil = useMyMember(spaceId)?.timedOutUntil;
+  const endsToday = dayjs(timedOutUntil).isSame(useNow(), 'day');
   const isTimedOut = useIsTimedOut(spaceId, useMyId());
 
   const needed = isThread(type)
@@ -65,7 +68,7 @@ export function Composer(props: ComposerProps) {
       <Ico name={isTimedOut ? 'time-outline' : 'lock-closed'} size={17} color={S.text3} />
       <Text style={styles.reason}>
         {isTimedOut && timedOutUntil
-          ? t('spaces.composer.timedOut', { time: formatTime(timedOutUntil, true) })
+          ? t('spaces.composer.timedOut', { time: formatTime(timedOutUntil, !endsToday) })
           : refusal}
       </Text>
     </View>

@@ -90,7 +90,7 @@ function addPost(db: LocalSpacesDb, seeded: SeededSpace, post: DemoForumPost, no
     overwrites: [],
     ownerId: post.author,
     appliedTags: tag ? [tag.id] : [],
-    messageCount: replies.length,
+    messageCount: 1 + replies.length,
     starterMessageId: starter.id,
     lastMessageId: (replies.at(-1) ?? starter).id,
     createdAt: starter.createdAt,
