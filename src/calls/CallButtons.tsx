@@ -11,10 +11,11 @@ interface CallButtonsProps {
   conversation: ConversationRecord;
   /** Who may not write may not call either. */
   canWrite: boolean;
+  size: number;
 }
 
 /** For the header of a conversation. */
-export function CallButtons({ conversation, canWrite }: CallButtonsProps) {
+export function CallButtons({ conversation, canWrite, size }: CallButtonsProps) {
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);
   const { id: conversationId, conversationType, otherUser, members } = conversation;
@@ -40,8 +41,18 @@ export function CallButtons({ conversation, canWrite }: CallButtonsProps) {
     );
   return (
     <>
-      <IconButton icon="video" label={t('thread.videoCall')} onPress={() => call('video')} />
-      <IconButton icon="phone" label={t('thread.voiceCall')} onPress={() => call('voice')} />
+      <IconButton
+        icon="video"
+        size={size}
+        label={t('thread.videoCall')}
+        onPress={() => call('video')}
+      />
+      <IconButton
+        icon="phone"
+        size={size}
+        label={t('thread.voiceCall')}
+        onPress={() => call('voice')}
+      />
     </>
   );
 }

@@ -12,6 +12,7 @@ import { loadFonts } from '@/platform/system/fonts';
 import { setPageLanguage } from '@/platform/system/page';
 import { dark, light } from '@/theme/palettes';
 import { ThemeProvider, useTheme } from '@/theme/ThemeProvider';
+import { RoomAtTop } from '@/ui/RoomAtTop';
 import { WebDialogHost } from '@/ui/WebDialogHost';
 import { AfterFirstScreen } from './AfterFirstScreen';
 import { ChatShortcuts } from './ChatShortcuts';
@@ -25,7 +26,6 @@ import { startAppLock } from './lock/appLock';
 import { NoFilesScreen } from './NoFilesScreen';
 import { ArrivalsHost } from './notifications/ArrivalsHost';
 import { ThemedStack } from './ThemedStack';
-import { RoomForPill } from './updates/RoomForPill';
 import { useAccountServices } from './useAccountServices';
 import { useSpaces } from './useSpaces';
 
@@ -49,10 +49,10 @@ export function RootLayout() {
         <ThemeProvider>
           <AppLockGate>
             {/* Each lies over the ones before it. */}
-            <RoomForPill>
+            <RoomAtTop>
               <Screens />
               <ArrivalsHost />
-            </RoomForPill>
+            </RoomAtTop>
             <AfterFirstScreen>
               <FetchAhead />
               <Suspense>

@@ -7,44 +7,58 @@ import { Icon } from '@/ui/icons/Icon';
 import { fadeIn } from '@/ui/motion/entering';
 import { startingAfter } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
-import { useCallStore } from '../callStore';
+import { useRoomAtTop } from '@/ui/RoomAtTop';
+import { type ActiveCall, useCallStore } from '../callStore';
 import { openCallScreen } from '../placeCall';
 import { isCallFinished } from '../rules/callRecord';
 import { callClock } from './callStatusText';
 import { STAGE } from './stageColours';
 
-/** Over every other screen for as long as a call lasts: nobody forgets an open microphone. */
+const HEIGHT = 32;
+
+/** Above every other screen for as long as a call lasts: nobody forgets an open microphone. */
 export function ReturnToCall() {
-  const t = useT();
-  const styles = useStyles();
-  const { top, right } = useSafeAreaInsets();
   const call = useCallStore((state) => state.call);
   const isOnCallScreen = usePathname().startsWith('/call/');
-  if (!call || isCallFinished(call.status) || isOnCallScreen) return null;
+  return call && !isCallFinished(call.status) && !isOnCallScreen ? <Bar call={call} /> : null;
+}
+
+function Bar({ call }: { call: ActiveCall }) {
+  const t = useT();
+  const styles = useStyles();
+  // With the room that the bar takes itself.
+  const { top } = useSafeAreaInsets();
+  useRoomAtTop('call', HEIGHT);
   return (
     <Pressy
       aria-label={t('call.return')}
       onPress={() => openCallScreen(call.id)}
+      scaleTo={1}
+      hitSlop={{ bottom: 6 }}
       // Not in the moment between the start of a call and its screen.
-      style={[styles.button, { top: top + 132, right: right + 10 }, fadeIn, startingAfter(300)]}
+      style={[styles.bar, { top: Math.max(0, top - HEIGHT) }, fadeIn, startingAfter(300)]}
     >
-      <Icon name={call.callType === 'video' ? 'video' : 'phone'} size={18} color={STAGE.white} />
-      {call.startedAt !== undefined && <Text style={styles.clock}>{callClock(call.duration)}</Text>}
+      <Icon name={call.callType === 'video' ? 'video' : 'phone'} size={15} color={STAGE.white} />
+      <Text numberOfLines={1} style={styles.text}>
+        {t('call.return')}
+      </Text>
+      {call.startedAt !== undefined && <Text style={styles.text}>{callClock(call.duration)}</Text>}
     </Pressy>
   );
 }
 
 const useStyles = makeStyles((_c, type) => ({
-  button: {
+  bar: {
     position: 'absolute',
-    height: 44,
+    left: 0,
+    right: 0,
+    height: HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 7,
-    paddingHorizontal: 13,
-    borderRadius: 22,
+    justifyContent: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
     backgroundColor: STAGE.green,
-    boxShadow: '0 4px 14px rgba(0,0,0,0.35)',
   },
-  clock: { ...type.label, color: STAGE.white, fontVariant: ['tabular-nums'] },
+  text: { ...type.label, flexShrink: 1, color: STAGE.white, fontVariant: ['tabular-nums'] },
 }));

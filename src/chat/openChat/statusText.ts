@@ -1,15 +1,20 @@
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { Translate } from '@/i18n/translate';
 import type { PresenceInfo } from '@/messages/presence/usePresence';
-import { lastSeenText } from '../timeTexts';
+import { lastSeenText, listTime } from '../timeTexts';
 
-/** The line below the name of a chat: who is typing, or else who is there. */
+/**
+ * The line below the name of a chat: who is typing, or else who is there.
+ *
+ * @param isShort for a line without room: when somebody was last seen is said in a few letters
+ */
 export function statusText(
   t: Translate,
   { conversationType, members }: ConversationRecord,
   typists: string[],
   { online, lastSeenAt }: PresenceInfo,
   now = Date.now(),
+  isShort = false,
 ): string {
   const isGroup = conversationType === 'group';
   const [name = '', ...others] = typists.map((typist) => typist.replace(/ .*/s, ''));
@@ -17,5 +22,7 @@ export function statusText(
   if (name) return isGroup ? t('thread.typingOne', { name }) : t('thread.typing');
   if (isGroup) return t('thread.members', { count: members.length });
   if (online) return t('presence.online');
-  return lastSeenText(t, lastSeenAt, now) ?? t('thread.encryptedTapVerify');
+  const lastSeen = lastSeenText(t, lastSeenAt, now);
+  if (!lastSeenAt || !lastSeen) return t('thread.encryptedTapVerify');
+  return isShort ? t('presence.short', { time: listTime(t, lastSeenAt, now) }) : lastSeen;
 }

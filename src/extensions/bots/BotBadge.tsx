@@ -3,7 +3,7 @@ import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { useBotInfo } from './useBotInfo';
 
-/** Ends the line of a name, if that is a bot's. */
+/** Stands beside a name, if that is a bot's: within the name's text, a long one would cut it away. */
 export function BotBadge({ userId }: { userId?: string }) {
   return useBotInfo(userId) && <BotTag />;
 }
@@ -13,11 +13,17 @@ export function BotTag() {
   const styles = useStyles();
   return (
     <Text role="img" aria-label={t('bots.botAccount')} style={styles.tag}>
-      {'  BOT'}
+      BOT
     </Text>
   );
 }
 
 const useStyles = makeStyles((c, _type, f) => ({
-  tag: { fontFamily: f.monoMedium, fontSize: 10.5, letterSpacing: 1, color: c.accentText },
+  tag: {
+    marginLeft: 8,
+    fontFamily: f.monoMedium,
+    fontSize: 10.5,
+    letterSpacing: 1,
+    color: c.accentText,
+  },
 }));

@@ -19,10 +19,12 @@ export function BotRow({ bot: { name, username, description }, isListed, childre
     <View style={styles.row}>
       <EntityAvatar name="" icon="bot" />
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={type.name}>
-          {name}
+        <View style={styles.nameLine}>
+          <Text numberOfLines={1} style={[type.name, styles.name]}>
+            {name}
+          </Text>
           {isListed && <BotTag />}
-        </Text>
+        </View>
         {username && <Text numberOfLines={1} style={type.caption}>{`@${username}`}</Text>}
         {isListed && !!description && (
           <Text numberOfLines={2} style={type.bodyMuted}>
@@ -38,4 +40,6 @@ export function BotRow({ bot: { name, username, description }, isListed, childre
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   texts: { flex: 1, minWidth: 0 },
+  nameLine: { flexDirection: 'row', alignItems: 'baseline' },
+  name: { flexShrink: 1 },
 });

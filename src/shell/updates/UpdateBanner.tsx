@@ -10,7 +10,7 @@ import { Modal } from '@/ui/Modal';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionPressable, MotionView } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
-import { usePillRoom } from './RoomForPill';
+import { useRoomAtTop } from '@/ui/RoomAtTop';
 import { closePrompt, installUpdate, startUpdates, useUpdateStore } from './updateStore';
 
 const PILL_MARGIN = 6;
@@ -36,10 +36,7 @@ function UpdatePill({ icon, label }: { icon: IconName; label: string }) {
   const { c } = useTheme();
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
-  useEffect(() => {
-    usePillRoom.setState(PILL_MARGIN + PILL_HEIGHT);
-    return () => usePillRoom.setState(0);
-  }, []);
+  useRoomAtTop('update', PILL_MARGIN + PILL_HEIGHT);
   return (
     <MotionView style={[styles.top, { top: top + PILL_MARGIN }, fadeIn]}>
       <Pressy aria-label={label} onPress={installUpdate} hitSlop={6} style={styles.pill}>
