@@ -22,15 +22,20 @@ const FAKE_DEVICES = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-m
 /** With the last, people can call each other on a machine without a network. */
 const FLAGS = [...FAKE_DEVICES, '--allow-loopback-in-peer-connection'];
 
-/** One browser for all tests: people in it are as separate as on devices of their own. */
-export async function startChromium(): Promise<BrowserServer> {
+/**
+ * One browser for all tests: people in it are as separate as on devices of their own.
+ *
+ * @param without what Playwright would make different from the browser of a person
+ */
+export async function startChromium(without: string[] = []): Promise<BrowserServer> {
+  const options = { args: FLAGS, ignoreDefaultArgs: without };
   const installed = process.env.CHROME_PATH || findInPath();
-  if (installed) return chromium.launchServer({ executablePath: installed, args: FLAGS });
+  if (installed) return chromium.launchServer({ ...options, executablePath: installed });
 
   const home = await unpackChromium();
   return chromium.launchServer({
+    ...options,
     executablePath: path.join(home, 'chromium'),
-    args: FLAGS,
     env: {
       ...process.env,
       LD_LIBRARY_PATH: path.join(home, 'al2023/lib'),

@@ -30,8 +30,8 @@ export const [site, browser] = await Promise.all([
 ]);
 
 /** Somebody who opens Halu in a browser of their own, which then knows nothing of Halu yet. */
-export async function visitor(name: string, screen = phone): Promise<Visitor> {
-  const context = await browser.newContext({ locale: 'en-GB', ...screen });
+export async function visitor(name: string, screen = phone, within = browser): Promise<Visitor> {
+  const context = await within.newContext({ locale: 'en-GB', ...screen });
   const person = new Visitor(name, context);
   onTestFinished(async ({ task }) => {
     const hasFailed = task.result?.state === 'fail' || person.errors.length > 0;

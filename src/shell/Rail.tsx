@@ -48,7 +48,7 @@ export function Rail({ active, onOpen }: RailProps) {
         </View>
         <Pressy
           aria-label={t('tabs.profile')}
-          onPress={() => router.navigate('/(tabs)/settings')}
+          onPress={() => router.dismissTo('/(tabs)/settings')}
           scaleTo={0.92}
           style={styles.profile}
         >
@@ -62,7 +62,7 @@ export function Rail({ active, onOpen }: RailProps) {
 
 /** The same rail beside screens that lie outside the tabs. */
 export function AppRail({ active }: { active: TabName }) {
-  return <Rail active={active} onOpen={(tab) => router.navigate(`/(tabs)/${tab}`)} />;
+  return <Rail active={active} onOpen={(tab) => router.dismissTo(`/(tabs)/${tab}`)} />;
 }
 
 const useStyles = makeStyles((c) => ({

@@ -9,7 +9,7 @@ import { cleanUpAccountFiles } from '@/media/accountFiles';
 import { CameraHost } from '@/media/camera/CameraHost';
 import { prepareFiles } from '@/platform/storage/files';
 import { loadFonts } from '@/platform/system/fonts';
-import { setPageLanguage } from '@/platform/system/page';
+import { setPageLanguage, setPageScheme } from '@/platform/system/page';
 import { dark, light } from '@/theme/palettes';
 import { ThemeProvider, useTheme } from '@/theme/ThemeProvider';
 import { RoomAtTop } from '@/ui/RoomAtTop';
@@ -70,9 +70,10 @@ export function RootLayout() {
 }
 
 function Screens() {
-  const { language } = useTheme();
+  const { language, isDark } = useTheme();
   const { isOpenElsewhere, refusesFiles } = useTabStore();
   useEffect(() => setPageLanguage(language), [language]);
+  useEffect(() => setPageScheme(isDark), [isDark]);
   if (refusesFiles) return <NoFilesScreen />;
   return isOpenElsewhere ? <ElsewhereScreen /> : <ThemedStack />;
 }

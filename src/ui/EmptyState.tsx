@@ -10,6 +10,7 @@ import { Rise } from './motion/Rise';
 
 interface EmptyStateProps {
   icon: IconName;
+  hasPicture?: boolean;
   title: string;
   body: string;
   /** What can be done about it, for example a button. */
@@ -17,23 +18,25 @@ interface EmptyStateProps {
 }
 
 /** Says why there is nothing here. */
-export function EmptyState({ icon, title, body, action }: EmptyStateProps) {
+export function EmptyState({ icon, hasPicture = true, title, body, action }: EmptyStateProps) {
   const { c } = useTheme();
   const styles = useStyles();
   const kind = KIND_BY_ICON[icon];
   return (
     <Rise style={styles.column}>
-      <MotionView style={springIn}>
-        {kind ? (
-          <Suspense fallback={<View style={styles.art} />}>
-            <EmptyArt kind={kind} size={ART_SIZE} />
-          </Suspense>
-        ) : (
-          <View style={styles.tile}>
-            <Icon name={icon} size={30} color={c.accentText} />
-          </View>
-        )}
-      </MotionView>
+      {hasPicture && (
+        <MotionView style={springIn}>
+          {kind ? (
+            <Suspense fallback={<View style={styles.art} />}>
+              <EmptyArt kind={kind} size={ART_SIZE} />
+            </Suspense>
+          ) : (
+            <View style={styles.tile}>
+              <Icon name={icon} size={30} color={c.accentText} />
+            </View>
+          )}
+        </MotionView>
+      )}
       <Text role="heading" style={styles.title}>
         {title}
       </Text>

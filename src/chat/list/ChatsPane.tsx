@@ -1,7 +1,7 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { router } from 'expo-router';
 import { useState } from 'react';
-import { View } from 'react-native';
+import { useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
@@ -123,8 +123,9 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
             onOpen={({ conversationId, id }) => onOpenMessage(conversationId, id, query.trim())}
           />
         }
-        contentContainerStyle={{ paddingBottom: isWide ? 24 : 110 }}
-        style={styles.list}
+        contentContainerStyle={{ paddingBottom: isWide || shown.length === 0 ? 24 : 110 }}
+        // Rows can lie below the round button for a moment. What stands still keeps clear of it.
+        style={[styles.list, !isWide && shown.length === 0 && styles.aboveButton]}
       />
       {!isWide && <NewChatButton />}
       <ChatActionSheet conversation={pressed} onClose={() => setPressed(null)} />
@@ -134,6 +135,8 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
 
 function NoChats({ isSearch, isFiltered }: { isSearch: boolean; isFiltered: boolean }) {
   const t = useT();
+  const { isWide } = useLayout();
+  const { height } = useWindowDimensions();
   if (isSearch || isFiltered)
     return (
       <EmptyState
@@ -145,6 +148,8 @@ function NoChats({ isSearch, isFiltered }: { isSearch: boolean; isFiltered: bool
   return (
     <EmptyState
       icon="chat"
+      // Above the round button, a low phone has room for the words only.
+      hasPicture={isWide || height >= 800}
       title={t('chats.empty')}
       body={t('chats.emptyBody')}
       action={<Button label={t('chats.start')} icon="chatPlus" size="md" onPress={beginNewChat} />}
@@ -155,4 +160,5 @@ function NoChats({ isSearch, isFiltered }: { isSearch: boolean; isFiltered: bool
 const useStyles = makeStyles(() => ({
   pane: { flex: 1 },
   list: { flex: 1 },
+  aboveButton: { marginBottom: 84 },
 }));

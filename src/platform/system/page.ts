@@ -1,6 +1,9 @@
 /** Browsers read aloud, break words and translate by it. */
 export const setPageLanguage = (_code: string): void => {};
 
+/** Browsers draw scroll bars and their own controls by it. */
+export const setPageScheme = (_isDark: boolean): void => {};
+
 /** Whether "back" walks through everything that was shown, as in a browser. */
 export const walksHistory: boolean = false;
 

@@ -4,6 +4,10 @@ export const setPageLanguage: typeof phone.setPageLanguage = (code) => {
   document.documentElement.lang = code;
 };
 
+export const setPageScheme: typeof phone.setPageScheme = (isDark) => {
+  document.documentElement.style.colorScheme = isDark ? 'dark' : 'light';
+};
+
 export const walksHistory = true;
 
 export const pageAddress = globalThis.location?.origin ?? '';

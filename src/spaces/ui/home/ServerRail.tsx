@@ -78,7 +78,7 @@ export function ServerRail() {
         <RailAction
           icon="exit-outline"
           label={t('spaces.rail.backToHalu')}
-          onPress={() => router.navigate('/(tabs)/chats')}
+          onPress={() => router.dismissTo('/(tabs)/chats')}
         />
       </ShowTip>
       {tip && (
