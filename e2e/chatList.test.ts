@@ -104,6 +104,26 @@ test('beside the list stands who was found by name, and a group until the person
   await asha.sees('This chat isn’t available');
 });
 
+test('the rail brings the open chat back at its newest message, and takes the other page away', async () => {
+  const asha = await visitor('asha', desktop);
+  const [bela] = await people('bela');
+  await asha.signsUp();
+  const chat = await bela.startsChat({ id: await idOf(asha, bela) });
+  for (let n = 1; n <= 30; n++) await bela.sends(chat, `Message ${n}`);
+  await asha.opensChat('bela');
+  const newest = asha.page.getByRole('article').filter({ hasText: 'Message 30' });
+  const isInSight = () =>
+    newest.evaluate((message) => message.getBoundingClientRect().bottom < window.innerHeight);
+  for (const page of ['Channels', 'Starred messages']) {
+    await expect.poll(isInSight).toBe(true);
+    await asha.presses(page);
+    await newest.waitFor({ state: 'hidden' });
+    await asha.presses('Chats');
+  }
+  await expect.poll(isInSight).toBe(true);
+  expect(await asha.page.getByLabel('Back').count()).toBe(0);
+});
+
 test('the menu key opens the menu of a chat, and the focus comes back to it', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
@@ -142,23 +162,3 @@ const listOf = (person: Visitor) => () =>
   rowOf(person, '(bela|dev|Hills)').evaluateAll((rows) =>
     rows.map((row) => row.ariaLabel?.replace(/,.*/, '')),
   );
-
-test('the rail brings the open chat back at its newest message, and takes the other page away', async () => {
-  const asha = await visitor('asha', desktop);
-  const [bela] = await people('bela');
-  await asha.signsUp();
-  const chat = await bela.startsChat({ id: await idOf(asha, bela) });
-  for (let n = 1; n <= 30; n++) await bela.sends(chat, `Message ${n}`);
-  await asha.opensChat('bela');
-  const newest = asha.page.getByRole('article').filter({ hasText: 'Message 30' });
-  const isInSight = () =>
-    newest.evaluate((message) => message.getBoundingClientRect().bottom < window.innerHeight);
-  for (const page of ['Channels', 'Starred messages']) {
-    await expect.poll(isInSight).toBe(true);
-    await asha.presses(page);
-    await newest.waitFor({ state: 'hidden' });
-    await asha.presses('Chats');
-  }
-  await expect.poll(isInSight).toBe(true);
-  expect(await asha.page.getByLabel('Back').count()).toBe(0);
-});
