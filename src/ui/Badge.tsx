@@ -14,6 +14,8 @@ export function Badge({ count }: { count: number }) {
 
 const useStyles = makeStyles((c, _type, f) => ({
   badge: {
+    // A press counts even if the number goes while the finger is down.
+    pointerEvents: 'none',
     minWidth: 22,
     minHeight: 22,
     paddingHorizontal: 7,

@@ -1,12 +1,14 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Sheet } from './Sheet';
 import { SheetRow } from './SheetRow';
 
 afterEach(cleanup);
 
 test('a sheet starts at its first choice; Escape and a press outside ask to close it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   const [onClose, onReply] = [vi.fn(), vi.fn()];
   render(
     <Sheet visible onClose={onClose} title="Message">
@@ -20,6 +22,11 @@ test('a sheet starts at its first choice; Escape and a press outside ask to clos
   expect(onClose).not.toHaveBeenCalled();
 
   fireEvent.keyUp(document, { key: 'Escape' });
+  expect(onClose).toHaveBeenCalledOnce();
+  // The second of a double click, whose first has opened the sheet.
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
+  expect(onClose).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(1000);
   fireEvent.click(screen.getByRole('button', { name: 'Close' }));
   expect(onClose).toHaveBeenCalledTimes(2);
 });

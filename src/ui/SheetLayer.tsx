@@ -2,11 +2,9 @@ import { type ReactNode, use } from 'react';
 import { KeyboardAvoidingView, StyleSheet } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
-import { makeStyles } from '@/theme/ThemeProvider';
+import { Backdrop } from './Backdrop';
 import { Modal } from './Modal';
 import { modalAnimation } from './motion/engine';
-import { fadeIn } from './motion/entering';
-import { MotionPressable } from './motion/Motion';
 import { useSideInsets } from './useSideInsets';
 
 interface SheetLayerProps {
@@ -22,7 +20,6 @@ interface SheetLayerProps {
 /** What every sheet lies in: it holds the focus, and keeps clear of the keyboard. */
 export function SheetLayer({ visible, onClose, label, form, children }: SheetLayerProps) {
   const t = useT();
-  const styles = useStyles();
   const insetAbove = use(SafeAreaInsetsContext)?.top ?? 0;
   const sides = useSideInsets();
   const isPopover = form === 'popover';
@@ -48,19 +45,12 @@ export function SheetLayer({ visible, onClose, label, form, children }: SheetLay
         {children}
       </KeyboardAvoidingView>
       {/* After the panel, so that the keyboard reaches the panel first. */}
-      <MotionPressable
-        role="button"
-        aria-label={t('common.close')}
-        onPress={onClose}
-        style={[styles.outside, !isPopover && [styles.dimmed, fadeIn]]}
-      />
+      <Backdrop dims={!isPopover} onPress={onClose} />
     </Modal>
   );
 }
 
-const useStyles = makeStyles((c) => ({
+const styles = StyleSheet.create({
   frame: { flex: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },
   dialogFrame: { justifyContent: 'center', alignItems: 'center', padding: 24 },
-  outside: { ...StyleSheet.absoluteFill, zIndex: -1 },
-  dimmed: { backgroundColor: c.overlay },
-}));
+});

@@ -1,13 +1,13 @@
 import { type ReactNode, use } from 'react';
-import { KeyboardAvoidingView, StyleSheet, View } from 'react-native';
+import { KeyboardAvoidingView, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
+import { Backdrop } from '@/ui/Backdrop';
 import { Modal } from '@/ui/Modal';
 import { cubicOut } from '@/ui/motion/curves';
 import { modalAnimation } from '@/ui/motion/engine';
 import { fadeIn } from '@/ui/motion/entering';
-import { animation, lasting, MotionPressable, MotionView } from '@/ui/motion/Motion';
+import { animation, lasting, MotionView } from '@/ui/motion/Motion';
 import { useLayout } from '@/ui/useLayout';
 import { useSideInsets } from '@/ui/useSideInsets';
 import { panelKeys } from './gridKeys';
@@ -33,7 +33,6 @@ const DISTANCE = 12;
 
 /** Comes up from below on a phone; what it holds scrolls by itself. */
 export function PanelFrame({ visible, label, onClose, buttonAt, children }: PanelFrameProps) {
-  const t = useT();
   const styles = useStyles();
   const { isWide, width, height } = useLayout();
   const sides = useSideInsets();
@@ -82,12 +81,7 @@ export function PanelFrame({ visible, label, onClose, buttonAt, children }: Pane
         </MotionView>
       </KeyboardAvoidingView>
       {/* After the panel, so that the keyboard reaches the panel first. */}
-      <MotionPressable
-        role="button"
-        aria-label={t('common.close')}
-        onPress={onClose}
-        style={[styles.outside, !buttonAt && [styles.dimmed, fadeIn]]}
-      />
+      <Backdrop dims={!buttonAt} onPress={onClose} />
     </Modal>
   );
 }
@@ -125,6 +119,4 @@ const useStyles = makeStyles((c) => ({
     borderRadius: 2,
     backgroundColor: c.line3,
   },
-  outside: { ...StyleSheet.absoluteFill, zIndex: -1 },
-  dimmed: { backgroundColor: c.overlay },
 }));

@@ -13,6 +13,8 @@ export function Badge({ count, style }: { count?: number; style?: StyleProp<View
 
 const useStyles = spacesStyles((S) => ({
   badge: {
+    // A press counts even if the number goes while the finger is down.
+    pointerEvents: 'none',
     minWidth: 19,
     minHeight: 19,
     paddingHorizontal: 5,
