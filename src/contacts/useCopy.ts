@@ -4,8 +4,12 @@ import { shareText } from '@/ui/shareLink';
 
 const COPIED_MS = 2000;
 
-/** For a button that copies a text, and says so for a moment. */
-export function useCopy(text: string) {
+/**
+ * For a button that copies a text, and says so for a moment.
+ *
+ * @param put `copySecret` for what nobody else may see
+ */
+export function useCopy(text: string, put = copyText) {
   const [copied, setCopied] = useState(false);
 
   useEffect(() => {
@@ -15,7 +19,7 @@ export function useCopy(text: string) {
   }, [copied]);
 
   const copy = () =>
-    copyText(text).then(
+    put(text).then(
       () => setCopied(true),
       // The text is on the screen, where it can be selected.
       () => {},

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { useCopy } from '@/contacts/useCopy';
 import { useT } from '@/i18n/translate';
+import { copySecret } from '@/platform/system/clipboard';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { Card } from '@/ui/flow/Card';
@@ -19,7 +20,7 @@ interface CodeCardProps {
 export function CodeCard({ qr, size, children }: CodeCardProps) {
   const t = useT();
   const styles = useStyles();
-  const { copied, copy } = useCopy(qr);
+  const { copied, copy } = useCopy(qr, copySecret);
   return (
     <Pop>
       <Card style={styles.card}>
