@@ -190,4 +190,15 @@ test.for([
   await fresh.presses('Open chats');
   await fresh.opensChat('bela');
   await fresh.page.getByRole('article').filter({ hasText: 'in the cellar' }).waitFor();
+
+  await fresh.opensHalu('/backup');
+  await fresh.presses('Back up now');
+  await fresh.sees('Last backup:');
+  await old.opensHalu('/backup');
+  await old.sees('New backups are waiting');
+  await old.presses('Back up now');
+  await old.sees('Replace this backup?');
+  await old.presses('Replace');
+  await old.sees('Last backup:');
+  await old.page.getByText('New backups are waiting').waitFor({ state: 'detached' });
 });

@@ -4,6 +4,7 @@ export { maybeRunAutoBackup } from '@/backup/backupRoutine';
 export * as backups from '@/backup/backupService';
 export { backupStatus, useBackupStore } from '@/backup/backupStore';
 export { generateRecoveryKey } from '@/backup/format/recoveryKey';
+export { claimBackup } from '@/backup/ownBackups';
 export { isDriveConnected } from '@/backup/places/driveAccess';
 export { downloadBackup, getRemoteBackupInfo, PLACES } from '@/backup/remoteBackup';
 export { callService } from '@/calls/callService';

@@ -40,7 +40,9 @@ export async function maybeRunAutoBackup(userId: string): Promise<void> {
   try {
     if (await isBackupConfigured(userId)) await (await import('./backupService')).runBackup(userId);
   } catch (error) {
-    console.warn('[Backup] daily backup failed:', (error as Error).message);
+    // The screens say what it waits for.
+    if (Object(error).reason !== 'waits')
+      console.warn('[Backup] daily backup failed:', (error as Error).message);
   } finally {
     isAutoBackupRunning = false;
   }

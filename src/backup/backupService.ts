@@ -23,7 +23,9 @@ import {
   generateBackupKey,
 } from './format/keySlots';
 import { parseRecoveryKey } from './format/recoveryKey';
-import { PLACES } from './remoteBackup';
+import { claimBackup, findOthersBackup, uploadOwnBackup } from './ownBackups';
+import type { Destination } from './places/backupPlace';
+import { getRemoteBackupInfo, PLACES } from './remoteBackup';
 
 export const MAX_BACKUP_BYTES = 50 * 2 ** 20;
 
@@ -75,12 +77,16 @@ export const runBackup = (userId: string, onProgress?: OnProgress): Promise<void
   inTurn(userId, async (session) => {
     const config = await loadConfig(userId);
     if (!config) throw notSetUp();
+    const { destination } = backupStatus(userId);
+    await replacesNoOther(session, destination);
     const file = await writeBackup(session, config, onProgress);
     if (file.length > MAX_BACKUP_BYTES) throw tooLarge(file.length);
     // Erasing the device takes the key together with the chats: what was read may be empty.
     if (!(await isBackupConfigured(userId))) throw notSetUp();
+    // Another device may have written meanwhile.
+    await replacesNoOther(session, destination);
     onProgress?.({ phase: 'uploading' });
-    await PLACES[backupStatus(userId).destination].upload(userId, file);
+    await uploadOwnBackup(session, destination, file);
     if (await isBackupConfigured(userId))
       update(userId, { lastBackupAt: new Date().toISOString(), lastBackupBytes: file.length });
   });
@@ -105,7 +111,14 @@ export const restoreBackup = (
     );
     if (snapshot.kind !== 'full') throw damaged();
     const rows = await importSnapshot(session, snapshot, onProgress);
-    await adopt(userId, config, { lastBackupAt: header.createdAt, lastBackupBytes: bytes.length });
+    await adopt(userId, config, {
+      lastBackupAt: header.createdAt,
+      lastBackupBytes: bytes.length,
+      waitsFor: null,
+    });
+    // Without an answer, the next backup asks the person.
+    const file = await getRemoteBackupInfo(userId).catch(() => null);
+    if (file?.size === bytes.length) await claimBackup(session, file.source, file);
     return rows;
   });
 
@@ -114,7 +127,7 @@ export const turnOffBackup = (userId: string, deleteRemote: boolean): Promise<vo
   inTurn(userId, async () => {
     if (deleteRemote) await PLACES[backupStatus(userId).destination].remove(userId);
     await removeConfig(userId);
-    update(userId, { methods: [], lastBackupAt: null, lastBackupBytes: null });
+    update(userId, { methods: [], lastBackupAt: null, lastBackupBytes: null, waitsFor: null });
   });
 
 export async function writeBackup(
@@ -129,6 +142,11 @@ export async function writeBackup(
   const backupKey = sodium.from_base64(key);
   const content = { backupKey, userId: session.userId, createdAt, slots, plaintext };
   return encryptBackup(sodium, content).finally(() => wipe(backupKey, plaintext));
+}
+
+async function replacesNoOther(session: SessionSnapshot, place: Destination): Promise<void> {
+  if (await findOthersBackup(session, place))
+    throw new BackupError('Another device has saved a backup. It was not replaced.', 'waits');
 }
 
 function inTurn<Result>(userId: string, work: (session: SessionSnapshot) => Promise<Result>) {

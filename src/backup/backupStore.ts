@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 import type { BackupMethod } from './format/keySlots';
-import type { Destination } from './places/backupPlace';
+import type { BackupFileInfo, Destination } from './places/backupPlace';
 
 export const AUTO_BACKUP_INTERVAL_MS = 24 * 3600_000;
 
@@ -15,6 +15,8 @@ export interface BackupStatus {
   autoDaily: boolean;
   restoreOfferHandled: boolean;
   destination: Destination;
+  /** Somebody else's backup, which this device does not replace until the person says so. */
+  waitsFor: BackupFileInfo | null;
 }
 
 export const EMPTY_BACKUP_STATUS: BackupStatus = {
@@ -24,6 +26,7 @@ export const EMPTY_BACKUP_STATUS: BackupStatus = {
   autoDaily: true,
   restoreOfferHandled: false,
   destination: 'halu',
+  waitsFor: null,
 };
 
 interface BackupState {

@@ -1,7 +1,7 @@
 /** Its message is for the person. */
 export class BackupError extends Error {
   override name = 'BackupError';
-  readonly reason: 'input' | 'format' | 'corrupt' | 'wrong-secret' | 'account';
+  readonly reason: 'input' | 'format' | 'corrupt' | 'wrong-secret' | 'account' | 'waits';
 
   constructor(message: string, reason: BackupError['reason']) {
     super(message);

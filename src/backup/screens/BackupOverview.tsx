@@ -9,7 +9,7 @@ import { useFlowStyles } from '@/ui/flow/useFlowStyles';
 import { ChoiceRow } from '@/ui/list/ChoiceRow';
 import { ToggleRow } from '@/ui/list/ToggleRow';
 import { type BackupStatus, useBackupStatus, useBackupStore } from '../backupStore';
-import { dayAndTimeOf, dayOf, sizeOf } from './backupTexts';
+import { dayAndTimeOf, fileOf, sizeOf } from './backupTexts';
 import { useBackupPlaces } from './useBackupPlaces';
 
 interface BackupOverviewProps {
@@ -72,6 +72,14 @@ export function BackupOverview({ userId, onSetup, onBackupNow }: BackupOverviewP
 
       {isOn ? (
         <>
+          {status.autoDaily && status.waitsFor && (
+            <RestoreOffer>
+              {tx(
+                'New backups are waiting: there is one from {{when}} that this device didn’t make. Restore it if you want its chats here, or back up now to replace it.',
+                { when: fileOf(status.waitsFor) },
+              )}
+            </RestoreOffer>
+          )}
           <Button label={tx('Back up now')} icon="cloudUp" onPress={onBackupNow} />
           <ListCard>
             <ToggleRow
@@ -93,7 +101,14 @@ export function BackupOverview({ userId, onSetup, onBackupNow }: BackupOverviewP
       ) : (
         <>
           <Button label={tx('Set up backup')} icon="cloudUp" disabled={!here} onPress={onSetup} />
-          {remote && <RestoreOffer updatedAt={remote.updatedAt} />}
+          {remote && (
+            <RestoreOffer>
+              {tx(
+                'A backup from {{when}} exists. Restore it first if you want those chats here - setting up a new backup replaces it.',
+                { when: fileOf(remote) },
+              )}
+            </RestoreOffer>
+          )}
           <Note>
             {tx(
               'Without a backup your chats stay only on this device (local storage). Turn on backup to sync them to Halu cloud or your Google Drive.',
@@ -136,15 +151,12 @@ function LastBackup({ status }: { status: BackupStatus }) {
   );
 }
 
-function RestoreOffer({ updatedAt }: { updatedAt: string | null }) {
+function RestoreOffer({ children }: { children: string }) {
   const tx = useTx();
   return (
     <>
       <Note icon="backup" tone="warning">
-        {tx(
-          'A backup from {{when}} exists. Restore it first if you want those chats here - setting up a new backup replaces it.',
-          { when: updatedAt ? dayOf(updatedAt) : tx('an earlier device') },
-        )}
+        {children}
       </Note>
       <Button
         label={tx('Restore from backup')}

@@ -7,8 +7,11 @@ import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
 import { type BackupProgress, type BackupSecrets, runBackup, setupBackup } from '../backupService';
 import { BackupOverview } from './BackupOverview';
+import { mayReplace } from './mayReplace';
 import { SetupWizard } from './SetupWizard';
 import { Working } from './Working';
+
+type Step = 'overview' | 'wizard' | 'working';
 
 const PHASES: Record<BackupProgress['phase'], Phrase> = {
   deriving: 'Protecting your backup key… (this can take a while)',
@@ -20,21 +23,30 @@ export function BackupScreen() {
   const say = useTx();
   const userId = useAuthStore(({ user }) => user?.id ?? '');
   const isDemo = useAuthStore((state) => state.isDemo);
-  const [step, setStep] = useState<'overview' | 'wizard' | 'working'>('overview');
+  const [step, setStep] = useState<Step>('overview');
   const [progress, setProgress] = useState<BackupProgress | null>(null);
 
-  /** It goes on when the person leaves. */
-  async function work(task: () => Promise<void>) {
+  /** It goes on when the person leaves. The task gives the step after it. */
+  async function work(task: () => Promise<Step>) {
     setProgress(null);
     setStep('working');
-    await task().catch((error) => notify(tx('Backup failed'), friendlyError(error)));
-    setStep('overview');
+    const next = await task().catch((error) => notify(tx('Backup failed'), friendlyError(error)));
+    setStep(next ?? 'overview');
   }
+
+  const prepareSetup = () => work(async () => ((await mayReplace()) ? 'wizard' : 'overview'));
+
+  const backUpNow = () =>
+    work(async () => {
+      if (await mayReplace()) await runBackup(userId, setProgress);
+      return 'overview';
+    });
 
   const finishSetup = (secrets: BackupSecrets) =>
     work(async () => {
       await setupBackup(userId, secrets, setProgress);
       notify(tx('Backup is on'), tx('Your chats are backed up, end-to-end encrypted.'));
+      return 'overview';
     });
 
   return (
@@ -44,11 +56,7 @@ export function BackupScreen() {
     >
       {isDemo && <Note>{say('Backups need a real account.')}</Note>}
       {!isDemo && step === 'overview' && (
-        <BackupOverview
-          userId={userId}
-          onSetup={() => setStep('wizard')}
-          onBackupNow={() => work(() => runBackup(userId, setProgress))}
-        />
+        <BackupOverview userId={userId} onSetup={prepareSetup} onBackupNow={backUpNow} />
       )}
       {step === 'wizard' && <SetupWizard onFinish={finishSetup} />}
       {step === 'working' && (

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
+import { tx } from '@/i18n/phrases';
+import type { BackupFileInfo } from '../places/backupPlace';
 
-export const dayOf = (time: string): string => dayjs(time).format('D MMM YYYY');
 export const dayAndTimeOf = (time: string): string => dayjs(time).format('D MMM YYYY, HH:mm');
 
 export function sizeOf(bytes: number | null): string {
@@ -8,3 +9,7 @@ export function sizeOf(bytes: number | null): string {
   if (bytes < 2 ** 20) return `${Math.max(1, Math.round(bytes / 1024))} KB`;
   return `${(bytes / 2 ** 20).toFixed(1)} MB`;
 }
+
+/** Its time and size. */
+export const fileOf = ({ updatedAt, size }: BackupFileInfo): string =>
+  `${updatedAt ? dayAndTimeOf(updatedAt) : tx('an earlier device')} · ${sizeOf(size)}`;

@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { connectGoogleDrive } from '@/core/auth/googleSignIn';
+import { requireSession } from '@/core/auth/session';
 import { friendlyError } from '@/core/backend';
 import { tx } from '@/i18n/phrases';
 import { showDialog } from '@/platform/system/dialogs';
@@ -8,6 +9,7 @@ import { notify } from '@/ui/dialogs';
 import { isBackupConfigured } from '../backupConfig';
 import { turnOffBackup } from '../backupService';
 import { backupStatus, useBackupStore } from '../backupStore';
+import { findOthersBackup } from '../ownBackups';
 import type { Destination } from '../places/backupPlace';
 import { disconnectDrive, isDriveConnected } from '../places/driveAccess';
 import { getRemoteBackupInfo, type RemoteBackupInfo } from '../remoteBackup';
@@ -35,7 +37,10 @@ export function useBackupPlaces(userId: string) {
     ]);
     setHere({ isConfigured, hasDrive });
     // Without an answer, no restore is offered.
-    setRemote(isConfigured ? null : await getRemoteBackupInfo(userId).catch(() => null));
+    if (!isConfigured) return setRemote(await getRemoteBackupInfo(userId).catch(() => null));
+    setRemote(null);
+    const { destination } = backupStatus(userId);
+    await findOthersBackup(requireSession(), destination).catch(() => {});
   }, [userId]);
   useFocusEffect(useCallback(() => void refresh(), [refresh]));
 

@@ -162,6 +162,14 @@ const OTHER_TABLES = `
     PRIMARY KEY (kind, conversation_id, subject, user_id)
   );
 
+  -- The backup files that this device may replace without a question. Never copied.
+  CREATE TABLE IF NOT EXISTS own_backups (
+    place TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    -- milliseconds; empty while the upload has no answer
+    written_at INTEGER
+  );
+
   -- What the session engine keeps, sealed value by value.
   CREATE TABLE IF NOT EXISTS ${RATCHET_TABLE} (
     ns TEXT NOT NULL,

@@ -9,15 +9,17 @@ export function BackupRow() {
   const t = useT();
   const language = useLanguageStore((state) => state.language);
   const userId = useAuthStore(({ user }) => user?.id);
-  const { methods, lastBackupAt } = useBackupStatus(userId);
+  const { methods, lastBackupAt, autoDaily, waitsFor } = useBackupStatus(userId);
   const date = lastBackupAt
     ? dayjs(lastBackupAt).locale(language).format('D MMM, h:mm A')
     : t('settings.backupNever');
+  const state =
+    autoDaily && waitsFor ? t('settings.backupWaits') : t('settings.backupOn', { date });
   return (
     <Row
       icon="cloudUp"
       label={t('settings.backup')}
-      sublabel={methods.length > 0 ? t('settings.backupOn', { date }) : t('common.off')}
+      sublabel={methods.length > 0 ? state : t('common.off')}
       onPress={() => router.navigate('/backup')}
     />
   );

@@ -1,0 +1,63 @@
+import type { SessionSnapshot } from '@/core/auth/session';
+import { sortingKey } from '@/messages/format/times';
+import { databaseOf } from '@/messages/stored/databaseOf';
+import { useBackupStore } from './backupStore';
+import type { BackupFileInfo, Destination } from './places/backupPlace';
+import { PLACES } from './remoteBackup';
+
+/*
+ * All devices of an account back up to the same file. Each remembers in its database which one is
+ * its own: it wrote that last, restored it, or was told to replace it. Neither backups nor links
+ * copy the table, so a database that began anew owns nothing.
+ */
+
+/** What a backup would replace now, unless that is this device's own. The screens show it. */
+export async function findOthersBackup(
+  session: SessionSnapshot,
+  place: Destination,
+): Promise<BackupFileInfo | null> {
+  const file = await PLACES[place].info(session.userId);
+  const waitsFor = file && !(await isOwn(session, place, file)) ? file : null;
+  useBackupStore.getState().update(session.userId, { waitsFor });
+  return waitsFor;
+}
+
+async function isOwn(session: SessionSnapshot, place: Destination, file: BackupFileInfo) {
+  const database = await databaseOf(session);
+  const row = await database.first(
+    `SELECT 1 FROM own_backups
+    WHERE place = ? AND size = ? AND (written_at IS NULL OR written_at = ?)`,
+    [place, file.size, sortingKey(file.updatedAt)],
+  );
+  return row !== null;
+}
+
+export async function claimBackup(
+  session: SessionSnapshot,
+  place: Destination,
+  { size, updatedAt }: BackupFileInfo,
+): Promise<void> {
+  const database = await databaseOf(session);
+  await database.transaction(async (connection) => {
+    await connection.run('DELETE FROM own_backups WHERE place = ?', [place]);
+    await connection.run('INSERT INTO own_backups VALUES (?, ?, ?)', [
+      place,
+      size,
+      sortingKey(updatedAt),
+    ]);
+  });
+}
+
+/** The answer can get lost, and then only the size tells whose file lies there. */
+export async function uploadOwnBackup(
+  session: SessionSnapshot,
+  place: Destination,
+  file: Uint8Array,
+): Promise<void> {
+  const { upload, info } = PLACES[place];
+  const database = await databaseOf(session);
+  await database.run('INSERT INTO own_backups VALUES (?, ?, NULL)', [place, file.length]);
+  await upload(session.userId, file);
+  const stored = await info(session.userId).catch(() => null);
+  if (stored?.size === file.length) await claimBackup(session, place, stored);
+}
