@@ -1,16 +1,21 @@
 import { cutText } from '@/core/cutText';
-import type { ReadState } from '../../model/message';
+import type { ReadState, SpaceMessage } from '../../model/message';
 import { MAX_CUSTOM_STATUS, type SpaceUser, shownStatus } from '../../model/space';
 import { chooseBackend } from '../chooseBackend';
 import { failureText } from '../refusals';
 import type { SpacesBackend } from '../spacesBackend';
 import { getPrefs, prefsAreLoaded } from '../spacesPrefs';
+import { forgetUnsentIn, unsentIsLoaded, useUnsent } from '../unsentStore';
 import { apply } from './apply';
 import { dropEngine } from './engineLink';
-import { type CountedMention, SIGNED_OUT } from './spacesState';
+import { NO_PAGE, withMessage } from './messagePage';
+import { type CountedMention, findChannel, SIGNED_OUT } from './spacesState';
 import type { AccountActions, Store } from './storeShape';
 import { tryAgain } from './tryAgain';
 import { loadUiState } from './uiState';
+
+/** What the app was sending for longer when it ended may no longer be true. */
+const STALE_SENDING_MS = 120_000;
 
 export function accountActions(store: Store): AccountActions {
   const { getState: get, setState: set } = store;
@@ -69,13 +74,30 @@ async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promi
   const isOver = () => get().backend !== backend;
 
   // Somebody who chose to be invisible is not announced as online first.
-  const [uiState] = await Promise.all([loadUiState(me.id), prefsAreLoaded()]);
+  const [uiState] = await Promise.all([loadUiState(me.id), prefsAreLoaded(), unsentIsLoaded()]);
   if (isOver()) return;
   set(uiState);
+  const { messages: unsent } = useUnsent.getState();
+  for (const message of unsent) showUnsent(store, message);
   await backend.init(me);
   if (isOver()) return;
   get().setMyStatus(getPrefs().myStatus);
   await load(store, backend);
+  if (isOver()) return;
+
+  if (get().spaceOrder.every((id) => get().data[id]?.loaded))
+    forgetUnsentIn((channelId) => !findChannel(get(), channelId));
+  const since = new Date(Date.now() - STALE_SENDING_MS).toISOString();
+  for (const { id, channelId, pending, createdAt } of unsent)
+    if (pending && createdAt > since) void get().retryMessage(channelId, id);
+}
+
+function showUnsent({ setState }: Store, message: SpaceMessage): void {
+  const { channelId } = message;
+  const failed = { ...message, pending: false, failed: true };
+  setState(({ messages }) => ({
+    messages: { ...messages, [channelId]: withMessage(messages[channelId] ?? NO_PAGE, failed) },
+  }));
 }
 
 async function load(store: Store, backend: SpacesBackend, refreshed: string[] = []): Promise<void> {

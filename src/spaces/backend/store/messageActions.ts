@@ -3,6 +3,7 @@ import { MESSAGE_PAGE_SIZE, messageOf, readUpTo, type SpaceMessage } from '../..
 import { dropPicked } from '../files/dropPicked';
 import { failureText } from '../refusals';
 import type { OutgoingMessage, SpacesBackend } from '../spacesBackend';
+import { forgetUnsent, keepUnsent } from '../unsentStore';
 import {
   type Changes,
   holds,
@@ -58,8 +59,10 @@ export function messageActions(store: Store): MessageActions {
     });
     const page = withoutMessage(messages[channelId] ?? NO_PAGE, nonce);
     setPage(channelId, { ...page, items: [...page.items, waiting] });
+    keepUnsent(waiting);
     try {
       const [stored, changes] = await withChanges(backend, () => backend.sendMessage(outgoing));
+      forgetUnsent(nonce);
       changePage(backend, channelId, (page) => {
         const rest = withoutMessage(page, nonce);
         // Its event may have come first, and after that a reaction, or its end.
@@ -71,7 +74,9 @@ export function messageActions(store: Store): MessageActions {
     } catch (error) {
       const failed = { ...waiting, pending: false, failed: true };
       changePage(backend, channelId, (page) => withMessage(page, failed));
-      if (get().backend === backend) get().toast(failureText(error, 'Message failed to send'));
+      if (get().backend !== backend) return;
+      keepUnsent(failed);
+      get().toast(failureText(error, 'Message failed to send'));
     }
   }
 
@@ -151,6 +156,7 @@ export function messageActions(store: Store): MessageActions {
       const message = page?.items.find(({ id }) => id === messageId);
       if (!page || !message?.failed) return;
       setPage(channelId, withoutMessage(page, messageId));
+      forgetUnsent(messageId);
       void dropPicked(message.attachments);
     },
 

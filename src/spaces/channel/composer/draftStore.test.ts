@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearAccountData } from '@/core/auth/signOutSteps';
+import { showPersonalState } from '@/core/auth/personalState';
+import { clearAccountData, sayGoodbye } from '@/core/auth/signOutSteps';
 import type { SpacesBackend } from '../../backend/spacesBackend';
 import { useSpacesStore } from '../../backend/store/spacesStore';
+import { useUnsent } from '../../backend/unsentStore';
 import type { SpaceUser } from '../../model/space';
 import { changeDraft, draftOf, sendDraft, sendMedia, typeText } from './draftStore';
 
@@ -11,6 +13,7 @@ const sent = () => useSpacesStore.getState().messages.general?.items.map(({ cont
 
 beforeEach(async () => {
   await clearAccountData();
+  useUnsent.setState(useUnsent.getInitialState());
   vi.useFakeTimers();
   backend.sendTyping.mockClear();
   useSpacesStore.setState({
@@ -46,12 +49,33 @@ test('slow mode holds back texts and stickers, in its own channel only', () => {
   expect([draftOf('general').text, sent()]).toEqual(['', ['one 🙂', 'two']]);
 });
 
-test('the others hear of typing every seven seconds, and no draft outlives the account', async () => {
+test('the others hear of typing every seven seconds', () => {
   for (let second = 0; second < 10; second++) {
     typeText('general', `word ${second}`);
     vi.advanceTimersByTime(1000);
   }
   expect(backend.sendTyping).toHaveBeenCalledTimes(2);
-  await clearAccountData();
+});
+
+test('a draft stays on the device for its writer only, up to the last letter', async () => {
+  const signsOut = async () => {
+    await sayGoodbye();
+    await clearAccountData();
+    await showPersonalState(null);
+  };
+  await showPersonalState('asha');
+  changeDraft('general', { text: 'for @Bela', tokensByInsert: { '@Bela': '<@bela>' } });
+  await signsOut();
+  await showPersonalState('chand');
+  expect(draftOf('general').text).toBe('');
+  await signsOut();
+  await showPersonalState('asha');
+  expect(draftOf('general')).toMatchObject({
+    text: 'for @Bela',
+    tokensByInsert: { '@Bela': '<@bela>' },
+  });
+  sendDraft(to);
+  await signsOut();
+  await showPersonalState('asha');
   expect(draftOf('general').text).toBe('');
 });

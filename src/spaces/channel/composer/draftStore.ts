@@ -1,22 +1,20 @@
 import { create } from 'zustand';
-import { onSignedOut } from '@/core/auth/signOutSteps';
+import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { generateUUID } from '@/core/backend';
 import { t } from '@/i18n/translate';
 import { pickPhoto } from '@/platform/media/mediaPicker';
 import { dropPicked } from '../../backend/files/dropPicked';
 import { getPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
+import { keepDrafts, useUnsent, type WrittenText } from '../../backend/unsentStore';
 import { convertEmoticons } from '../../model/emoticons';
 import { MAX_MESSAGE_LENGTH, type SpaceAttachment } from '../../model/message';
 import { mediaToken, type SpaceMedia } from '../../model/spaceMedia';
 import { useMediaShelf } from '../media/mediaShelf';
 import { withMentionTokens } from './mentions';
 
-/** What is being written in a channel. */
-export interface Draft {
-  text: string;
-  /** Of the mentions that were chosen. */
-  tokensByInsert: Record<string, string>;
+/** Only its words outlive the app. */
+export interface Draft extends WrittenText {
   attachments: SpaceAttachment[];
   /** Slow mode lets the next message go then. */
   waitUntil: number;
@@ -31,24 +29,44 @@ export interface Destination {
 }
 
 const TYPING_REPEAT_MS = 7000;
+const SAVE_DELAY_MS = 300;
 const UNWRITTEN = { text: '', tokensByInsert: {}, attachments: [] };
 const NO_DRAFT: Draft = { ...UNWRITTEN, waitUntil: 0, typingToldAt: 0 };
 
-/** By channel, in memory only. */
+/** By channel: those that were changed since the start. */
 const useDrafts = create<Record<string, Draft>>()(() => ({}));
+let saving: ReturnType<typeof setTimeout> | undefined;
+
+function save() {
+  clearTimeout(saving);
+  const written = Object.entries(useDrafts.getState()).map(
+    ([channelId, { text, tokensByInsert }]) => [channelId, { text, tokensByInsert }],
+  );
+  keepDrafts(Object.fromEntries(written));
+}
+
+onSignOut(save);
 onSignedOut(() => {
+  clearTimeout(saving);
   const drafts = Object.values(useDrafts.getState());
   useDrafts.setState({}, true);
   return dropPicked(drafts.flatMap(({ attachments }) => attachments));
 });
 
-export const useDraft = (channelId: string): Draft =>
-  useDrafts((drafts) => drafts[channelId] ?? NO_DRAFT);
+export function useDraft(channelId: string): Draft {
+  const draft = useDrafts((drafts) => drafts[channelId]);
+  const kept = useUnsent(({ drafts }) => drafts[channelId]);
+  return draft ?? { ...NO_DRAFT, ...kept };
+}
 
-export const draftOf = (channelId: string): Draft => useDrafts.getState()[channelId] ?? NO_DRAFT;
+export const draftOf = (channelId: string): Draft =>
+  useDrafts.getState()[channelId] ?? { ...NO_DRAFT, ...useUnsent.getState().drafts[channelId] };
 
-export const changeDraft = (channelId: string, change: Partial<Draft>): void =>
+export function changeDraft(channelId: string, change: Partial<Draft>): void {
   useDrafts.setState({ [channelId]: { ...draftOf(channelId), ...change } });
+  clearTimeout(saving);
+  saving = setTimeout(save, SAVE_DELAY_MS);
+}
 
 export function typeText(channelId: string, text: string): void {
   const now = Date.now();
@@ -96,6 +114,7 @@ export function sendDraft(to: Destination): boolean {
   }
   if (!send(to, content, attachments)) return false;
   changeDraft(to.channelId, UNWRITTEN);
+  save();
   return true;
 }
 

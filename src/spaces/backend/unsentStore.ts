@@ -1,0 +1,51 @@
+import { create } from 'zustand';
+import { keepPerAccount } from '@/core/auth/personalState';
+import type { SpaceMessage } from '../model/message';
+
+/** What is being written in a channel. */
+export interface WrittenText {
+  text: string;
+  /** Of the mentions that were chosen. */
+  tokensByInsert: Record<string, string>;
+}
+
+interface Unsent {
+  /** By channel. */
+  drafts: Record<string, WrittenText>;
+  /** On their way, or refused. */
+  messages: SpaceMessage[];
+}
+
+/** The words that the device keeps until the backend has them, as it keeps the drafts of chats. */
+export const useUnsent = create<Unsent>()(() => ({ drafts: {}, messages: [] }));
+
+export const unsentIsLoaded = keepPerAccount(useUnsent, 'halu-spaces-unsent', [
+  'drafts',
+  'messages',
+]);
+
+export const keepDrafts = (written: Record<string, WrittenText>): void =>
+  useUnsent.setState(({ drafts }) => ({
+    drafts: Object.fromEntries(
+      Object.entries({ ...drafts, ...written }).filter(([, { text }]) => text.trim() !== ''),
+    ),
+  }));
+
+/** Pictures end with the app. What is left of their message waits for the person. */
+export function keepUnsent({ attachments, ...message }: SpaceMessage): void {
+  const waits = message.failed || attachments.length > 0;
+  const kept = { ...message, attachments: [], pending: !waits, failed: waits };
+  useUnsent.setState(({ messages }) => ({
+    messages: [...messages.filter(({ id }) => id !== kept.id), ...(kept.content ? [kept] : [])],
+  }));
+}
+
+export const forgetUnsent = (nonce: string): void =>
+  useUnsent.setState(({ messages }) => ({ messages: messages.filter(({ id }) => id !== nonce) }));
+
+/** Of channels that have gone. */
+export const forgetUnsentIn = (isGone: (channelId: string) => boolean): void =>
+  useUnsent.setState(({ drafts, messages }) => ({
+    drafts: Object.fromEntries(Object.entries(drafts).filter(([id]) => !isGone(id))),
+    messages: messages.filter(({ channelId }) => !isGone(channelId)),
+  }));
