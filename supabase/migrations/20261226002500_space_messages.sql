@@ -575,8 +575,12 @@ begin
 end $$;
 grant execute on function public.space_set_pinned to authenticated;
 
+-- The last parameters are its first message, as `space_send_message` takes it: both or neither is made.
 create function public.space_create_thread(
-  p_parent uuid, p_name public.sent_text, p_from uuid, p_private boolean, p_tags public.sent_texts
+  p_parent uuid, p_name public.sent_text, p_from uuid, p_private boolean, p_tags public.sent_texts,
+  p_content public.sent_text default null, p_ciphertext public.sent_text default null,
+  p_key_version integer default null, p_mentions public.sent_texts default '{}',
+  p_mention_roles public.sent_texts default '{}', p_mention_everyone boolean default false
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -586,6 +590,8 @@ declare
     select tag ->> 'id' from jsonb_array_elements(v_parent.tags) tag
     where tag ->> 'id' = any (p_tags) order by array_position(p_tags, tag ->> 'id')
   );
+  v_text text;
+  v_refusal json;
 begin
   if v_parent.type = 'forum' then
     perform public.insist(public.space_may(v_parent, 'SEND_MESSAGES'), 'You can’t create posts in this forum.');
@@ -599,6 +605,15 @@ begin
     );
   end if;
   perform public.insist(public.trimmed(p_name) is not null, 'Give it a title.');
+  -- A refusal of Guardian is noted and undoes nothing, so it comes before there is a thread.
+  if coalesce(p_content, p_ciphertext) is not null then
+    v_text := public.space_checked_content(v_parent.space_id, p_content, p_ciphertext, p_key_version, false);
+    v_refusal := public.space_guardian_refusal(
+      v_parent, v_text,
+      cardinality(case when v_text is null then p_mentions else public.space_marked_ids(v_text, '<@') end)
+    );
+    if v_refusal is not null then return v_refusal; end if;
+  end if;
 
   perform public.spend('space channels');
   insert into public.space_channels (space_id, type, parent_id, name, owner_id, applied_tags, starter_message_id)
@@ -613,6 +628,13 @@ begin
     v_parent.space_id, 'THREAD_CREATE',
     format('created thread %s in #%s', v_thread.name, v_parent.name), v_thread.id
   );
+  if coalesce(p_content, p_ciphertext) is not null then
+    perform public.space_send_message(
+      v_thread.id, null, p_content, p_ciphertext, p_key_version, p_mentions => p_mentions,
+      p_mention_roles => p_mention_roles, p_mention_everyone => p_mention_everyone
+    );
+    select * into v_thread from public.space_channels where id = v_thread.id;
+  end if;
   return public.space_channel_json(v_thread);
 end $$;
 grant execute on function public.space_create_thread to authenticated;

@@ -167,7 +167,7 @@ export interface MessageOperations {
   deleteMessage(messageId: string, channelId: string): Promise<void>;
   toggleReaction(messageId: string, channelId: string, emoji: string): Promise<void>;
   setPinned(messageId: string, channelId: string, pinned: boolean): Promise<void>;
-  /** The thread stays when its first message is refused. */
+  /** There is no thread when its first message is refused. */
   createThread(input: NewThreadInput): Promise<SpaceChannel>;
   /** Newest first, at most 50. "from:name" in the query asks for an author. */
   searchMessages(spaceId: string, query: string): Promise<SpaceMessage[]>;

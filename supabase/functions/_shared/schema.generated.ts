@@ -3790,7 +3790,13 @@ export type Database = {
       };
       space_create_thread: {
         Args: {
+          p_ciphertext?: string;
+          p_content?: string;
           p_from: string;
+          p_key_version?: number;
+          p_mention_everyone?: boolean;
+          p_mention_roles?: string[];
+          p_mentions?: string[];
           p_name: string;
           p_parent: string;
           p_private: boolean;

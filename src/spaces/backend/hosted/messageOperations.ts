@@ -1,4 +1,4 @@
-import { callProcedure, generateUUID } from '@/core/backend';
+import { callProcedure } from '@/core/backend';
 import type { Phrase } from '@/i18n/phrases';
 import { isWebAddress } from '../../model/attachment';
 import { parseMentions } from '../../model/markup';
@@ -12,7 +12,7 @@ import { decodeMessage } from './decodeMessage';
 import { indexShared, keyFor } from './hostedFileTree';
 import type { HostedSpaces } from './hostedSpaces';
 import { packBody } from './keys/sealedFormats';
-import { spaceCrypto } from './keys/spaceCrypto';
+import { type SpaceKey, spaceCrypto } from './keys/spaceCrypto';
 import { type Uploaded, uploadObject } from './uploadObject';
 import { toWire } from './wire';
 
@@ -52,22 +52,15 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
     );
     const key = await keyFor(space);
     const attachments = await uploadAttachments(space, outgoing);
-    const { users, roles, everyone } = parseMentions(content);
-    const body = key
-      ? {
-          p_ciphertext: await spaceCrypto.seal(key, packBody(content, attachments)),
-          p_key_version: key.version,
-          p_sealed_urls: attachments.map(({ url }) => url),
-          p_mentions: users,
-          p_mention_roles: roles,
-          p_mention_everyone: everyone,
-        }
-      : { p_content: content, p_attachments: toWire(attachments) };
+    const files = key
+      ? { p_sealed_urls: attachments.map(({ url }) => url) }
+      : { p_attachments: toWire(attachments) };
     const stored = await callProcedure('space_send_message', {
       p_channel: channelId,
       p_nonce: nonce,
       p_reply_to: replyToId,
-      ...body,
+      ...(await bodyOf(key, content, attachments)),
+      ...files,
     });
 
     uploadsByNonce.delete(nonce);
@@ -115,21 +108,18 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
       callProcedure('space_set_pinned', { p_message: messageId, p_pinned: pinned }),
 
     async createThread({ parentChannelId, name, fromMessageId, isPrivate, tagIds, content }) {
-      // Without the key, an empty post would be left.
-      if (content?.trim())
-        await keyFor(await spaceOf(parentChannelId, 'You can’t create threads here.'));
-      const thread = hosted.addChannel(
-        await callProcedure('space_create_thread', {
-          p_parent: parentChannelId,
-          p_name: name,
-          p_from: fromMessageId ?? null,
-          p_private: isPrivate ?? false,
-          p_tags: tagIds ?? [],
-        }),
-      );
-      if (content?.trim())
-        await sendMessage({ channelId: thread.id, content, nonce: generateUUID() });
-      return thread;
+      const text = content?.trim() && checkedContent(content, false);
+      const space = text && (await spaceOf(parentChannelId, 'You can’t create threads here.'));
+      const body = space && (await bodyOf(await keyFor(space), text));
+      const thread = await callProcedure('space_create_thread', {
+        p_parent: parentChannelId,
+        p_name: name,
+        p_from: fromMessageId ?? null,
+        p_private: isPrivate ?? false,
+        p_tags: tagIds ?? [],
+        ...body,
+      });
+      return hosted.addChannel(thread);
     },
 
     async searchMessages(spaceId, query) {
@@ -144,5 +134,18 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
         }),
       );
     },
+  };
+}
+
+/** Beside a sealed text, the server is told whom it mentions. */
+async function bodyOf(key: SpaceKey | null, content: string, attachments: SpaceAttachment[] = []) {
+  if (!key) return { p_content: content };
+  const { users, roles, everyone } = parseMentions(content);
+  return {
+    p_ciphertext: await spaceCrypto.seal(key, packBody(content, attachments)),
+    p_key_version: key.version,
+    p_mentions: users,
+    p_mention_roles: roles,
+    p_mention_everyone: everyone,
   };
 }

@@ -92,8 +92,17 @@ export const messageOperations = (
   },
 
   async createThread(input) {
-    const thread = startThread(local, input);
+    const thread = newThread(local, input);
     const { content } = input;
+    if (content?.trim()) {
+      guardianCheck(
+        local,
+        local.findChannel(input.parentChannelId),
+        checkedContent(content, false),
+      );
+      checkSending(local, thread, content);
+    }
+    addThread(local, thread);
     if (content?.trim()) onSent(send(local, { channelId: thread.id, content }));
     return copy(thread);
   },
@@ -115,13 +124,7 @@ function readableIn(local: LocalSpaces, channel: SpaceChannel): SpaceMessage[] {
 function send(local: LocalSpaces, outgoing: Omit<OutgoingMessage, 'nonce'>): SpaceMessage {
   const { channelId, replyToId, attachments = [] } = outgoing;
   const channel = local.findChannel(channelId);
-  requireNoTimeout(local, channel);
-  requireSending(local, channel);
-  const content = checkedContent(outgoing.content, attachments.length > 0);
-  // A text goes out without the files that it may not carry; without a text nothing would be left.
-  if (!content) local.requireChan(channel, P.ATTACH_FILES, 'Attach Files');
-  passSlowmode(local, channel);
-  guardianCheck(local, channel, content);
+  const content = checkSending(local, channel, outgoing.content, attachments.length > 0);
 
   const message = local.newMessage(channel, {
     content,
@@ -138,6 +141,23 @@ function send(local: LocalSpaces, outgoing: Omit<OutgoingMessage, 'nonce'>): Spa
   return message;
 }
 
+/** Gives the text as it goes out. */
+function checkSending(
+  local: LocalSpaces,
+  channel: SpaceChannel,
+  typed: string,
+  hasAttachments = false,
+): string {
+  requireNoTimeout(local, channel);
+  requireSending(local, channel);
+  const content = checkedContent(typed, hasAttachments);
+  // A text goes out without the files that it may not carry; without a text nothing would be left.
+  if (!content) local.requireChan(channel, P.ATTACH_FILES, 'Attach Files');
+  passSlowmode(local, channel);
+  guardianCheck(local, channel, content);
+  return content;
+}
+
 export function removeMessages(
   local: LocalSpaces,
   channelId: string,
@@ -148,7 +168,7 @@ export function removeMessages(
   for (const { id } of gone) local.announce({ type: 'message.remove', channelId, messageId: id });
 }
 
-function startThread(local: LocalSpaces, input: NewThreadInput): SpaceChannel {
+function newThread(local: LocalSpaces, input: NewThreadInput): SpaceChannel {
   const { parentChannelId, fromMessageId, isPrivate, tagIds = [] } = input;
   const parent = local.findChannel(parentChannelId);
   const { spaceId, tags = [] } = parent;
@@ -169,7 +189,7 @@ function startThread(local: LocalSpaces, input: NewThreadInput): SpaceChannel {
 
   const starter = local.messages(parent.id).find(({ id }) => id === fromMessageId);
   const createdAt = nowIso();
-  const thread: SpaceChannel = {
+  return {
     id: generateUUID(),
     spaceId,
     type: isPrivate ? 'private_thread' : 'public_thread',
@@ -184,9 +204,14 @@ function startThread(local: LocalSpaces, input: NewThreadInput): SpaceChannel {
     createdAt,
     lastActivityAt: createdAt,
   };
+}
+
+function addThread(local: LocalSpaces, thread: SpaceChannel): void {
+  const { id, spaceId, parentId, starterMessageId } = thread;
+  const parent = local.findChannel(parentId ?? '');
+  const starter = local.messages(parent.id).find((message) => message.id === starterMessageId);
   local.channels(spaceId).push(thread);
-  if (starter) local.announceMessage(Object.assign(starter, { threadId: thread.id }));
-  local.audit(spaceId, 'THREAD_CREATE', `created thread ${name} in #${parent.name}`, thread.id);
+  if (starter) local.announceMessage(Object.assign(starter, { threadId: id }));
+  local.audit(spaceId, 'THREAD_CREATE', `created thread ${thread.name} in #${parent.name}`, id);
   local.announceChannel(thread);
-  return thread;
 }

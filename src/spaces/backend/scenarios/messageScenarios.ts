@@ -237,7 +237,7 @@ export function messageScenarios(meet: Meet): void {
   });
 
   test('threads and posts begin only where they may, with the tags of their forum', async () => {
-    const { owner, member, general, channel, denyAll } = await talk();
+    const { owner, member, spaceId, general, channel, denyAll } = await talk();
     const forum = channel('help-forum');
     const start = (parentChannelId: string, more?: Partial<NewThreadInput>) =>
       member.does.createThread({ parentChannelId, name: 'Help', ...more });
@@ -254,7 +254,15 @@ export function messageScenarios(meet: Meet): void {
       [() => start(general, { isPrivate: true }), 'You can’t create threads here.'],
       [() => start(channel('rules').id), 'You can’t create threads here.'],
       [() => start(post.id), 'You can’t create threads here.'],
+      [() => start(general, { content: 'a'.repeat(4001) }), 'Message is too long (4000 max).'],
     ]);
+
+    await denyAll(P.SEND_MESSAGES_IN_THREADS);
+    await expectRefusals([
+      [() => start(general, { content: 'first' }), 'You can’t send messages in threads here.'],
+    ]);
+    const { channels } = await owner.does.getSnapshot(spaceId);
+    expect(channels.filter(({ parentId }) => parentId === general)).toEqual([]);
     await denyAll(P.SEND_MESSAGES, forum.id);
     await expectRefusals([
       [() => start(forum.id, { tagIds }), 'You can’t create posts in this forum.'],

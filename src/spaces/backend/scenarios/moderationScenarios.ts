@@ -151,13 +151,17 @@ export function moderationScenarios(meet: Meet): void {
     await mod.says(general, 'no spam, please');
     await owner.says(general, 'spam https://halu.test');
 
+    const thread = { parentChannelId: general, name: 'Aside' };
     const blocked = (name: string) => `🛡️ Blocked by Guardian: “${name}”.`;
     await expectRefusals([
       [() => mod.says(general, 'see HTTPS://halu.test'), blocked('Links')],
       [() => member.says(general, `<@${mod.id}> <@${owner.id}>`), blocked('Pings')],
       [() => member.does.editMessage(id, general, 'antispam'), blocked('Words')],
       [() => member.says(general, 'Spammer http://halu.test'), blocked('Words')],
+      [() => member.does.createThread({ ...thread, content: 'spam' }), blocked('Words')],
     ]);
+    const { channels } = await owner.does.getSnapshot(spaceId);
+    expect(channels.map(({ name }) => name)).not.toContain(thread.name);
     const [latest] = await owner.does.listAuditLog(spaceId);
     expect(latest).toMatchObject({
       action: 'GUARDIAN_BLOCK',

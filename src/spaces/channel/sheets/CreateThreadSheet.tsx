@@ -6,7 +6,7 @@ import { useIsGone } from '@/ui/useIsGone';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceChannel } from '../../model/channel';
 import { tokenize } from '../../model/markup';
-import type { SpaceMessage } from '../../model/message';
+import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
 import { has, P } from '../../model/permissions';
 import { mediaLabel } from '../../model/spaceMedia';
 import { Button } from '../../ui/kit/Button';
@@ -83,6 +83,7 @@ export function CreateThreadSheet({ channel, from, onClose, onCreated }: CreateT
           label={t('spaces.msg.starter')}
           placeholder={t('spaces.msg.optional')}
           multiline
+          maxLength={MAX_MESSAGE_LENGTH}
           value={content}
           onChangeText={setContent}
         />
