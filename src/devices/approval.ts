@@ -1,4 +1,4 @@
-import { requireSession } from '@/core/auth/session';
+import { isSignedIn, requireSession, type SessionSnapshot } from '@/core/auth/session';
 import { callProcedure } from '@/core/backend';
 import { wipe } from '@/core/crypto/bytes';
 import { getSodium } from '@/platform/crypto/sodium';
@@ -6,10 +6,12 @@ import type { ScannedCode } from './handOff';
 import { deviceLinkApi } from './link/deviceLinkApi';
 import { buildSnapshot } from './snapshot/buildSnapshot';
 import type { TransferSnapshot } from './snapshot/snapshotFormat';
-import { sendSnapshot } from './transport/sendSnapshot';
+import { insist, sendSnapshot } from './transport/sendSnapshot';
 import { generateEphemeralKeyPair } from './transport/transferCrypto';
-import type { TransferWatch } from './transport/transferProgress';
-import { cancelTransfer } from './transport/transferRepository';
+import { pause, type TransferWatch } from './transport/transferProgress';
+import { cancelTransfer, readRequest } from './transport/transferRepository';
+
+const GIVE_UP_AGAIN_MS = 5000;
 
 /** Signs the device that shows the code in to this account. Progress begins with the approval. */
 export function approveLinkAndSendHistory(
@@ -46,16 +48,28 @@ async function approveAndSend(
 ): Promise<void> {
   const session = requireSession();
   const senderKeyPair = generateEphemeralKeyPair(await getSodium());
-  await approve(session.deviceId, senderKeyPair.publicKey);
   try {
+    await insist(() => approve(session.deviceId, senderKeyPair.publicKey));
     const preparing = (done: number) => watch.onProgress?.({ phase: 'preparing', done, total: 1 });
     preparing(0);
     const { bytes } = await buildSnapshot(session, kind, preparing);
     const sending = { ...watch, requestId, secret, receiverPublicKey, senderKeyPair };
     await sendSnapshot(sending, bytes).finally(() => wipe(bytes));
   } catch (error) {
-    // Otherwise the other device waits for an hour. Without a line it has to.
-    await cancelTransfer(requestId).catch(() => {});
+    void giveUp(session, requestId, senderKeyPair.publicKey);
     throw error;
   }
+}
+
+/** Otherwise the other device waits for an hour. Goes on until the line is back. */
+async function giveUp({ userId }: SessionSnapshot, requestId: string, publicKey: string) {
+  while (isSignedIn(userId))
+    try {
+      const request = await readRequest(requestId);
+      // Its code may be free still, or was approved anew.
+      if (request?.senderPublicKey === publicKey) await cancelTransfer(requestId);
+      return;
+    } catch {
+      await pause(GIVE_UP_AGAIN_MS);
+    }
 }

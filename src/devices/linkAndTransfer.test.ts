@@ -147,6 +147,48 @@ test('a transfer bears lost answers, a restart and a retry without a line; the s
   expect([...phone.phone.secrets.keys()].join()).not.toContain('pending_transfer');
 });
 
+test('an approval without an answer is asked again, and giving up without a line is told later', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await remembers(asha, await asha.startsChat(bela), 10);
+  const { phone } = asha;
+  const tablet = await asha.takesTablet();
+  const receiver = new tablet.phone.app.TransferReceiver();
+  const hurried = async (sending: Promise<void>) => {
+    let isOver = false;
+    const end = () => {
+      isOver = true;
+    };
+    sending.then(end, end);
+    const look = () => {
+      for (const pause of [500, 1000, 2000, 4000]) phone.waits(pause);
+      return isOver;
+    };
+    await expect.poll(look).toBe(true);
+    return sending;
+  };
+
+  let approvals = 0;
+  phone.setNetwork(async (send) => {
+    const answer = await send();
+    const isFirst = /approve_transfer/.test(answer.url) && approvals++ === 0;
+    return isFirst ? offline(send) : answer;
+  });
+  const transfer = scan<'transfer'>((await receiver.prepare()).qr);
+  await hurried(phone.app.approveTransferAndSend(transfer));
+  await receiver.receive();
+  expect([await countMessages(tablet), approvals]).toEqual([10, 2]);
+
+  phone.setNetwork(online);
+  const next = scan<'transfer'>((await receiver.prepare()).qr);
+  const sending = phone.app.approveTransferAndSend(next, {
+    onProgress: () => phone.setNetwork(offline),
+  });
+  await expect(hurried(sending)).rejects.toThrow('fetch failed');
+  const receiving = receiver.receive();
+  phone.setNetwork(online);
+  await expect(receiving).rejects.toThrow('cancelled on the other device');
+});
+
 test('a log-out that the backend refuses is not reported as done, and ends no other', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const ids = [bela.phone, await asha.addsDevice()].map(({ app }) => app.requireSession().deviceId);

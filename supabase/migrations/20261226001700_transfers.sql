@@ -101,6 +101,12 @@ begin
     and (kind = 'link' or user_id = public.my_id())
     and receiver_public_key = p_receiver_key and p_sender_key is not null
     and p_device_id in (select public.my_device_ids());
+  if found then return; end if;
+  -- Asked again, because the answer was lost.
+  perform from public.device_link_requests
+  where id = p_id and kind = p_kind and status = 'approved' and user_id = public.my_id()
+    and receiver_public_key = p_receiver_key
+    and sender_device_id = p_device_id and sender_public_key = p_sender_key;
   if not found then
     raise 'This QR code has expired or was already used, or it belongs to another account.'
       using errcode = 'P0002';

@@ -39,15 +39,22 @@ function Receiving() {
         <Note icon="lock">{t('transfer.receiveNote')}</Note>
       </>
     );
+  const beginAnew = (
+    <Button label={t('transfer.startOver')} variant="secondary" onPress={startOver} />
+  );
   if (state.is === 'receiving')
     return (
-      <FlowCard icon="download" title={t('transfer.receiving')}>
-        <TransferBar
-          progress={state.progress}
-          before="transfer.waitingOld"
-          hint="transfer.resumeHint"
-        />
-      </FlowCard>
+      <>
+        <FlowCard icon="download" title={t('transfer.receiving')}>
+          <TransferBar
+            progress={state.progress}
+            before="transfer.waitingOld"
+            hint="transfer.resumeHint"
+          />
+        </FlowCard>
+        {/* By then it no longer needs the old phone. */}
+        {state.progress.phase !== 'importing' && beginAnew}
+      </>
     );
   if (state.is === 'done')
     return (
@@ -69,7 +76,7 @@ function Receiving() {
     <>
       <FlowCard icon="info" tone="danger" title={t('transfer.failed')} body={state.error} />
       <Button label={t('common.retry')} icon="refresh" onPress={retry} />
-      <Button label={t('transfer.startOver')} variant="secondary" onPress={startOver} />
+      {beginAnew}
     </>
   );
 }

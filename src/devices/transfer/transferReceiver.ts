@@ -54,6 +54,10 @@ export class TransferReceiver {
     return rows;
   }
 
+  get isStopped(): boolean {
+    return this.#cancel.cancelled;
+  }
+
   /** The transfer stays pending. */
   stop(): void {
     this.#cancel.cancelled = true;

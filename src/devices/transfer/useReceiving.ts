@@ -2,11 +2,7 @@ import { useEffect, useState } from 'react';
 import { friendlyError } from '@/core/backend';
 import { t } from '@/i18n/translate';
 import { expectHistory } from '../incomingStore';
-import {
-  TransferCancelledError,
-  type TransferProgress,
-  WAITING,
-} from '../transport/transferProgress';
+import { type TransferProgress, WAITING } from '../transport/transferProgress';
 import { TransferReceiver } from './transferReceiver';
 
 type ReceivingState =
@@ -36,7 +32,9 @@ export function useReceiving() {
   return { state, retry: () => run(receiver, setState), startOver };
 }
 
-async function run(receiver: TransferReceiver, show: (state: ReceivingState) => void) {
+async function run(receiver: TransferReceiver, setState: (state: ReceivingState) => void) {
+  // Another one may have taken its place.
+  const show = (state: ReceivingState) => receiver.isStopped || setState(state);
   try {
     show({ is: 'preparing' });
     const { qr, resumed } = await receiver.prepare();
@@ -46,7 +44,6 @@ async function run(receiver: TransferReceiver, show: (state: ReceivingState) => 
     });
     show({ is: 'done', rows });
   } catch (error) {
-    if (error instanceof TransferCancelledError) return;
     show({ is: 'failed', error: friendlyError(error, t('transfer.somethingWrong')) });
   }
 }

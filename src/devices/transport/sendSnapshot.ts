@@ -20,6 +20,8 @@ export interface Sending extends TransferWatch {
 
 const RETRY_PAUSES_MS = [500, 1000, 2000, 4000];
 const NOT_PERMITTED = '42501';
+/** Nothing was found that could be approved. For a link it is the status 404. */
+const NO_SUCH_CODE = 'P0002';
 
 export async function sendSnapshot(sending: Sending, snapshot: Uint8Array): Promise<void> {
   const {
@@ -59,15 +61,17 @@ export async function sendSnapshot(sending: Sending, snapshot: Uint8Array): Prom
   );
 }
 
-async function insist(request: () => Promise<unknown>): Promise<void> {
+/** For what can be asked twice: an answer that is lost costs nothing. */
+export async function insist(request: () => Promise<unknown>): Promise<void> {
   for (let attempt = 0; ; attempt++)
     try {
       await request();
       return;
     } catch (error) {
-      if (Object(error).code === NOT_PERMITTED) throw new Error(CANCELLED_THERE, { cause: error });
+      const { code, status } = Object(error);
+      if (code === NOT_PERMITTED) throw new Error(CANCELLED_THERE, { cause: error });
       const wait = RETRY_PAUSES_MS[attempt];
-      if (!wait) throw error;
+      if (!wait || code === NO_SUCH_CODE || status === 404) throw error;
       await pause(wait);
     }
 }
