@@ -249,11 +249,11 @@ async function pinSigningKey(
   userId: string,
   signingKey: string,
 ): Promise<void> {
-  await database.run('INSERT OR IGNORE INTO halu_signing_key_pins VALUES (?, ?, ?)', [
-    deviceId,
-    userId,
-    signingKey,
-  ]);
+  await database.run(
+    `INSERT OR IGNORE INTO halu_signing_key_pins (device_id, user_id, signing_key)
+    VALUES (?, ?, ?)`,
+    [deviceId, userId, signingKey],
+  );
   if ((await pinnedSigningKey(database, deviceId)) !== signingKey)
     throw new KeyMismatchError(deviceId);
 }

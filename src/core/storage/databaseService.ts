@@ -345,11 +345,11 @@ export class DatabaseService {
       ? this.#run('setVerifiedSafetyNumber', 'DELETE FROM safety_numbers WHERE user_id = ?', [
           userId,
         ])
-      : this.#run('setVerifiedSafetyNumber', 'REPLACE INTO safety_numbers VALUES (?, ?, ?)', [
-          userId,
-          number,
-          now(),
-        ]);
+      : this.#run(
+          'setVerifiedSafetyNumber',
+          'REPLACE INTO safety_numbers (user_id, verified_number, verified_at) VALUES (?, ?, ?)',
+          [userId, number, now()],
+        );
   }
 
   /** In seconds; 0 when messages stay. */

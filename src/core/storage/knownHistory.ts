@@ -62,12 +62,11 @@ async function saveKnownHistory(
   conversationId: string,
   { since, until, clearedAt }: KnownHistory,
 ): Promise<void> {
-  await connection.run('REPLACE INTO known_history VALUES (?, ?, ?, ?)', [
-    conversationId,
-    since,
-    until,
-    clearedAt,
-  ]);
+  await connection.run(
+    `REPLACE INTO known_history (conversation_id, since, until, cleared_at)
+    VALUES (?, ?, ?, ?)`,
+    [conversationId, since, until, clearedAt],
+  );
 }
 
 /** For a device that is there since `linkedAt`: nothing older was written for it. */
@@ -125,8 +124,8 @@ export async function adoptImported(
   { since, until }: Pick<KnownHistory, 'since' | 'until'>,
 ): Promise<void> {
   await connection.run(
-    `INSERT INTO imported_history VALUES (?, ?, ?) ON CONFLICT (conversation_id)
-    DO UPDATE SET since = min(since, excluded.since), until = max(until, excluded.until)`,
+    `INSERT INTO imported_history (conversation_id, since, until) VALUES (?, ?, ?)
+    ON CONFLICT (conversation_id) DO UPDATE SET since = min(since, excluded.since), until = max(until, excluded.until)`,
     [conversationId, since, until],
   );
   await extendKnownHistory(connection, conversationId);

@@ -80,7 +80,7 @@ export async function saveStars(connection: Connection, items: StarItem[]): Prom
   });
   await storeStars(connection, later);
   await connection.runMany(
-    'REPLACE INTO self_sync_outbox VALUES (?, ?)',
+    'REPLACE INTO self_sync_outbox (key, item_json) VALUES (?, ?)',
     later.map((item) => [`star:${item.id}`, JSON.stringify(item)]),
   );
 }
@@ -88,7 +88,7 @@ export async function saveStars(connection: Connection, items: StarItem[]): Prom
 /** The conversation was read here; true when the other devices are still to be told. */
 export async function saveReadMark(connection: Connection, item: ReadItem): Promise<boolean> {
   if (!(await isLatest(connection, `read:${item.c}`, item.at))) return false;
-  await connection.run('REPLACE INTO self_sync_outbox VALUES (?, ?)', [
+  await connection.run('REPLACE INTO self_sync_outbox (key, item_json) VALUES (?, ?)', [
     `read:${item.c}`,
     JSON.stringify(item),
   ]);

@@ -15,7 +15,10 @@ export interface Owed {
 
 export async function owe(connection: Connection, owed: Owed[]): Promise<void> {
   if (owed.length > 0)
-    await connection.runMany('INSERT OR IGNORE INTO owed VALUES (?, ?, ?, ?)', owed.map(valuesOf));
+    await connection.runMany(
+      'INSERT OR IGNORE INTO owed (kind, conversation_id, subject, user_id) VALUES (?, ?, ?, ?)',
+      owed.map(valuesOf),
+    );
 }
 
 /** In the order in which it was noted. */

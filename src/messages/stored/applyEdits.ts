@@ -73,7 +73,9 @@ export const readEdits = (connection: Connection, targetId: string): Promise<Mes
 /** False when it was known. */
 async function recordEdit(connection: Connection, edit: MessageEdit): Promise<boolean> {
   const changes = await connection.run(
-    'INSERT OR IGNORE INTO message_edits VALUES (?, ?, ?, ?, ?, ?, ?)',
+    `INSERT OR IGNORE INTO message_edits (
+      id, target_id, conversation_id, sender_user_id, previous_text, new_text, edited_at
+    ) VALUES (?, ?, ?, ?, ?, ?, ?)`,
     [
       edit.id,
       edit.targetId,

@@ -134,7 +134,9 @@ async function logUpdate(
 ): Promise<Change | null> {
   const { conversation_id: conversationId, sender_user_id: actorId, created_at: at } = origin;
   const isNew = await connection.run(
-    'INSERT OR IGNORE INTO message_updates VALUES (?, ?, ?, ?, ?, ?)',
+    `INSERT OR IGNORE INTO message_updates
+      (id, target_id, conversation_id, actor_id, at, payload_json)
+    VALUES (?, ?, ?, ?, ?, ?)`,
     [origin.id, payload.target, conversationId, actorId, at, JSON.stringify(payload)],
   );
   const target = isNew ? await readMessage(connection, payload.target) : null;

@@ -28,7 +28,7 @@ export async function noticeReturn(connection: Connection, chats: ToldTimer[]): 
   );
   if (returned) await connection.run('DELETE FROM sync_state WHERE key = ?', [DELETIONS_CURSOR]);
   await connection.run(
-    `${ENTERED} REPLACE INTO sync_state SELECT key, joined_at FROM entered`,
+    `${ENTERED} REPLACE INTO sync_state (key, value) SELECT key, joined_at FROM entered`,
     told,
   );
   return returned !== null;

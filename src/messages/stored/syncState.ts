@@ -14,5 +14,5 @@ export async function saveSyncState(
   key: string,
   value: string,
 ): Promise<void> {
-  await connection.run('REPLACE INTO sync_state VALUES (?, ?)', [key, value]);
+  await connection.run('REPLACE INTO sync_state (key, value) VALUES (?, ?)', [key, value]);
 }
