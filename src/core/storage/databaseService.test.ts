@@ -141,10 +141,15 @@ test('an expired message leaves nothing behind, neither text nor edits', async (
     message('2', { content: 'secretword', expiresAt: anHourAgo }),
   ]);
   await service.withConnection((database) =>
-    database.runMany("INSERT INTO message_edits VALUES (?, ?, 'chat', 'bela', NULL, ?, '')", [
-      ['edit 1', '1', 'hello'],
-      ['edit 2', '2', 'secretword'],
-    ]),
+    database.runMany(
+      `INSERT INTO message_edits
+        (id, target_id, conversation_id, sender_user_id, new_text, edited_at)
+      VALUES (?, ?, 'chat', 'bela', ?, '')`,
+      [
+        ['edit 1', '1', 'hello'],
+        ['edit 2', '2', 'secretword'],
+      ],
+    ),
   );
   expect(await service.getNextExpiry()).toBe(inAnHour);
   expect(await service.purgeExpired()).toBe(1);
