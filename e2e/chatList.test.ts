@@ -76,7 +76,7 @@ test('beside an open chat nothing counts as read that nobody sees; a search lead
   await asha.sees('bela, open profile');
 });
 
-test('beside the list stands who was found by name, and a group until the person leaves it', async () => {
+test('beside the list stands who was found by name, and a group that was left until it is deleted', async () => {
   const asha = await visitor('asha', desktop);
   await asha.signsUp();
   const [bela, dev] = await people('bela', 'dev');
@@ -99,9 +99,12 @@ test('beside the list stands who was found by name, and a group until the person
   await asha.presses('Chat options');
   await asha.presses('Leave group');
   await asha.presses('Leave');
-  await expect.poll(listOf(asha)).toEqual(['bela']);
   // Another chat would get what somebody who is removed goes on typing.
-  await asha.sees('This chat isn’t available');
+  await asha.sees('You are not a member of this group.');
+  await asha.sees('You left');
+  await choosesFor(asha, 'Hills', 'Delete chat');
+  await asha.presses('Delete chat');
+  await expect.poll(listOf(asha)).toEqual(['bela']);
 });
 
 test('the rail brings the open chat back at its newest message, and takes the other page away', async () => {

@@ -41,7 +41,7 @@ test('a group is made, gets a picture, lets somebody in by link, and changes han
   await asha.presses('Transfer');
   await asha.presses('Leave group');
   await asha.presses('Leave');
-  await asha.sees('No chats yet');
+  await asha.sees('You left');
   await chitra.sees('Asha left');
 
   await bela.presses('Chat options');
@@ -49,7 +49,7 @@ test('a group is made, gets a picture, lets somebody in by link, and changes han
   await bela.presses('Add members');
   await findsPerson(bela, asha);
   await bela.presses('Add 1 person');
-  await asha.sees('Hikers');
+  await asha.sees('bela added you');
   await bela.presses('Edit name and description');
   await bela.fillsIn('Group name', 'Climbers');
   await bela.presses('Save');

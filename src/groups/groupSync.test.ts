@@ -64,8 +64,41 @@ test('an open group knows at once who may write', async () => {
   await groups(asha).deleteGroup(group);
   await expect.poll(() => settings.at(-1)?.deletedAt).toEqual(expect.any(String));
   expect((await asha.sends(group, 'anybody here?')).status).toBe('failed');
-  await groups(bela).leave(group);
-  await expect.poll(() => bela.chats.conversations).toEqual([]);
+});
+
+test('who is removed keeps the group as it was then, until they are back or delete it', async () => {
+  const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
+  const tablet = await bela.takesTablet();
+  const group = await asha.startsGroup('Hikers', bela, chandra);
+  await asha.sends(group, 'hello');
+  for (const device of [bela, tablet])
+    await device.seesInList(group, { lastMessage: { content: 'hello' } });
+  tablet.phone.setNetwork(offline);
+  await groups(asha).removeMember(group, bela.id);
+  await asha.sends(group, 'between us');
+  tablet.phone.setNetwork(online);
+  const seen = ['asha created the group', 'hello', 'asha removed you'];
+  for (const device of [bela, tablet]) {
+    const line = { content: 'asha removed you' };
+    await device.seesInList(group, { hasLeft: true, members: [], lastMessage: line });
+    await device.opens(group);
+    await device.sees(group, ...seen);
+    await device.restarts();
+    device.startsApp();
+    await device.opens(group);
+    await device.sees(group, ...seen);
+  }
+
+  await tablet.messages.clearLocalHistory(group);
+  await expect.poll(() => tablet.chats.conversations).toEqual([]);
+  await tablet.chats.load();
+  expect(await tablet.phone.app.databaseService.getCachedConversations()).toEqual([]);
+
+  await groups(asha).addMembers(group, [bela.id]);
+  await asha.sends(group, 'welcome back');
+  await bela.sees(group, ...seen, 'asha added you', 'welcome back');
+  await tablet.seesInList(group, { lastMessage: { content: 'welcome back' } });
+  expect((await bela.sends(group, 'thanks')).status).toBe('sent');
 });
 
 test('what was cleared of the history stays away, and another account has its own', async () => {

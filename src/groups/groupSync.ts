@@ -48,6 +48,18 @@ export async function syncGroupEvents(conversationId: string): Promise<GroupEven
 }
 
 /**
+ * Brings into the chat of a group how this account has left it, and how it has come back. Gives the
+ * function that ends it.
+ */
+export const followDepartures = (): (() => void) =>
+  useChatsStore.subscribe(({ conversations }, { conversations: before }) => {
+    if (conversations === before) return;
+    const hadLeft = new Map(before.map(({ id, hasLeft }) => [id, hasLeft]));
+    for (const { id, hasLeft } of conversations)
+      if (hadLeft.has(id) && hadLeft.get(id) !== hasLeft) syncGroupEvents(id).catch(warnOfEvents);
+  });
+
+/**
  * Keeps the history of a group and its settings up to date while its chat is on the screen. Gives
  * the function that ends it.
  */
@@ -71,7 +83,7 @@ export function followGroup(
       const events = await syncGroupEvents(conversationId);
       if (events.some(({ eventType }) => RIGHTS_CHANGES.includes(eventType))) await readSettings();
     } catch (error) {
-      console.warn('[Groups] event sync failed', (error as Error).message);
+      warnOfEvents(error);
     }
   });
 
@@ -82,3 +94,6 @@ export function followGroup(
     stopListening();
   };
 }
+
+const warnOfEvents = (error: unknown) =>
+  console.warn('[Groups] event sync failed', (error as Error).message);

@@ -4,6 +4,7 @@ import { useMuteStore } from '@/chat/muteStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { userChannel } from '@/core/userChannel';
+import { followDepartures } from '@/groups/groupSync';
 import { startInbox } from '@/messages/inbox';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { closeAllConversationChannels } from '@/messages/openChat/openChatStore';
@@ -24,6 +25,7 @@ export function startAccountServices(
 ): () => void {
   let hasEnded = false;
   const endInbox = startInbox();
+  const endDepartures = followDepartures();
   const endNotifications = startNotifications(deviceId);
   const endBackups = startBackups(userId, offerRestore);
   callService.start();
@@ -49,6 +51,7 @@ export function startAccountServices(
     endBackups();
     endForeground();
     presenceService.stop();
+    endDepartures();
     endInbox();
     userChannel.stop();
   }

@@ -182,6 +182,7 @@ test('what came between a backup and its restore is marked, and those who still 
   const fresh = await restores();
   expect(fresh.chats.conversations).toMatchObject([
     { id: group, unreadCount: 1, lastMessage: { messageType: 'unavailable' } },
+    { id: left, hasLeft: true },
   ]);
   await fresh.opens(group);
   await fresh.sees(group, notice, UNREAD, UNREAD, UNREAD);

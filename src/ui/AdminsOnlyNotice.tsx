@@ -4,18 +4,28 @@ import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from './icons/Icon';
 
+interface AdminsOnlyNoticeProps {
+  text?: string;
+  isDeleted?: boolean;
+  /** The person is no longer in the group. */
+  hasLeft?: boolean;
+}
+
 /** Takes the place of a composer for those who may only read. */
-export function AdminsOnlyNotice({ text, isDeleted }: { text?: string; isDeleted?: boolean }) {
+export function AdminsOnlyNotice({ text, isDeleted, hasLeft }: AdminsOnlyNoticeProps) {
   const t = useT();
   const tx = useTx();
   const { c } = useTheme();
   const styles = useStyles();
+  const [icon, reason] = hasLeft
+    ? (['logout', tx('You are not a member of this group.')] as const)
+    : isDeleted
+      ? (['trash', tx('This group has been deleted.')] as const)
+      : (['megaphone', t('thread.adminsOnly')] as const);
   return (
     <View style={styles.strip}>
-      <Icon name={isDeleted ? 'trash' : 'megaphone'} size={18} color={c.muted} />
-      <Text style={styles.text}>
-        {text ?? (isDeleted ? tx('This group has been deleted.') : t('thread.adminsOnly'))}
-      </Text>
+      <Icon name={icon} size={18} color={c.muted} />
+      <Text style={styles.text}>{text ?? reason}</Text>
     </View>
   );
 }

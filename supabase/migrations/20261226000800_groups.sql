@@ -43,9 +43,10 @@ create index group_events_actor_id on public.group_events (actor_id);
 create index group_events_target_id on public.group_events (target_id);
 alter table public.group_events enable row level security;
 grant select on public.group_events to authenticated;
+-- Also afterwards: who is removed has to learn it.
 create policy "members read what happened in their time" on public.group_events
   for select to authenticated using (
-    conversation_id = any (array(select public.my_conversation_ids()))
+    conversation_id = any (array(select conversation_id from public.conversation_stays))
     and exists (
       select from public.conversation_stays stay
       where stay.conversation_id = group_events.conversation_id
@@ -55,7 +56,10 @@ create policy "members read what happened in their time" on public.group_events
   );
 create policy "who has done something in one's groups" on public.profiles
   for select to authenticated
-  using (exists (select from public.group_events where actor_id = profiles.id));
+  using (exists (
+    select from public.group_events where actor_id = profiles.id
+      and conversation_id in (select public.my_conversation_ids())
+  ));
 create policy "members hear what happens in their groups" on realtime.messages
   for select to authenticated using (
     extension = 'broadcast' and public.topic_id('group') in (select public.my_conversation_ids())

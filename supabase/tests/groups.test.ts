@@ -291,7 +291,10 @@ test('the history tells members who did what while they were there', async () =>
   expect((await history(dev)).map(({ event_type }) => event_type)).toEqual(
     (await history(asha)).slice(5).map(({ event_type }) => event_type),
   );
-  expect(await history(bela)).toEqual([]);
+  // Until she left, so that whoever is removed learns of it.
+  expect((await history(bela)).map(({ id }) => id)).toEqual(
+    (await history(asha)).slice(0, 16).map(({ id }) => id),
+  );
   await expect.poll(() => heard.length).toBeGreaterThan(3);
   const [, , removal] = await history(asha);
   expect(heard).toContainEqual(['group.event', expect.objectContaining({ id: removal?.id })]);

@@ -18,7 +18,7 @@ export function chatActionOptions(
   conversation: ConversationRecord,
   { favorites, markedUnread }: OwnMarks,
 ): ActionSheetOption[] {
-  const { id, pinnedAt, archivedAt } = conversation;
+  const { id, pinnedAt, archivedAt, hasLeft } = conversation;
   const { setPinned, setArchived } = useChatsStore.getState();
   const { setFavorite, setMarkedUnread } = useChatPrefsStore.getState();
   const name = conversationTitle(conversation);
@@ -64,7 +64,7 @@ export function chatActionOptions(
     onPress: () =>
       confirmAction({
         title: t('chats.deleteTitle', { name }),
-        message: t('chats.deleteBody'),
+        message: t(hasLeft ? 'thread.clearBody' : 'chats.deleteBody'),
         confirmLabel: t('chats.delete'),
         destructive: true,
         onConfirm: () => deleteChat(conversation),
@@ -81,12 +81,12 @@ function markRead({ id, unreadCount }: ConversationRecord): void {
     orTell('chats.markReadFailed', useMessagesStore.getState().markConversationRead(id));
 }
 
-/** On this device. A new message brings the chat back. */
-async function deleteChat({ id, archivedAt }: ConversationRecord): Promise<void> {
+/** On this device. A new message brings the chat back; a group that was left is gone for good. */
+async function deleteChat({ id, archivedAt, hasLeft }: ConversationRecord): Promise<void> {
   const { setFavorite, setMarkedUnread } = useChatPrefsStore.getState();
   setFavorite(id, false);
   setMarkedUnread(id, false);
   await useMessagesStore.getState().clearLocalHistory(id);
-  if (!archivedAt)
+  if (!archivedAt && !hasLeft)
     await orTell('chats.archiveFailed', useChatsStore.getState().setArchived(id, true));
 }

@@ -31,10 +31,10 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
   const { visible, conversation, embedded, onClose, onSearch } = props;
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);
-  const { id, conversationType, otherUser } = conversation;
+  const { id, conversationType, otherUser, hasLeft } = conversation;
   const listed = useChatsStore(({ conversations }) => conversations.find((chat) => chat.id === id));
   const { setPinned, setArchived } = useChatsStore.getState();
-  const isGroup = conversationType === 'group';
+  const isGroup = conversationType === 'group' && !hasLeft;
 
   const closing = (action: () => void) => () => {
     onClose();
@@ -49,8 +49,8 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
       scroll
       anchor={{ top: 58, right: 14, width: 340 }}
     >
-      <TimerChoice conversationId={id} />
-      {!isDemo && <ScreenProtectionSwitch conversationId={id} />}
+      {!hasLeft && <TimerChoice conversationId={id} />}
+      {!isDemo && !hasLeft && <ScreenProtectionSwitch conversationId={id} />}
       {isGroup && !isDemo && (
         <SheetRow
           icon="info"
@@ -89,7 +89,7 @@ export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
           </>
         )}
       </View>
-      <MuteChoice conversationId={id} />
+      {!hasLeft && <MuteChoice conversationId={id} />}
       <View>
         {otherUser && (
           <>

@@ -54,7 +54,9 @@ function Conversation(props: ChatThreadProps) {
   const { conversation, name, isGroup, members } = useConversation(conversationId);
   const typists = useTypists(conversationId, members);
   const messaging = useChatMessaging(conversationId, userId);
-  const { canSend, settings } = useGroupChatSync(conversationId, isGroup && !isDemo);
+  const hasLeft = conversation?.hasLeft === true;
+  const group = useGroupChatSync(conversationId, isGroup && !isDemo && !hasLeft);
+  const canSend = group.canSend && !hasLeft;
   const isProtected = useScreenProtectionStore(({ chats }) => chats[conversationId] === true);
   const isUnavailable = useMessagesStore(({ chats }) => chats[conversationId]?.isUnavailable);
 
@@ -135,7 +137,9 @@ function Conversation(props: ChatThreadProps) {
           onLeave={() => input.current?.focus()}
         />
         <View style={{ paddingBottom: overlap > 0 ? 8 : spaceBelow }}>
-          {!canSend && <AdminsOnlyNotice isDeleted={!!settings?.deletedAt} />}
+          {!canSend && (
+            <AdminsOnlyNotice isDeleted={!!group.settings?.deletedAt} hasLeft={hasLeft} />
+          )}
           {canSend && (
             <Composer
               conversationId={conversationId}

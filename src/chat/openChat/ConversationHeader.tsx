@@ -35,11 +35,12 @@ export function ConversationHeader(props: ConversationHeaderProps) {
   const otherUser = conversation?.otherUser;
   // On a phone, when somebody was last seen needs all the room that there is.
   const buttonSize = isWide ? 44 : 40;
+  const hasLeft = conversation?.hasLeft;
   const isDemo = useAuthStore((state) => state.isDemo);
 
   function openIdentity() {
     if (otherUser) openProfile(otherUser.id);
-    else if (isGroup && !isDemo)
+    else if (isGroup && !isDemo && !hasLeft)
       router.navigate({ pathname: '/group/[id]', params: { id: conversationId } });
     else onOpenOptions();
   }
@@ -74,11 +75,11 @@ export function ConversationHeader(props: ConversationHeaderProps) {
             </Text>
             <BotBadge userId={otherUser?.id} />
           </View>
-          {conversation && <StatusLine conversation={conversation} typists={typists} />}
+          {conversation && !hasLeft && <StatusLine conversation={conversation} typists={typists} />}
         </View>
       </Pressy>
       {isWide && <Pill icon="lock" label={t('common.encrypted')} style={styles.pill} />}
-      {conversation && (
+      {conversation && !hasLeft && (
         <CallButtons conversation={conversation} canWrite={canWrite} size={buttonSize} />
       )}
       <IconButton

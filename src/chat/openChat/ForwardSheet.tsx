@@ -63,8 +63,9 @@ function ChatChoice({ messages, sending, onForward }: ChatChoiceProps) {
 
   const limit = maxForwardTargets(messages);
   const wanted = filter.trim().toLowerCase();
-  const listed = conversations.filter((conversation) =>
-    conversationTitle(conversation).toLowerCase().includes(wanted),
+  const listed = conversations.filter(
+    (conversation) =>
+      !conversation.hasLeft && conversationTitle(conversation).toLowerCase().includes(wanted),
   );
 
   return (

@@ -19,6 +19,8 @@ export interface ConversationRecord {
   /** A time, or "infinity". */
   mutedUntil?: string | null;
   lastMessage?: LastMessage;
+  /** A group in which this account no longer is. What is here stays readable, and has no members. */
+  hasLeft?: true;
   /** Tells whether the backend still has it like this. Gone once it has been changed here. */
   version?: number;
 }

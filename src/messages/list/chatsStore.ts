@@ -220,8 +220,9 @@ async function loadList(): Promise<void> {
 async function catchUp(): Promise<void> {
   const session = currentSession();
   if (!session || session.isDemo) return;
+  const joined = useChatsStore.getState().conversations.filter(({ hasLeft }) => !hasLeft);
   const outcomes = await Promise.allSettled([
-    messageRepository.syncList(session, useChatsStore.getState().conversations),
+    messageRepository.syncList(session, joined),
     messageRepository.syncDeletions(session),
     selfSync.pull(session),
   ]);
@@ -253,10 +254,12 @@ async function refresh(): Promise<void> {
   const refreshed = await conversationRepository.withLocalState(before, session.userId);
   if (!isSignedIn(session.userId)) return;
   const byId = new Map(refreshed.map((conversation) => [conversation.id, conversation]));
+  const gone = new Set(before.map(({ id }) => id).filter((id) => !byId.has(id)));
   // What else has changed meanwhile stays.
   useChatsStore.setState(({ conversations }) => ({
     conversations: sortConversations(
-      conversations.map((conversation) => {
+      conversations.flatMap((conversation) => {
+        if (gone.has(conversation.id)) return [];
         const { unreadCount, lastMessage } = byId.get(conversation.id) ?? conversation;
         const isSame =
           unreadCount === conversation.unreadCount &&
@@ -265,6 +268,9 @@ async function refresh(): Promise<void> {
       }),
     ),
   }));
+
+  if (gone.size > 0)
+    await databaseService.saveConversations(useChatsStore.getState().conversations);
 
   const nextExpiry = toMillis(await databaseService.getNextExpiry());
   clearTimeout(nextRefresh);
@@ -289,7 +295,7 @@ async function changeMark(
     archivedAt: isSet ? null : (before?.archivedAt ?? null),
     [mark]: at,
   };
-  if (session.isDemo) return showMarks(conversationId, wanted);
+  if (session.isDemo || before?.hasLeft) return showMarks(conversationId, wanted);
 
   const store = mark === 'pinnedAt' ? 'setPinned' : 'setArchived';
   return optimistic<Marks>({

@@ -1,5 +1,6 @@
 import { currentSession, isSignedIn } from '@/core/auth/session';
 import { callProcedure, ROW_EXISTS, supabase } from '@/core/backend';
+import { slices } from '@/core/slices';
 import type {
   ConversationMember,
   ConversationRecord,
@@ -70,12 +71,18 @@ export class ConversationRepository {
   /** As the backend has them now; only what has changed is loaded. Fails when it cannot be reached. */
   async getConversations(userId: string): Promise<ConversationRecord[]> {
     const cached = await databaseService.getCachedConversations();
-    const p_sum = cached.reduce((sum, { version = 1 }) => sum + version, 0);
+    const current = cached.filter(({ hasLeft }) => !hasLeft);
+    const p_sum = current.reduce((sum, { version = 1 }) => sum + version, 0);
     const versions = await callProcedure('get_conversation_versions', { p_sum });
     if (!isSignedIn(userId)) throw new Error('Not signed in');
-    const conversations = versions ? await fetchChanged(userId, cached, versions) : cached;
-    if (versions) await databaseService.saveConversations(conversations);
-    return this.withLocalState(conversations, userId);
+    if (!versions) return this.withLocalState(cached, userId);
+    const [changed, left] = await Promise.all([
+      fetchChanged(userId, current, versions),
+      keepLeft(cached.filter(({ id }) => !(id in versions))),
+    ]);
+    const conversations = await this.withLocalState([...changed, ...left], userId);
+    await databaseService.saveConversations(conversations);
+    return conversations;
   }
 
   /** As they were when the backend was last asked. */
@@ -83,7 +90,10 @@ export class ConversationRepository {
     return this.withLocalState(await databaseService.getCachedConversations(), userId);
   }
 
-  /** With what the stored messages tell: the last one, and how many are unread. Sorted. */
+  /**
+   * With what the stored messages tell: the last one, and how many are unread. Sorted. A group that
+   * was left is there until its messages are deleted.
+   */
   async withLocalState(
     conversations: ConversationRecord[],
     userId: string,
@@ -96,31 +106,35 @@ export class ConversationRepository {
       databaseService.getUnreadCounts(),
     ]);
     return sortConversations(
-      conversations.map((conversation) => {
-        const message = lastMessages.get(conversation.id);
-        return {
-          ...conversation,
-          unreadCount: unreadCounts.get(conversation.id) ?? 0,
-          lastMessage: message && summaryOf(message, conversation, userId),
-        };
-      }),
+      conversations
+        .filter(({ id, hasLeft }) => !hasLeft || lastMessages.has(id))
+        .map((conversation) => {
+          const message = lastMessages.get(conversation.id);
+          return {
+            ...conversation,
+            unreadCount: unreadCounts.get(conversation.id) ?? 0,
+            lastMessage: message && summaryOf(message, conversation, userId),
+          };
+        }),
     );
   }
 
   /**
-   * Without local state. Null when this account is not a member; undefined when the backend could
-   * not be asked and this device does not know it.
+   * Without local state. Null when this account is not a member and never was; undefined when the
+   * backend could not be asked and this device does not know it.
    */
   async getConversation(
     conversationId: string,
     userId: string,
   ): Promise<ConversationRecord | null | undefined> {
+    const findCached = async () =>
+      (await databaseService.getCachedConversations()).filter(({ id }) => id === conversationId);
     try {
-      return (await fetchConversations(userId, [conversationId]))[0] ?? null;
+      const [found] = await fetchConversations(userId, [conversationId]);
+      return found ?? (await keepLeft(await findCached()))[0] ?? null;
     } catch (error) {
       if ((error as { code?: string }).code === NO_ID) return null;
-      const cached = await databaseService.getCachedConversations();
-      return cached.find(({ id }) => id === conversationId);
+      return (await findCached())[0];
     }
   }
 
@@ -227,6 +241,27 @@ async function fetchChanged(
       .filter(({ id }) => !keptIds.has(id))
       .map((conversation) => ({ ...conversation, version: versions[conversation.id] })),
   ];
+}
+
+/** Of conversations that are gone from the account, the groups that it has left, as they are now. */
+async function keepLeft(gone: ConversationRecord[]): Promise<ConversationRecord[]> {
+  const groups = gone.filter(({ conversationType }) => conversationType === 'group');
+  const left = new Set(groups.filter(({ hasLeft }) => hasLeft).map(({ id }) => id));
+  const unknown = groups.map(({ id }) => id).filter((id) => !left.has(id));
+  for (const ids of slices(unknown, MAX_NAMED)) {
+    // Nothing is to stay of others, such as a group that a block has taken away.
+    const { data } = await supabase
+      .from('conversation_stays')
+      .select('conversation_id')
+      .in('conversation_id', ids)
+      .throwOnError();
+    for (const { conversation_id } of data) left.add(conversation_id);
+  }
+  return groups.flatMap(({ version: _, members, formerNames, ...group }) => {
+    if (!left.has(group.id)) return [];
+    const names = Object.fromEntries(members.map(({ id, displayName }) => [id, displayName]));
+    return { ...group, members: [], formerNames: { ...formerNames, ...names }, hasLeft: true };
+  });
 }
 
 /** All of them, or only these. Another account has its own database, so its answer is not for us. */

@@ -47,7 +47,7 @@ test('who has left a group is no member, but signs what they wrote', async () =>
   await chitra.phone.app.conversationRepository.leaveConversation(group, chitra.id);
   asha.phone.setNetwork(online);
   await asha.seesInList(group, { members: [{}, {}], lastMessage: { preview: 'chitra: goodbye' } });
-  await expect.poll(() => chitra.chats.conversations).toEqual([]);
+  await chitra.seesInList(group, { members: [], lastMessage: { preview: 'You left' } });
 });
 
 test('three chats can be pinned, and a pin that the backend refuses is taken back', async () => {

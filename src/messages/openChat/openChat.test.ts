@@ -138,7 +138,7 @@ test('what members claim on the topic of a conversation changes nothing that is 
   await bela.seesInList(chat, { unreadCount: 1 });
 });
 
-test('a chat that is not there, or from which somebody was removed, says so', async () => {
+test('a chat that is not there says so, and one from which somebody was removed is not followed', async () => {
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const isUnavailable = (chat: string) => () => bela.messages.chats[chat]?.isUnavailable;
   for (const chat of ['cut-off', crypto.randomUUID()]) {
@@ -154,9 +154,13 @@ test('a chat that is not there, or from which somebody was removed, says so', as
   await expect.poll(topics).toContain(`conversation:${group} joined`);
   const { groupRepository } = asha.phone.app;
   await groupRepository.removeMember(group, bela.id);
-  await expect.poll(isUnavailable(group)).toBe(true);
+  await expect.poll(topics).not.toContain(`conversation:${group} joined`);
+  expect(bela.messages.chats[group]).toMatchObject({
+    isUnavailable: false,
+    conversation: { hasLeft: true, members: [] },
+  });
   await groupRepository.addMembers(group, [bela.id]);
-  await expect.poll(isUnavailable(group)).toBe(false);
+  await expect.poll(topics).toContain(`conversation:${group} joined`);
 });
 
 test('a receipt that comes while its chat is loaded is not lost', async () => {

@@ -440,6 +440,7 @@ const place = (session: SessionSnapshot, message: MessageRecord): void =>
 
 function joinTopic(session: SessionSnapshot, conversationId: string): void {
   if (session.isDemo || conversationChannels.get(conversationId) !== null) return;
+  if (findConversation(conversationId)?.hasLeft) return;
   const topic = joinConversationTopic(conversationId, {
     onJoin() {
       if (typingIn === conversationId) useMessagesStore.getState().sendTyping(conversationId, true);
@@ -473,15 +474,15 @@ async function loadConversation(session: SessionSnapshot, conversationId: string
     .finally(() => loads.delete(load));
   const conversation = answer && load.receipts.reduce(withReceipt, answer);
   if (!isSignedIn(session.userId)) return;
-  if (conversation === null) {
-    update(session, conversationId, () => ({ conversation, isUnavailable: true }));
+  if (conversation === null || conversation?.hasLeft) {
     conversationChannels.get(conversationId)?.leave();
     if (conversationChannels.has(conversationId)) conversationChannels.set(conversationId, null);
-    return;
   }
+  if (conversation === null)
+    return update(session, conversationId, () => ({ conversation, isUnavailable: true }));
+  if (conversation) showConversation(session, conversation);
   joinTopic(session, conversationId);
   if (!conversation) return;
-  showConversation(session, conversation);
   await showTimer(session, conversationId);
 }
 

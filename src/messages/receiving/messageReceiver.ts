@@ -123,7 +123,9 @@ class MessageReceiver {
   ): Promise<MessagePage> {
     const database = await databaseOf(session);
     const chat = { session, database, conversationId, names };
-    if (!session.isDemo)
+    // Nobody tells what is missing of a group that was left, and it may be there after coming back.
+    const isAlone = session.isDemo || (await hasLeft(database, conversationId));
+    if (!isAlone)
       try {
         if (!before) await this.syncLatest(session, [conversationId]);
         return await this.#turns.run(turnOf(chat), async () => {
@@ -137,7 +139,7 @@ class MessageReceiver {
       }
     const messages = await readPage(database, conversationId, PAGE_SIZE, { before });
     const known = await readKnownHistory(database, conversationId);
-    return pageOf(messages, !session.isDemo && known?.since !== '');
+    return pageOf(messages, !isAlone && known?.since !== '');
   }
 
   /**
@@ -309,6 +311,12 @@ export const messageReceiver = new MessageReceiver();
  */
 export const waitForTurn = (session: SessionSnapshot): Promise<void> =>
   messageReceiver.syncLatest(session);
+
+const hasLeft = async (connection: Connection, conversationId: string): Promise<boolean> =>
+  (await connection.first(
+    "SELECT 1 FROM conversations_cache WHERE id = ? AND json ->> '$.hasLeft'",
+    [conversationId],
+  )) !== null;
 
 function sendOwed(session: SessionSnapshot, database: AccountDatabase): void {
   void sendOwedReceipts(database).catch(warnOfReceipt);

@@ -54,10 +54,12 @@ export function InviteContacts({ spaceId, spaceName, link }: InviteContactsProps
 
   const wanted = search.trim().toLowerCase();
   const listed = splitArchived(conversations)
-    .active.filter((chat) =>
-      [titleOf(t, chat), chat.otherUser?.username].some((name) =>
-        name?.toLowerCase().includes(wanted),
-      ),
+    .active.filter(
+      (chat) =>
+        !chat.hasLeft &&
+        [titleOf(t, chat), chat.otherUser?.username].some((name) =>
+          name?.toLowerCase().includes(wanted),
+        ),
     )
     .slice(0, MAX_CHATS);
 
