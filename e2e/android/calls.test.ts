@@ -171,7 +171,7 @@ test('a call goes on while Halu is not in front, and gives everything back at it
   await expect.poll(() => call).toEqual(IDLE);
 });
 
-test('a call that rings pauses a voice note, and throws a recording away', async () => {
+test('a call that rings pauses a voice note, and ends a recording, which is then sent', async () => {
   const { asha, bela, chat, rings } = await ashaKnowsBela();
   await asha.opensChat('bela');
   await asha.recordsVoice();
@@ -192,10 +192,10 @@ test('a call that rings pauses a voice note, and throws a recording away', async
   // Long enough to be kept.
   await sleep(800);
   await callComesAndGoes(holding);
-  await asha.writes('Sorry');
   const shown = () => bela.messages.chats[chat]?.messages.filter(({ isOwn }) => !isOwn);
-  await expect.poll(() => shown()?.at(-1)?.content).toBe('Sorry');
-  expect(shown()).toHaveLength(2);
+  expect(shown()).toHaveLength(1);
+  await asha.presses('Send voice message');
+  await expect.poll(shown).toMatchObject([{ messageType: 'voice' }, { messageType: 'voice' }]);
 });
 
 test('during a call nothing else sounds or records, and it stays on the earpiece', async () => {

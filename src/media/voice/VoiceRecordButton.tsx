@@ -58,7 +58,8 @@ export function VoiceRecordButton({ voice, disabled = false }: VoiceRecordButton
     pressedAt.current = null;
     setLift(0);
     voice.setState({ dragX: 0 });
-    voice.getState()[action]();
+    // A call may have ended the recording under the finger.
+    if (voice.getState().status !== 'kept') voice.getState()[action]();
   }
 
   return (

@@ -18,7 +18,8 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
   const { c } = useTheme();
   const styles = useStyles();
   const { status, durationMs, levels, dragX, cancel, finish } = useStore(voice);
-  const isLocked = status === 'locked';
+  const isKept = status === 'kept';
+  const isLocked = status === 'locked' || isKept;
   const sendButton = useRef<ComponentRef<typeof View>>(null);
   useBackKey(cancel);
 
@@ -39,7 +40,7 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
           onPress={cancel}
         />
       )}
-      <MotionView style={[styles.dot, pulse]} />
+      <MotionView style={[styles.dot, !isKept && pulse]} />
       <Text role="timer" style={styles.time}>
         {formatDuration(durationMs)}
       </Text>

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { useCallHold } from '@/platform/media/callHold';
 import { askForMicrophone, recordSound } from '@/platform/media/soundRecorder';
 import { useCover } from '@/platform/system/cover';
 import { expectWarnings } from '../../../test/warnings';
@@ -95,15 +96,28 @@ test('a finger that is quicker than the recorder locks it by a tap and ends it o
   expect(recordings).toEqual([]);
 });
 
-test('no microphone listens behind the lock', async () => {
+test.each([
+  ['a call that rings', () => useCallHold.setState({ speaker: true })],
+  ['the lock', () => useCover.setState({ cover: 'lock' })],
+])('%s ends a recording, which the person can still send or throw away', async (_, interrupt) => {
   const voice = recorder();
-  await voice.getState().start();
-  voice.getState().lock();
-  microphone.durationMs = 5000;
-  useCover.setState({ cover: 'lock' });
-  await expect.poll(() => voice.getState().status).toBe('idle');
-  expect(recordings).toEqual([]);
-  useCover.setState({ cover: null });
+  for (const [action, sent] of [['finish', 1] as const, ['cancel', 0] as const]) {
+    recordings.length = 0;
+    await voice.getState().start();
+    microphone.durationMs = 5000;
+    interrupt();
+    // The finger lets go, or the chat is covered.
+    void voice.getState().finish();
+    await expect.poll(() => voice.getState()).toMatchObject({ status: 'kept' });
+    await voice.getState().keep();
+    expect([recordings, deleted.mock.calls]).toEqual([[], []]);
+
+    await voice.getState()[action]();
+    expect(voice.getState()).toMatchObject({ status: 'idle', durationMs: 0 });
+    expect([recordings.length, deleted.mock.calls.length]).toEqual([sent, 1 - sent]);
+    useCallHold.setState({ speaker: false });
+    useCover.setState({ cover: null });
+  }
 });
 
 test('without permission or microphone nothing is recorded, and the person reads why', async () => {

@@ -9,7 +9,11 @@ import { useVoicePlayback } from './voicePlayback';
 
 /** How many of the last levels are shown while recording. */
 export const LIVE_BARS = 36;
-const SILENCE = Array<number>(LIVE_BARS).fill(0);
+const NOTHING = {
+  status: 'idle',
+  durationMs: 0,
+  levels: Array<number>(LIVE_BARS).fill(0),
+} as const;
 /** Shorter ones were a slip of the finger. */
 const MIN_DURATION_MS = 700;
 const MAX_DURATION_MS = 900_000;
@@ -25,8 +29,8 @@ export interface VoiceRecording {
 }
 
 export interface VoiceRecorderState {
-  /** "locked" goes on without a finger. */
-  status: 'idle' | 'starting' | 'recording' | 'locked' | 'stopping';
+  /** "locked" goes on without a finger; "kept" has ended and waits for the person. */
+  status: 'idle' | 'starting' | 'recording' | 'locked' | 'stopping' | 'kept';
   durationMs: number;
   /** From 0 to 1, the oldest first. */
   levels: number[];
@@ -42,14 +46,16 @@ export interface VoiceRecorderState {
   finish(): Promise<void>;
   /** Ends the recording and throws it away. */
   cancel(): Promise<void>;
+  /** Ends the recording, which is there until it is finished or cancelled. */
+  keep(): Promise<void>;
 }
 
 export type VoiceRecorder = StoreApi<VoiceRecorderState>;
 
-/** For each recorder that is not idle, what throws its recording away. */
-const discards = new Set<() => unknown>();
+/** For each recorder that is not idle, what ends its recording. */
+const endings = new Set<() => unknown>();
 whenInterrupted(() => {
-  for (const discard of discards) discard();
+  for (const end of endings) end();
 });
 
 export function createVoiceRecorder(): VoiceRecorder {
@@ -57,6 +63,7 @@ export function createVoiceRecorder(): VoiceRecorder {
   let measured: number[] = [];
   /** The finger can be quicker than the recorder. */
   let wish: 'lock' | 'discard' | undefined;
+  let kept: VoiceRecording | undefined;
 
   const recorder = createStore<VoiceRecorderState>()((set, get) => {
     function measure(decibels: number) {
@@ -67,9 +74,10 @@ export function createVoiceRecorder(): VoiceRecorder {
       if (durationMs >= MAX_DURATION_MS) get().finish();
     }
 
-    async function stop(isWanted: boolean) {
+    /** Gives nothing when it is not wanted, was too short or has failed. */
+    async function stop(isWanted: boolean): Promise<VoiceRecording | undefined> {
       if (get().status === 'starting') wish = 'discard';
-      if (!recording || get().status === 'stopping') return;
+      if (!recording || get().status === 'stopping') return undefined;
       set({ status: 'stopping', dragX: 0 });
       const durationMs = Math.round(recording.durationMs);
       const isKept = isWanted && durationMs >= MIN_DURATION_MS;
@@ -78,18 +86,25 @@ export function createVoiceRecorder(): VoiceRecorder {
         if (isKept) get().onError(tx('Recording failed. Please try again.'));
       });
       recording = undefined;
-      set({ status: 'idle', durationMs: 0, levels: SILENCE });
-      if (!sound) return;
-      const file = fileAt(sound.uri);
-      if (!isKept) return file.delete().catch(() => {});
-      const waveform = downsampleWaveform(measured);
-      get().onRecorded({ ...sound, durationMs, waveform, size: file.size });
+      if (sound && isKept) {
+        const waveform = downsampleWaveform(measured);
+        return { ...sound, durationMs, waveform, size: fileAt(sound.uri).size };
+      }
+      set(NOTHING);
+      if (sound) await discard(sound);
+      return undefined;
+    }
+
+    /** Gives what was kept, which is then no longer here. */
+    function release() {
+      const released = kept;
+      kept = undefined;
+      if (released) set(NOTHING);
+      return released;
     }
 
     return {
-      status: 'idle',
-      durationMs: 0,
-      levels: SILENCE,
+      ...NOTHING,
       dragX: 0,
       onRecorded: () => {},
       onError: () => {},
@@ -131,12 +146,31 @@ export function createVoiceRecorder(): VoiceRecorder {
         if (status === 'recording') set({ status: 'locked', dragX: 0 });
       },
 
-      finish: () => stop(true),
-      cancel: () => stop(false),
+      async finish() {
+        const finished = release() ?? (await stop(true));
+        if (!finished) return;
+        set(NOTHING);
+        get().onRecorded(finished);
+      },
+
+      async cancel() {
+        const cancelled = release();
+        await (cancelled ? discard(cancelled) : stop(false));
+      },
+
+      async keep() {
+        kept ??= await stop(true);
+        if (kept) set({ status: 'kept' });
+      },
     };
   });
-  recorder.subscribe(({ status, cancel }) =>
-    status === 'idle' ? discards.delete(cancel) : discards.add(cancel),
+  recorder.subscribe(({ status, keep }) =>
+    status === 'idle' ? endings.delete(keep) : endings.add(keep),
   );
   return recorder;
 }
+
+const discard = ({ uri }: { uri: string }) =>
+  fileAt(uri)
+    .delete()
+    .catch(() => {});
