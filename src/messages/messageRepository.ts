@@ -267,13 +267,13 @@ function newMessage(
   { userId, deviceId }: SessionSnapshot,
   conversationId: string,
   payload: MessagePayload,
-  { replyTo, localUri }: SendOptions,
+  { id = generateUUID(), replyTo, localUri }: SendOptions,
 ): MessageRecord {
   const { type, content, media, ext } = isVisiblePayload(payload)
     ? contentFor(payload)
     : { type: 'system' as const };
   return {
-    id: generateUUID(),
+    id,
     conversationId,
     senderDeviceId: deviceId,
     senderUserId: userId,

@@ -4,15 +4,18 @@ import { type ComponentProps, createRef } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import { databaseService } from '@/core/storage/databaseService';
 import { messageWith } from '@/messages/message.fixture';
 import { notify } from '@/ui/dialogs';
 import { Composer } from './Composer';
+import type { Leaving } from './draft';
 
 vi.mock('@/ui/dialogs');
 vi.mock('expo-router', () => ({}));
 
-const onSend = vi.fn(async (_text: string, _onStored: () => void) => true);
+const onSend = vi.fn(async (_text: string, _leaving: Leaving) => true);
 const drafts = () => useChatPrefsStore.getState().drafts;
+const kept = () => Object.values(useChatPrefsStore.getState().leaving).map(({ text }) => text);
 const field = () => screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message' });
 const type = (text: string) => fireEvent.change(field(), { target: { value: text } });
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
@@ -60,26 +63,30 @@ test('what is typed stays with its chat, however quickly the person leaves', asy
   expect(drafts()).toEqual({ asha: 'for Asha', bela: 'for Bela' });
 
   await act(async () => press('Send'));
-  expect(onSend).toHaveBeenCalledWith('for Bela', expect.any(Function));
+  expect(onSend).toHaveBeenCalledWith('for Bela', expect.anything());
   expect(field().value).toBe('');
   expect(drafts()).toEqual({ asha: 'for Asha' });
 });
 
-test('a text that is sent leaves the device only when its message is stored', async () => {
+test('a text that is sent is there again after the app has ended, unless it is a message', async () => {
+  const leaving = (text: string) => ({ conversationId: 'asha', text });
+  const getMessage = vi.spyOn(databaseService, 'getMessage');
+  getMessage.mockImplementation(async (id) => (id === 'stored' ? messageWith({ id }) : null));
+  useChatPrefsStore.setState({ leaving: { stored: leaving('one'), lost: leaving('two') } });
   onSend.mockReturnValueOnce(new Promise(() => {}));
   const { rerender } = render(composer());
+  await expect.poll(() => field().value).toBe('two');
+  expect(kept()).toEqual([]);
+
   type('hello');
   press('Send');
-  expect(field().value).toBe('');
-  expect(drafts().asha).toBe('hello');
-
-  type('you');
+  expect([field().value, drafts().asha, kept()]).toEqual(['', undefined, ['hello']]);
+  // It is still on its way.
   rerender(composer({ conversationId: 'bela' }));
-  expect(drafts().asha).toBe('hello\nyou');
   rerender(composer());
-  expect(field().value).toBe('you');
-  act(() => onSend.mock.lastCall?.[1]());
-  expect(drafts().asha).toBe('you');
+  expect(field().value).toBe('');
+  onSend.mock.lastCall?.[1].onStored();
+  expect(kept()).toEqual([]);
 });
 
 test('who pastes more than fits in a message is told', () => {
@@ -126,7 +133,7 @@ test('the Enter key sends, but not inside a word or with Shift, and finishes a n
   enter();
   expect(field().value).toBe('hi @Ann Lee ');
   enter();
-  expect(onSend).toHaveBeenCalledWith('hi @Ann Lee', expect.any(Function));
+  expect(onSend).toHaveBeenCalledWith('hi @Ann Lee', expect.anything());
   enter();
   // A draft that comes back while the key is still held down.
   type('not yet');

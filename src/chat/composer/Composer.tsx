@@ -29,7 +29,7 @@ import { type InputRef, MessageInput } from '@/ui/MessageInput';
 import { Pop } from '@/ui/motion/Pop';
 import { canHover, useLayout } from '@/ui/useLayout';
 import { AttachButtons } from './AttachButtons';
-import { type Edit, NO_EDIT, openDraft } from './draft';
+import { type Edit, type Leaving, NO_EDIT, openDraft } from './draft';
 import { EditBanner } from './EditBanner';
 import { NotSentNotice } from './NotSentNotice';
 import { ReplyBar } from './ReplyBar';
@@ -45,8 +45,8 @@ interface ComposerProps {
   inputRef: InputRef;
   replyTo: MessageRecord | null;
   onCancelReply: () => void;
-  /** Tells when the message is stored. Gives whether it stands in the chat, sent or not. */
-  onSend: (text: string, onStored: () => void) => Promise<boolean>;
+  /** Gives whether the message stands in the chat, sent or not. */
+  onSend: (text: string, leaving: Leaving) => Promise<boolean>;
   /** The message whose text is being changed. */
   editing: MessageRecord | null;
   onCancelEdit: () => void;
@@ -108,6 +108,8 @@ function ChatComposer({
   const voiceStatus = useStore(voice, ({ status }) => status);
   const isRecording = voiceStatus !== 'idle' && voiceStatus !== 'starting';
 
+  useEffect(() => void draft.recover(setNewText), [draft]);
+
   useEffect(() => {
     // An app that is left, or a page that is reloaded, may never run again.
     const endListening = onForegroundChange(draft.save);
@@ -120,7 +122,7 @@ function ChatComposer({
 
   useEffect(() => {
     // No microphone listens where nobody sees it.
-    if (isCovered) void voice.getState().cancel();
+    if (isCovered) void voice.getState().keep();
     else if (!isPutAside && canHover()) inputRef.current?.focus();
   }, [isCovered, isPutAside, voice, inputRef]);
 
@@ -191,11 +193,11 @@ function ChatComposer({
     typing.stop();
     if (editing) changeEdit(NO_EDIT);
     else setNewText('');
-    const forget = editing ? () => {} : draft.leave();
-    const isTaken = editing ? await onSaveEdit(text) : await onSend(text.trim(), forget);
+    const leaving = editing ? null : draft.leave();
+    const isTaken = leaving ? await onSend(text.trim(), leaving) : await onSaveEdit(text);
     // What could not be saved is not lost, nor is what was being written before or since.
     if (!isTaken) changeDraft([draft.text(), text].filter(Boolean).join('\n'));
-    forget();
+    leaving?.onStored();
   }
 
   function complete(next: string) {
@@ -263,7 +265,7 @@ function ChatComposer({
             </View>
           )}
         </View>
-        {!(isForVoice && voiceStatus === 'locked') && (
+        {!(isForVoice && (voiceStatus === 'locked' || voiceStatus === 'kept')) && (
           <View {...KEEP_FOCUS}>
             <View style={hasPressed && styles.resting}>
               {isForVoice ? (

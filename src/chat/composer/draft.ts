@@ -1,6 +1,8 @@
 import { currentSession } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
+import { generateUUID } from '@/core/backend';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
+import { databaseService } from '@/core/storage/databaseService';
 
 const SAVE_DELAY_MS = 300;
 
@@ -15,56 +17,61 @@ export const NO_EDIT: Edit = { id: '', text: '' };
 const editByConversation = new Map<string, Edit>();
 onSignedOut(() => editByConversation.clear());
 
-type Draft = ReturnType<typeof newDraft>;
+/** Messages that are being stored since the app started. */
+const leavingNow = new Set<string>();
 
-/** Those with a text that was sent and is not a stored message yet. */
-const leavingDrafts = new Map<string, Draft>();
-onSignedOut(() => leavingDrafts.clear());
+/** A text on its way into the chat, as the message with this id. */
+export interface Leaving {
+  id: string;
+  onStored(): void;
+}
 
 /** What is being typed in a chat. It belongs to this chat, whatever the person opens next. */
-export const openDraft = (conversationId: string): Draft =>
-  leavingDrafts.get(conversationId) ?? newDraft(conversationId);
-
-function newDraft(conversationId: string) {
-  const { drafts, setDraft } = useChatPrefsStore.getState();
+export function openDraft(conversationId: string) {
+  const { drafts, setDraft, leaveDraft, forgetLeaving } = useChatPrefsStore.getState();
   let text = drafts[conversationId] ?? '';
   let saving: ReturnType<typeof setTimeout> | undefined;
-  const leaving = new Set<{ text: string }>();
 
   function save() {
     clearTimeout(saving);
-    const texts = [...[...leaving].map((sent) => sent.text), text];
     // When somebody signs out, this chat closes a little later.
-    if (currentSession()) setDraft(conversationId, texts.filter(Boolean).join('\n'));
+    if (currentSession()) setDraft(conversationId, text);
   }
 
-  const draft = {
+  return {
     text: () => text,
     change(next: string) {
       text = next;
       clearTimeout(saving);
-      // A sent text must not come back when the app ends now.
-      if (text === '') save();
-      else saving = setTimeout(save, SAVE_DELAY_MS);
-    },
-    /**
-     * The text is sent, and the field empty. The device keeps it until the function is called that
-     * this gives: the app may end before the message is stored.
-     */
-    leave() {
-      const sent = { text };
-      leaving.add(sent);
-      leavingDrafts.set(conversationId, draft);
-      draft.change('');
-      return () => {
-        if (!leaving.delete(sent)) return;
-        if (leaving.size === 0) leavingDrafts.delete(conversationId);
-        save();
-      };
+      saving = setTimeout(save, SAVE_DELAY_MS);
     },
     save,
+
+    /** The field is empty from now on. The device keeps the text until the message is stored. */
+    leave(): Leaving {
+      const id = generateUUID();
+      clearTimeout(saving);
+      leavingNow.add(id);
+      leaveDraft(conversationId, id, text);
+      text = '';
+      return { id, onStored: () => forgetLeaving(id) };
+    },
+
+    /** Shows again what was leaving when the app ended, unless it has become a message. */
+    async recover(show: (text: string) => void) {
+      for (const [id, left] of Object.entries(useChatPrefsStore.getState().leaving)) {
+        if (left.conversationId !== conversationId || leavingNow.has(id)) continue;
+        leavingNow.add(id);
+        if (!(await databaseService.getMessage(id))) {
+          text = [left.text, text].filter(Boolean).join('\n');
+          save();
+          show(text);
+        }
+        forgetLeaving(id);
+      }
+    },
+
     edit: () => editByConversation.get(conversationId) ?? NO_EDIT,
     changeEdit: (edit: Edit) => editByConversation.set(conversationId, edit),
   };
-  return draft;
 }

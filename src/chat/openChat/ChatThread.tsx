@@ -16,6 +16,7 @@ import { Screen } from '@/ui/Screen';
 import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
 import { canHover } from '@/ui/useLayout';
 import { Composer } from '../composer/Composer';
+import type { Leaving } from '../composer/draft';
 import { EditHistorySheet } from '../EditHistorySheet';
 import { ChatOptionsSheet } from './ChatOptionsSheet';
 import { ConversationTop } from './ConversationTop';
@@ -82,11 +83,11 @@ function Conversation(props: ChatThreadProps) {
   useOpenConversation(conversationId, jumpMessageId);
   useScreenProtection(conversationId, isProtected && !isDemo);
 
-  async function send(body: string, onStored: () => void): Promise<boolean> {
+  async function send(body: string, leaving: Leaving): Promise<boolean> {
     setReplyTo(null);
     const { send } = useMessagesStore.getState();
     try {
-      const options = { replyTo, onStored };
+      const options = { replyTo, ...leaving };
       const { status, refusal } = await send(conversationId, { t: 'text', body }, options);
       setNotSent(status === 'failed' ? (refusal ?? t('thread.notSentBody')) : null);
       return true;

@@ -16,6 +16,8 @@ interface ChatPrefs {
   markedUnread: Flags;
   /** Texts that were not sent yet, by conversation id. */
   drafts: Record<string, string>;
+  /** Texts that were sent and may not be stored as messages yet, by message id. */
+  leaving: Record<string, { conversationId: string; text: string }>;
 }
 
 interface ChatPrefsState extends ChatPrefs {
@@ -24,6 +26,9 @@ interface ChatPrefsState extends ChatPrefs {
   setFavorite(conversationId: string, on: boolean): void;
   setMarkedUnread(conversationId: string, on: boolean): void;
   setDraft(conversationId: string, text: string): void;
+  /** In one step, so that the text is never lost. */
+  leaveDraft(conversationId: string, messageId: string, text: string): void;
+  forgetLeaving(messageId: string): void;
 }
 
 export const useChatPrefsStore = create<ChatPrefsState>()(
@@ -34,6 +39,7 @@ export const useChatPrefsStore = create<ChatPrefsState>()(
       favorites: {},
       markedUnread: {},
       drafts: {},
+      leaving: {},
 
       setKeepArchived: (keepArchived) => set({ keepArchived }),
       setAutoDownloadPhotos: (autoDownloadPhotos) => set({ autoDownloadPhotos }),
@@ -43,6 +49,13 @@ export const useChatPrefsStore = create<ChatPrefsState>()(
         set(({ markedUnread }) => ({ markedUnread: withFlag(markedUnread, conversationId, on) })),
       setDraft: (conversationId, text) =>
         set(({ drafts }) => ({ drafts: withDraft(drafts, conversationId, text) })),
+      leaveDraft: (conversationId, messageId, text) =>
+        set(({ drafts, leaving }) => ({
+          drafts: withDraft(drafts, conversationId, ''),
+          leaving: { ...leaving, [messageId]: { conversationId, text } },
+        })),
+      forgetLeaving: (messageId) =>
+        set(({ leaving: { [messageId]: _, ...others } }) => ({ leaving: others })),
     }),
     {
       name: 'halu-chat-prefs',
@@ -53,7 +66,12 @@ export const useChatPrefsStore = create<ChatPrefsState>()(
 );
 
 // Of two people who share a device and a chat, one would find what the other has not said.
-keepPerAccount(useChatPrefsStore, 'halu-chat-prefs', ['favorites', 'markedUnread', 'drafts']);
+keepPerAccount(useChatPrefsStore, 'halu-chat-prefs', [
+  'favorites',
+  'markedUnread',
+  'drafts',
+  'leaving',
+]);
 
 /** The same map when nothing changes, so that nobody is told. */
 export function withFlag(flags: Flags, conversationId: string, on: boolean): Flags {

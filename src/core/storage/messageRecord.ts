@@ -94,6 +94,8 @@ export interface ServerMessageRow {
 }
 
 export interface SendOptions {
+  /** Of the new message. */
+  id?: string;
   replyTo?: MessageRecord | null;
   /** Of an attachment that has been uploaded. */
   mediaId?: string | null;
