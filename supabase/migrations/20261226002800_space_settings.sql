@@ -64,12 +64,7 @@ begin
   perform public.insist(v_name is not null, 'Give your Space a name.');
   perform public.insist(jsonb_array_length(p_payload -> 'roles') <= 250, 'Role limit reached (250).');
   perform public.insist(
-    jsonb_array_length(p_payload -> 'channels') <= 100 and octet_length(p_payload::text) <= 200000
-      -- Or what is left of a deleted channel could be read in a new one with its id.
-      and not exists (
-        select from jsonb_to_recordset(p_payload -> 'channels') channel (id uuid)
-        join public.space_dropped_channels using (id)
-      ),
+    jsonb_array_length(p_payload -> 'channels') <= 100 and octet_length(p_payload::text) <= 200000,
     'Something went wrong'
   );
   perform public.spend('spaces');
@@ -82,6 +77,14 @@ begin
   perform public.space_add_roles(v_id, p_payload -> 'roles');
   perform public.space_require_role_of(v_id, v_id);
   perform public.space_add_channels(v_id, p_payload -> 'channels');
+  -- What is left of a deleted channel could be read in a new one with its id. Asked only now: one that
+  -- is being deleted has kept its id until here.
+  perform public.insist(
+    not exists (
+      select from public.space_channels join public.space_dropped_channels using (id) where space_id = v_id
+    ),
+    'Something went wrong'
+  );
   update public.spaces set
     system_channel_id = (v_given ->> 'systemChannelId')::uuid,
     afk_channel_id = (v_given ->> 'afkChannelId')::uuid

@@ -245,15 +245,25 @@ create trigger drop_objects after delete on public.space_files
 create trigger drop_objects after delete on public.spaces
   for each row execute function public.drop_space_objects();
 
+create function public.space_shows(p_object text, p_uploader uuid) returns boolean
+language sql stable set search_path = '' as $$
+  select exists (select from public.space_files where object = p_object and uploader_id = p_uploader)
+    or exists (
+      select from public.space_messages
+      where objects <> '{}' and objects @> array[p_object] and author_id = p_uploader
+    )
+$$;
+
 create function public.space_remove_objects() returns void
 language plpgsql set search_path = '' as $$
 begin
   delete from public.space_dropped_objects dropped
   where not exists (select from storage.objects where bucket_id = 'space-media' and name = dropped.name)
-    -- Something else shows it, and its space is still there.
-    or exists (select from public.spaces where id = left(dropped.name, 36)::uuid) and (
-      exists (select from public.space_files where object = dropped.name)
-      or exists (select from public.space_messages where objects <> '{}' and objects @> array[dropped.name])
+    -- Its uploader still shows it elsewhere, and its space is still there. Others could name whatever
+    -- they want to keep.
+    or exists (select from public.spaces where id = left(dropped.name, 36)::uuid) and exists (
+      select from storage.objects object
+      where bucket_id = 'space-media' and name = dropped.name and public.space_shows(name, owner_id::uuid)
     );
   perform public.invoke_function(
     'remove-files', jsonb_build_object('bucket', 'space-media', 'names', jsonb_agg(name))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { crowd, rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
+import { crowd, rightsOn, runJob, type Sender, senders, untilWaiting } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -66,16 +66,9 @@ async function atOnce(group: string, ...calls: (() => Promise<unknown>)[]) {
   await backend.database.asOwner(async (query) => {
     await query('select from public.conversations where id = $1 for update', [group]);
     answers.push(...calls.map((call) => call()));
-    await untilWaiting(calls.length);
+    await untilWaiting(backend, calls.length);
   });
   return Promise.allSettled(answers);
-}
-
-async function untilWaiting(count: number) {
-  const waiting = () =>
-    sql(`select from pg_locks join pg_stat_activity using (pid)
-         where not granted and datname = current_database()`);
-  await expect.poll(waiting, { interval: 5 }).toHaveLength(count);
 }
 
 const joinAtOnce = async (group: string, link: Invite, ...people: Sender[]) => {
@@ -397,7 +390,7 @@ test('an account can end while its groups change', async () => {
   await backend.database.asCaller(asha.claims, async (query) => {
     await query('select public.add_group_members($1, $2)', [group, []]);
     ending = sql('delete from auth.users where id = $1', [bela.id]);
-    await untilWaiting(1);
+    await untilWaiting(backend, 1);
     await query(`select public.set_group_member_role($1, $2, 'admin')`, [group, bela.id]);
   });
   await ending;

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { expect } from 'vitest';
 import type { Claims } from '../../dev-backend/database.ts';
 import type { Rights } from '../../dev-backend/realtimeTopics.ts';
 import type { Caller, OwnBackend } from '../../test/backend.ts';
@@ -147,6 +148,16 @@ export async function rightsOn(backend: OwnBackend, { claims }: Sender, topic: s
     query<Rights>('select * from realtime.rights($1, $2)', [claims, topic]),
   );
   return rights as Rights;
+}
+
+/** Until so many statements wait for locks. */
+export async function untilWaiting(backend: OwnBackend, count: number) {
+  const waiting = () =>
+    backend.database.asOwner((query) =>
+      query(`select from pg_locks join pg_stat_activity using (pid)
+             where not granted and datname = current_database()`),
+    );
+  await expect.poll(waiting, { interval: 5 }).toHaveLength(count);
 }
 
 /** Does scheduled work now. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { rightsOn, type Sender, senders } from './sender.fixture.ts';
+import { rightsOn, type Sender, senders, untilWaiting } from './sender.fixture.ts';
 import { addFile, makeSpace, say, USUAL, upload } from './space.fixture.ts';
 
 // Bare clients, which call whatever the catalogue offers. What is not for plain members says "secret".
@@ -356,8 +356,15 @@ test('nobody gains by what they put into a new space, or by moving what they can
      select $1, $2, $3, 'default', 'secret', now() - n * interval '1 second' from generate_series(1, 1500) n`,
     [space.hidden, space.id, owner.id],
   );
-  await owner.call('space_delete_channel', { p_channel: space.hidden });
-  await expect(
-    create({ channels: [{ id: space.hidden, type: 'text', name: 'a', position: 0 }] }),
-  ).rejects.toThrow();
+  const takeOver = () =>
+    create({ channels: [{ id: space.hidden, type: 'text', name: 'a', position: 0 }] });
+  let atOnce: Promise<unknown> = Promise.resolve();
+  await backend.database.asOwner(async (query) => {
+    await query('delete from public.space_channels where id = $1', [space.hidden]);
+    atOnce = takeOver();
+    atOnce.catch(() => {});
+    await untilWaiting(backend, 1);
+  });
+  await expect(atOnce).rejects.toThrow('Something went wrong');
+  await expect(takeOver()).rejects.toThrow('Something went wrong');
 });

@@ -321,7 +321,7 @@ describe('files', () => {
     expect(await asha.call('space_list_files', { p_space: id })).toEqual([]);
   });
 
-  test('an object goes with the last row of its uploader, or with its space, and by nobody else', async () => {
+  test('an object goes with the last row of its uploader, whoever else names it, or with its space', async () => {
     const [asha, bela] = await senders(backend, 'asha', 'bela');
     const { id, open } = await makeSpace(asha, 'community', bela);
     const names = ['named', 'deleted', 'shared', 'forwarded', 'unused'];
@@ -353,7 +353,7 @@ describe('files', () => {
     await send(bela, forwarded);
     for (const url of [forwarded, deleted])
       await asha.call('space_delete_message', await send(asha, url));
-    await expect.poll(stored).toEqual(['forwarded', 'named', 'shared', 'unused']);
+    await expect.poll(stored).toEqual(['named', 'shared', 'unused']);
 
     await asha.call('space_delete', { p_space: id });
     await expect.poll(stored).toEqual([]);
