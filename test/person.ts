@@ -40,8 +40,8 @@ export class Person {
   readonly email: string;
   readonly password = 'correct horse 7';
   readonly phone: Device;
-  /** How often the app has offered to restore a backup. */
-  restoreOffers = 0;
+  /** The screens that the app has opened because chats were missing. */
+  readonly opened: string[] = [];
 
   // All test files share one backend, so names get a random ending.
   constructor(
@@ -107,7 +107,7 @@ export class Person {
   startsApp() {
     const { requireSession, startAccountServices } = this.phone.app;
     const { userId, deviceId } = requireSession();
-    startAccountServices(userId, deviceId, () => this.restoreOffers++);
+    startAccountServices(userId, deviceId, (screen) => this.opened.push(screen));
   }
 
   /** Gives the id of the direct chat with somebody. */

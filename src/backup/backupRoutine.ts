@@ -2,6 +2,7 @@ import { isSignedIn } from '@/core/auth/session';
 import { hasBegunAnew } from '@/core/storage/damagedDatabase';
 import { databaseService } from '@/core/storage/databaseService';
 import { isHistoryComing, whenNoHistoryComes } from '@/devices/incomingStore';
+import { readPendingTransfer } from '@/devices/transfer/pendingTransfer';
 import { callHolds, outsideCall } from '@/platform/media/callHold';
 import { onForegroundChange } from '@/platform/system/appState';
 import { isBackupConfigured } from './backupConfig';
@@ -13,16 +14,20 @@ const OFFER_DELAY_MS = 600;
 
 let isAutoBackupRunning = false;
 
-/** Offers a new device the backup, and keeps the daily one. Gives the function that ends it. */
-export function startBackups(userId: string, offerRestore: () => void): () => void {
+/** Where a new device gets its chats. */
+export type HistoryScreen = '/backup/restore' | '/devices/receive-transfer';
+
+/** Opens it when chats are missing, and keeps the daily backup. Gives the function that ends it. */
+export function startBackups(userId: string, open: (screen: HistoryScreen) => void): () => void {
   let hasEnded = false;
   async function begin() {
     await whenNoHistoryComes();
     if (hasEnded) return;
-    if (!(await shouldOfferRestore(userId))) return hasEnded || maybeRunAutoBackup(userId);
+    const screen = await findHistoryScreen(userId);
+    if (!screen) return hasEnded || maybeRunAutoBackup(userId);
     await new Promise((resolve) => outsideCall(() => setTimeout(resolve, OFFER_DELAY_MS)));
     if (isHistoryComing()) return begin();
-    if (!hasEnded) offerRestore();
+    if (!hasEnded) open(screen);
   }
   begin().catch((error) => console.warn('[Backup] restore check failed:', error.message));
   const endForeground = onForegroundChange((isOn) => isOn && maybeRunAutoBackup(userId));
@@ -30,6 +35,12 @@ export function startBackups(userId: string, offerRestore: () => void): () => vo
     hasEnded = true;
     endForeground();
   };
+}
+
+async function findHistoryScreen(userId: string): Promise<HistoryScreen | null> {
+  // The app has ended while history came. The screen goes on, or says how to get it.
+  if ((await readPendingTransfer(userId))?.isLink) return '/devices/receive-transfer';
+  return (await shouldOfferRestore(userId)) ? '/backup/restore' : null;
 }
 
 /** Never fails. It leaves the line to a call, and stays due. */

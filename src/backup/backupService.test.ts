@@ -41,7 +41,7 @@ test.for([
     const phone = await asha.takesTablet();
     const { backups, downloadBackup, getRemoteBackupInfo } = phone.phone.app;
     if (place === 'drive') await choosesDrive(phone);
-    else await expect.poll(() => phone.restoreOffers).toBe(1);
+    else await expect.poll(() => phone.opened).toEqual(['/backup/restore']);
     expect(await getRemoteBackupInfo(asha.id)).toMatchObject({ source: place });
     const file = await downloadBackup(asha.id);
     const { key } = JSON.parse(String(asha.phone.secrets.get(`halu.backup.v1.${asha.id}`)));

@@ -63,12 +63,35 @@ test('a poll whose answer is lost costs no link, and no restore is offered while
   await reaches({ phase: 'done', historyFailed: false });
   session.stop();
   await expect.poll(() => laptop.phone.app.backupStatus(asha.id).restoreOfferHandled).toBe(true);
-  expect([laptop.id, await countMessages(laptop), laptop.restoreOffers, lost]).toEqual([
+  expect([laptop.id, await countMessages(laptop), laptop.opened, lost]).toEqual([
     asha.id,
     3,
-    0,
+    [],
     2,
   ]);
+});
+
+test('a linked device whose app ends while history comes goes on at the next start', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  await remembers(asha, await asha.startsChat(bela), 60);
+  const { laptop, code, reaches } = showsCodes();
+  const upload = Promise.withResolvers<void>();
+  const sent = asha.phone.app.approveLinkAndSendHistory(await code(1), {
+    onProgress: () => asha.phone.setNetwork((send) => upload.promise.then(send)),
+  });
+  await reaches({ phase: 'history' });
+  await laptop.restarts();
+  laptop.startsApp();
+  await expect
+    .poll(() => laptop.phone.waits(600) ?? laptop.opened)
+    .toEqual(['/devices/receive-transfer']);
+  upload.resolve();
+  await sent;
+  const receiver = new laptop.phone.app.TransferReceiver();
+  expect(await receiver.prepare()).toMatchObject({ resumed: true });
+  await receiver.receive();
+  expect(await countMessages(laptop)).toBe(60);
+  expect([...laptop.phone.secrets.keys()].join()).not.toContain('pending_transfer');
 });
 
 test('when the sender gives up after the approval, the new device is in at once, without history', async () => {

@@ -1,4 +1,4 @@
-import { startBackups } from '@/backup/backupRoutine';
+import { type HistoryScreen, startBackups } from '@/backup/backupRoutine';
 import { callService } from '@/calls/callService';
 import { useMuteStore } from '@/chat/muteStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
@@ -21,13 +21,13 @@ import { restartWhenDamaged } from './restartWhenDamaged';
 export function startAccountServices(
   userId: string,
   deviceId: string,
-  offerRestore: () => void,
+  open: (screen: HistoryScreen) => void,
 ): () => void {
   let hasEnded = false;
   const endInbox = startInbox();
   const endDepartures = followDepartures();
   const endNotifications = startNotifications(deviceId);
-  const endBackups = startBackups(userId, offerRestore);
+  const endBackups = startBackups(userId, open);
   callService.start();
   userChannel.start(userId);
   restartWhenDamaged(userId).catch((error) => console.warn('[Database] not mended:', error));

@@ -14,7 +14,9 @@ export function useAccountServices(): void {
     const starting = accountCode
       .services()
       .then(({ startAccountServices }) =>
-        isOver ? undefined : startAccountServices(userId, deviceId, offerRestore),
+        isOver
+          ? undefined
+          : startAccountServices(userId, deviceId, (screen) => router.navigate(screen)),
       );
     return () => {
       isOver = true;
@@ -22,5 +24,3 @@ export function useAccountServices(): void {
     };
   }, [userId, deviceId, isDemo]);
 }
-
-const offerRestore = () => router.navigate('/backup/restore');

@@ -101,7 +101,7 @@ test('who loses the database to damage is told, offered the backup, and goes on 
   expectWarnings(/\[AccountDatabase\] damaged/, /session with device is broken/);
   await bela.restarts();
   bela.startsApp();
-  await expect.poll(() => bela.restoreOffers).toBe(1);
+  await expect.poll(() => bela.opened).toEqual(['/backup/restore']);
   await bela.opens(chat);
   await asha.sends(chat, 'after');
   const lost = 'Sent from this device before it was reset; no copy is kept here.';

@@ -7,6 +7,7 @@ import { toMillis } from '@/messages/format/times';
 import { getSodium } from '@/platform/crypto/sodium';
 import { deviceModel } from '@/platform/system/device';
 import { expectHistory } from '../incomingStore';
+import { forgetPendingTransfer, keepPendingTransfer } from '../transfer/pendingTransfer';
 import { receiveSnapshot } from '../transport/receiveSnapshot';
 import {
   claimKeyHash,
@@ -27,7 +28,7 @@ export type DeviceLinkState =
   | { phase: 'done'; historyFailed: boolean }
   | { phase: 'error'; error: string };
 
-/** Lives in memory only. */
+/** Lives in memory only, until it has signed the device in. */
 interface Code {
   linkId: string;
   claimKey: string;
@@ -71,6 +72,7 @@ export class NewDeviceLinkSession {
   skipHistory(): void {
     this.#report({ phase: 'done', historyFailed: true });
     this.#receipt.cancelled = true;
+    void forgetPendingTransfer(requireSession().userId);
   }
 
   stop(): void {
@@ -118,8 +120,11 @@ export class NewDeviceLinkSession {
   async #signIn({ linkId: requestId, secret, keyPair }: Code, token_hash: string): Promise<void> {
     this.#report({ phase: 'signing-in' });
     this.#endExpecting ??= expectHistory();
-    const { error } = await supabase.auth.verifyOtp({ token_hash, type: 'magiclink' });
+    const { data, error } = await supabase.auth.verifyOtp({ token_hash, type: 'magiclink' });
     if (error) throw error;
+    const userId = data.user?.id ?? '';
+    // When the app ends, its next start goes on from here.
+    await keepPendingTransfer(userId, { requestId, secret, keyPair, isLink: true });
     const result = await useAuthStore.getState().adoptCurrentSession();
     if (!result.success) throw new Error(result.error);
 
@@ -128,9 +133,11 @@ export class NewDeviceLinkSession {
     const cancel = this.#receipt;
     try {
       await receiveSnapshot(requireSession(), { requestId, secret, keyPair, cancel, onProgress });
+      await forgetPendingTransfer(userId);
       this.#report({ phase: 'done', historyFailed: false });
     } catch (error) {
       if (cancel.cancelled) return;
+      await forgetPendingTransfer(userId);
       console.warn('[DeviceLink] history transfer failed:', (error as Error).message);
       this.#report({ phase: 'done', historyFailed: true });
     }

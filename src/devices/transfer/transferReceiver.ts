@@ -2,34 +2,28 @@ import { buildTransferQr } from '@/contacts/qr/qrTexts';
 import { requireSession } from '@/core/auth/session';
 import { callProcedure } from '@/core/backend';
 import { getSodium } from '@/platform/crypto/sodium';
-import { secureStorage } from '@/platform/storage/secureStorage';
 import { receiveSnapshot } from '../transport/receiveSnapshot';
-import {
-  type EphemeralKeyPair,
-  generateEphemeralKeyPair,
-  generateQrSecret,
-} from '../transport/transferCrypto';
+import { generateEphemeralKeyPair, generateQrSecret } from '../transport/transferCrypto';
 import type { CancelFlag, TransferWatch } from '../transport/transferProgress';
 import { cancelTransfer, readRequest } from '../transport/transferRepository';
-
-/** Kept in the secure store, so that the transfer outlives the app. */
-interface PendingTransfer {
-  requestId: string;
-  secret: string;
-  keyPair: EphemeralKeyPair;
-}
+import {
+  forgetPendingTransfer,
+  keepPendingTransfer,
+  type PendingTransfer,
+  readPendingTransfer,
+} from './pendingTransfer';
 
 /** The new phone's side of a transfer. After a failure, `prepare` and `receive` go on from there. */
 export class TransferReceiver {
   readonly #cancel: CancelFlag = { cancelled: false };
   readonly #session = requireSession();
-  readonly #key = `halu.${this.#session.userId}.pending_transfer`;
+  readonly #userId = this.#session.userId;
   readonly #received = new Map<number, string>();
   #pending: PendingTransfer | null = null;
 
   /** `resumed`: the old phone has approved it already. */
   async prepare(): Promise<{ qr: string; resumed: boolean }> {
-    const stored = await this.#readStored();
+    const stored = await readPendingTransfer(this.#userId);
     // Fails without a line, which must not cost the transfer.
     const request = stored && (await readRequest(stored.requestId));
     const status = request && !request.hasExpired ? request.status : null;
@@ -66,7 +60,7 @@ export class TransferReceiver {
   /** The next receiver begins with a new code. */
   async abort(): Promise<void> {
     this.stop();
-    const pending = this.#pending ?? (await this.#readStored());
+    const pending = this.#pending ?? (await readPendingTransfer(this.#userId));
     await this.#forget();
     // It expires by itself, too.
     if (pending) await cancelTransfer(pending.requestId).catch(() => {});
@@ -79,24 +73,14 @@ export class TransferReceiver {
       p_ephemeral_public_key: keyPair.publicKey,
     });
     const pending = { requestId, secret, keyPair };
-    await secureStorage.set(this.#key, JSON.stringify(pending));
+    await keepPendingTransfer(this.#userId, pending);
     this.#received.clear();
     return pending;
-  }
-
-  async #readStored(): Promise<PendingTransfer | null> {
-    try {
-      return JSON.parse((await secureStorage.get(this.#key)) ?? 'null');
-    } catch {
-      // A new one takes its place.
-      return null;
-    }
   }
 
   async #forget(): Promise<void> {
     this.#pending = null;
     this.#received.clear();
-    // One that stays is not resumed: the backend knows that it is over.
-    await secureStorage.remove(this.#key).catch(() => {});
+    await forgetPendingTransfer(this.#userId);
   }
 }
