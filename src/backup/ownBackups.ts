@@ -11,6 +11,8 @@ import { PLACES } from './remoteBackup';
  * copy the table, so a database that began anew owns nothing.
  */
 
+const NOTE = 'INSERT INTO own_backups (place, size, written_at) VALUES (?, ?, ?)';
+
 /** What a backup would replace now, unless that is this device's own. The screens show it. */
 export async function findOthersBackup(
   session: SessionSnapshot,
@@ -40,11 +42,7 @@ export async function claimBackup(
   const database = await databaseOf(session);
   await database.transaction(async (connection) => {
     await connection.run('DELETE FROM own_backups WHERE place = ?', [place]);
-    await connection.run('INSERT INTO own_backups VALUES (?, ?, ?)', [
-      place,
-      size,
-      sortingKey(updatedAt),
-    ]);
+    await connection.run(NOTE, [place, size, sortingKey(updatedAt)]);
   });
 }
 
@@ -56,7 +54,7 @@ export async function uploadOwnBackup(
 ): Promise<void> {
   const { upload, info } = PLACES[place];
   const database = await databaseOf(session);
-  await database.run('INSERT INTO own_backups VALUES (?, ?, NULL)', [place, file.length]);
+  await database.run(NOTE, [place, file.length, null]);
   await upload(session.userId, file);
   const stored = await info(session.userId).catch(() => null);
   if (stored?.size === file.length) await claimBackup(session, place, stored);
