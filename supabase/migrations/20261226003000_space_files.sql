@@ -7,30 +7,45 @@
 insert into storage.buckets (id, name, public, file_size_limit)
 values ('space-media', 'space-media', true, 52428816);
 
+-- Every upload is announced first, as with stories, or it could not be paid for. The announcement stays
+-- for as long as the file may wait to be sent.
+create table public.space_uploads (
+  name text primary key,
+  user_id uuid not null references public.profiles on delete cascade,
+  size bigint not null,
+  created_at timestamptz not null default now()
+);
+create index space_uploads_user_id on public.space_uploads (user_id);
+create index space_uploads_created_at on public.space_uploads (created_at);
+alter table public.space_uploads enable row level security;
+grant select on public.space_uploads to authenticated;
+create policy "own uploads" on public.space_uploads for select to authenticated
+  using (user_id = (select public.my_id()));
+
 -- Under "<space>/", for who may attach files anywhere in it. The names of a private space say nothing.
-create function public.may_upload_to_space(p_name text) returns boolean
-language plpgsql stable security definer set search_path = '' as $$
+create function public.space_begin_upload(p_name public.sent_text, p_size bigint) returns void
+language plpgsql security definer set search_path = '' as $$
 declare
   v_space uuid := (public.uuids_among(array[split_part(p_name, '/', 1)]))[1];
 begin
-  return (
+  perform public.insist(
     public.space_has(v_space, 'ATTACH_FILES')
-      or exists (select from public.space_my_channels(v_space) where public.space_holds(bits, 'ATTACH_FILES'))
-  ) and (
-    p_name ~ '^[^/]+/[ef]/[0-9a-f-]{36}$' or (select mode from public.spaces where id = v_space) = 'community'
-  ) and (
-    -- The storage undoes whatever a rule writes, so the allowance is counted from what has arrived.
-    select coalesce(sum(greatest((metadata ->> 'size')::bigint, 1000000)), 0) < min(allowed.amount)
-    from public.limits allowed left join storage.objects
-      on bucket_id = 'space-media' and name collate "C" between v_space || '/' and v_space || '0'
-      and owner_id = auth.uid()::text and created_at > now() - allowed.refilled_in
-    where allowed.kind = 'uploads'
+      or exists (select from public.space_my_channels(v_space) where public.space_holds(bits, 'ATTACH_FILES')),
+    'You need the Attach Files permission.'
   );
+  perform public.insist(
+    p_name ~ '^[^/]+/[ef]/[0-9a-f-]{36}$' or (select mode from public.spaces where id = v_space) = 'community',
+    'This Space takes only encrypted messages and files.'
+  );
+  perform public.spend('uploads', greatest(p_size, 1000000));
+  insert into public.space_uploads values (p_name, public.my_id(), p_size);
 end $$;
-grant execute on function public.may_upload_to_space to authenticated;
+grant execute on function public.space_begin_upload to authenticated;
 
-create policy "members upload to their spaces" on storage.objects for insert to authenticated
-  with check (bucket_id = 'space-media' and public.may_upload_to_space(name));
+create policy "members upload to their spaces" on storage.objects for insert to authenticated with check (
+  bucket_id = 'space-media'
+  and name in (select upload.name from public.space_uploads upload where created_at > now() - interval '1 hour')
+);
 
 create table public.space_files (
   id uuid primary key default gen_random_uuid(),
@@ -245,6 +260,7 @@ create trigger drop_objects after delete on public.space_files
 create trigger drop_objects after delete on public.spaces
   for each row execute function public.drop_space_objects();
 
+-- Only what its uploader shows is kept: others could name whatever they want to keep.
 create function public.space_shows(p_object text, p_uploader uuid) returns boolean
 language sql stable set search_path = '' as $$
   select exists (select from public.space_files where object = p_object and uploader_id = p_uploader)
@@ -252,23 +268,55 @@ language sql stable set search_path = '' as $$
       select from public.space_messages
       where objects <> '{}' and objects @> array[p_object] and author_id = p_uploader
     )
+    or exists (
+      select from public.spaces where owner_id = p_uploader and public.space_object_of(icon_url) = p_object
+    )
 $$;
 
-create function public.space_remove_objects() returns void
-language plpgsql set search_path = '' as $$
-begin
-  delete from public.space_dropped_objects dropped
-  where not exists (select from storage.objects where bucket_id = 'space-media' and name = dropped.name)
-    -- Its uploader still shows it elsewhere, and its space is still there. Others could name whatever
-    -- they want to keep.
-    or exists (select from public.spaces where id = left(dropped.name, 36)::uuid) and exists (
-      select from storage.objects object
-      where bucket_id = 'space-media' and name = dropped.name and public.space_shows(name, owner_id::uuid)
-    );
-  perform public.invoke_function(
-    'remove-files', jsonb_build_object('bucket', 'space-media', 'names', jsonb_agg(name))
+create function public.space_remove_objects(p_names text[]) returns void
+language sql set search_path = '' as $$
+  select public.invoke_function(
+    'remove-files', jsonb_build_object('bucket', 'space-media', 'names', to_jsonb(p_names))
   )
-  from (select name from public.space_dropped_objects limit 1000) unused
-  having count(*) > 0;
-end $$;
-select cron.schedule('files of spaces that nothing shows', '* * * * *', 'select public.space_remove_objects()');
+  where p_names <> '{}'
+$$;
+
+-- In one statement: between two, a file could come into the list that is still shown elsewhere.
+create function public.space_sweep_objects() returns void
+language sql set search_path = '' as $$
+  with done as (
+    delete from public.space_dropped_objects dropped
+    where not exists (
+      select from storage.objects object
+      where bucket_id = 'space-media' and name = dropped.name and not (
+        public.space_shows(name, owner_id::uuid)
+        and exists (select from public.spaces where id = left(dropped.name, 36)::uuid)
+      )
+    )
+    returning name
+  )
+  select public.space_remove_objects(array(
+    select name from public.space_dropped_objects where name not in (select name from done) limit 1000
+  ))
+$$;
+select cron.schedule('files of spaces that nothing shows', '* * * * *', 'select public.space_sweep_objects()');
+
+-- A message that has failed can be sent again until then.
+select cron.schedule('files of spaces that were never sent', '0 * * * *', $$
+  with waiting as (
+    delete from public.space_uploads where created_at < now() - interval '30 days' returning *
+  )
+  select public.space_drop_objects(array_agg(name), user_id) from waiting group by user_id
+$$);
+
+-- The address of an upload cannot be tied to a size. It is good for two hours, and a slow upload may
+-- begin at their end.
+select cron.schedule('files of spaces larger than announced', '* * * * *', $$
+  select public.space_remove_objects(array(
+    select upload.name from public.space_uploads upload
+    join storage.objects object on bucket_id = 'space-media' and object.name = upload.name
+    where upload.created_at > now() - interval '6 hours'
+      and owner_id = user_id::text and (metadata ->> 'size')::bigint > size
+    limit 1000
+  ))
+$$);

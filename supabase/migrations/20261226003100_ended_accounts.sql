@@ -37,11 +37,7 @@ language sql set search_path = '' as $$
   from public.space_messages where author_id = p_user group by channel_id;
   delete from public.space_files where uploader_id = p_user and not is_folder;
   -- Also what was uploaded and never sent.
-  select public.space_drop_objects(array(
-    select name from storage.objects
-    where bucket_id = 'space-media' and name collate "C" between space_id || '/' and space_id || '0'
-  ), p_user)
-  from public.space_members where user_id = p_user;
+  select public.space_drop_objects(array_agg(name), p_user) from public.space_uploads where user_id = p_user;
 $$;
 
 create function public.end_account() returns trigger

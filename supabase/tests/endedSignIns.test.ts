@@ -161,6 +161,8 @@ test('a device that was logged out is refused by every table, procedure, functio
   const mayUse = async (topic: string) =>
     Object.values(await rightsOn(backend, asha, topic)).flat().length > 0;
   for (const topic of topics) expect(await mayUse(topic), topic).toBe(true);
+  const late = `${space.id}/late.png`;
+  await asha.call('space_begin_upload', { p_name: late, p_size: 5 });
   await sql('update public.devices set revoked_at = now() where id = $1', [asha.deviceId]);
 
   const served: string[] = [];
@@ -203,7 +205,7 @@ test('a device that was logged out is refused by every table, procedure, functio
       () => ({ error: null }),
       (error) => ({ error }),
     ),
-    spaceFile: client.storage.from('space-media').upload(`${space.id}/late.png`, 'bytes'),
+    spaceFile: client.storage.from('space-media').upload(late, 'bytes'),
   };
   for (const [name, answer] of Object.entries(files)) if (!(await answer).error) served.push(name);
   // One answers that the device is no longer in the call, the other comes before every request.

@@ -68,6 +68,7 @@ export const addFile = (who: Sender, space: string, more: object = {}) =>
 
 /** Gives its address, or fails. */
 export async function upload(who: Sender, path: string, contentType = 'image/png') {
+  await who.call('space_begin_upload', { p_name: path, p_size: 5 });
   const bucket = who.client.storage.from('space-media');
   const { error } = await bucket.upload(path, 'bytes', { contentType });
   if (error) throw error;

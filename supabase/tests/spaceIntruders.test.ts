@@ -284,6 +284,7 @@ test('the bucket takes files of members under their space, once, and lists none'
   const { intruders, space, owner } = await scene();
   const { plain, stranger, kicked, loggedOut } = intruders;
   const closed = await makeSpace(owner, 'private', plain);
+  const own = await makeSpace(plain);
   const url = await upload(plain, `${space.id}/page.html`, 'text/html');
   await upload(plain, `${closed.id}/e/${randomUUID()}`);
   for (const [who, path] of [
@@ -301,10 +302,14 @@ test('the bucket takes files of members under their space, once, and lists none'
   expect((await bucket.remove([`${space.id}/secret.png`])).data).toEqual([]);
   expect((await fetch(url)).headers.get('content-security-policy')).toContain("script-src 'none'");
 
-  await sql(`update storage.objects set metadata = '{"size": 2000000000}' where owner_id = $1`, [
-    plain.id,
-  ]);
-  await expect(upload(plain, `${space.id}/more.png`)).rejects.toThrow();
+  // Nothing that was not announced, and no more for having many spaces.
+  const path = `${space.id}/more.png`;
+  expect((await bucket.createSignedUploadUrl(path)).data).toBeNull();
+  const announce = ({ id }: { id: string }) =>
+    plain.call('space_begin_upload', { p_name: `${id}/${randomUUID()}`, p_size: 50_000_000 });
+  for (let count = 0; count < 39; count++) await announce(count % 2 ? space : own);
+  await expect(announce(own)).rejects.toThrow('too fast');
+
   const p_patch = { permissions: USUAL - 2 ** 15 };
   await owner.call('space_update_role', { p_role: space.id, p_patch });
   await expect(upload(intruders.timedOut, `${space.id}/more.png`)).rejects.toThrow();

@@ -294,6 +294,15 @@ describe('a private space', () => {
 });
 
 describe('files', () => {
+  const stored = async (space: string) => {
+    await runJob(backend, 'files of spaces that nothing shows');
+    const rows = await sql<{ name: string }>(
+      `select storage.filename(name) as name from storage.objects where name like $1 || '%' order by 1`,
+      [space],
+    );
+    return rows.map(({ name }) => name);
+  };
+
   test('are changed by their uploader and by moderators, and a folder never gets into itself', async () => {
     const [owner, asha, bela] = await senders(backend, 'owner', 'asha', 'bela');
     const { id } = await makeSpace(owner, 'community', asha, bela);
@@ -331,15 +340,6 @@ describe('files', () => {
     const send = async (who: Sender, url?: string) => ({
       p_message: (await say(who, open, '', { p_attachments: [{ url }] })).id,
     });
-    const stored = async () => {
-      await runJob(backend, 'files of spaces that nothing shows');
-      const rows = await sql<{ name: string }>(
-        `select storage.filename(name) as name from storage.objects where name like $1 || '%' order by 1`,
-        [id],
-      );
-      return rows.map(({ name }) => name);
-    };
-
     await bela.call('space_delete_message', await send(bela, named));
     await bela.call('space_remove_file', {
       p_file: (await addFile(bela, id, { p_url: named })).id,
@@ -353,9 +353,37 @@ describe('files', () => {
     await send(bela, forwarded);
     for (const url of [forwarded, deleted])
       await asha.call('space_delete_message', await send(asha, url));
-    await expect.poll(stored).toEqual(['named', 'shared', 'unused']);
+    await expect.poll(() => stored(id)).toEqual(['named', 'shared', 'unused']);
 
     await asha.call('space_delete', { p_space: id });
-    await expect.poll(stored).toEqual([]);
+    await expect.poll(() => stored(id)).toEqual([]);
+  });
+
+  test('what was never sent goes after a month, and what is larger than announced within minutes', async () => {
+    const [asha, bela] = await senders(backend, 'asha', 'bela');
+    const { id, open } = await makeSpace(asha, 'community', bela);
+    const names = ['forgotten', 'icon', 'listed', 'sent'];
+    const [, icon, listed, sent] = await Promise.all(
+      names.map((name) => upload(asha, `${id}/${name}`)),
+    );
+    await sql('update public.spaces set icon_url = $2 where id = $1', [id, icon]);
+    await addFile(asha, id, { p_url: listed });
+    await say(asha, open, '', { p_attachments: [{ url: sent }] });
+    await sql(`update public.space_uploads set created_at = now() - interval '31 days' where true`);
+    await upload(asha, `${id}/waiting`);
+    await runJob(backend, 'files of spaces that were never sent');
+    const kept = ['icon', 'listed', 'sent', 'waiting'];
+    await expect.poll(() => stored(id)).toEqual(kept);
+
+    const p_name = `${id}/large`;
+    await bela.call('space_begin_upload', { p_name, p_size: 1 });
+    const bucket = bela.client.storage.from('space-media');
+    await bucket.upload(p_name, 'bytes');
+    const { publicUrl: url } = bucket.getPublicUrl(p_name).data;
+    await say(bela, open, '', { p_attachments: [{ url }] });
+    // What is not hers does not go by her word.
+    await bela.call('space_begin_upload', { p_name: `${id}/sent`, p_size: 1 });
+    await runJob(backend, 'files of spaces larger than announced');
+    await expect.poll(() => stored(id)).toEqual(kept);
   });
 });

@@ -2423,6 +2423,35 @@ export type Database = {
           },
         ];
       };
+      space_uploads: {
+        Row: {
+          created_at: string;
+          name: string;
+          size: number;
+          user_id: string;
+        };
+        Insert: {
+          created_at?: string;
+          name: string;
+          size: number;
+          user_id: string;
+        };
+        Update: {
+          created_at?: string;
+          name?: string;
+          size?: number;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_uploads_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       space_voice_states: {
         Row: {
           alive_at: string;
@@ -3276,7 +3305,6 @@ export type Database = {
       may_see_online: { Args: { p_user_id: string }; Returns: boolean };
       may_try_invite: { Args: Record<PropertyKey, never>; Returns: boolean };
       may_upload_channel_image: { Args: { p_path: string }; Returns: boolean };
-      may_upload_to_space: { Args: { p_name: string }; Returns: boolean };
       may_use_channel_topic: { Args: { p_to_type: boolean }; Returns: boolean };
       member_topics: { Args: { p_conversation_id: string }; Returns: string[] };
       message_pushes: { Args: { p_message_id: string }; Returns: Json };
@@ -3612,6 +3640,10 @@ export type Database = {
           p_user: string;
           p_verb: string;
         };
+        Returns: undefined;
+      };
+      space_begin_upload: {
+        Args: { p_name: string; p_size: number };
         Returns: undefined;
       };
       space_begin_with_file: {
@@ -4163,10 +4195,7 @@ export type Database = {
         Returns: boolean;
       };
       space_remove_file: { Args: { p_file: string }; Returns: undefined };
-      space_remove_objects: {
-        Args: Record<PropertyKey, never>;
-        Returns: undefined;
-      };
+      space_remove_objects: { Args: { p_names: string[] }; Returns: undefined };
       space_rename_file: {
         Args: { p_file: string; p_name: string; p_sealed: string };
         Returns: undefined;
@@ -4309,6 +4338,10 @@ export type Database = {
         };
         Returns: boolean;
       };
+      space_shows: {
+        Args: { p_object: string; p_uploader: string };
+        Returns: boolean;
+      };
       space_shut_out: {
         Args: { p_space: string; p_user: string };
         Returns: undefined;
@@ -4327,6 +4360,10 @@ export type Database = {
       };
       space_sweep_channel: {
         Args: { p_channel: string; p_most: number };
+        Returns: undefined;
+      };
+      space_sweep_objects: {
+        Args: Record<PropertyKey, never>;
         Returns: undefined;
       };
       space_sync_channel: { Args: { p_channel: string }; Returns: undefined };

@@ -1,4 +1,4 @@
-import { friendlyError, generateUUID, SUPABASE_URL, supabase } from '@/core/backend';
+import { callProcedure, friendlyError, generateUUID, SUPABASE_URL, supabase } from '@/core/backend';
 import { readUriBytes } from '@/media/readUriBytes';
 import { getSodium } from '@/platform/crypto/sodium';
 import { mimeOf, UNKNOWN_TYPE } from '../../model/attachment';
@@ -48,6 +48,7 @@ export const reachableUrl = (url: string): string =>
   );
 
 async function put(path: string, bytes: Uint8Array, contentType: string): Promise<string> {
+  await callProcedure('space_begin_upload', { p_name: path, p_size: bytes.length });
   const bucket = supabase.storage.from('space-media');
   const { error } = await bucket.upload(path, bytes, { contentType });
   if (error) throw new SpacesError('Upload failed: {{reason}}', { reason: friendlyError(error) });
