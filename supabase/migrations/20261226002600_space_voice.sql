@@ -237,8 +237,11 @@ begin
     server_deaf = coalesce((p_action ->> 'serverDeaf')::boolean, server_deaf),
     suppress = coalesce(v_suppress, suppress),
     request_to_speak_at = case when v_suppress is null then request_to_speak_at end,
-    -- Who is called up is heard at once.
-    self_mute = self_mute and not (v_suppress is false and p_user <> public.my_id())
+    -- Who has raised their hand is heard at once. Nobody else's microphone is opened by another.
+    self_mute = case
+      when v_suppress is false and suppress and p_user <> public.my_id() then request_to_speak_at is null
+      else self_mute
+    end
   where user_id = p_user;
 end $$;
 grant execute on function public.space_moderate_voice to authenticated;

@@ -181,6 +181,35 @@ test('a stranger takes no turn among the members, where they could hold everybod
   });
 });
 
+test('a moderator opens the microphone of nobody who has not raised their hand', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id: p_space, staff, stage } = await makeSpace(owner, 'community', member);
+  const MAY_ASK = 2 ** 32;
+  await owner.call('space_update_role', { p_role: staff, p_patch: { permissions: MAY_ASK } });
+  await owner.call('space_set_member_roles', { p_space, p_user: member.id, p_roles: [staff] });
+  await member.call('space_join_voice', { p_channel: stage });
+  const set = (p_patch: object) => member.call('space_update_voice', { p_patch });
+  const moderate = (suppress: boolean) =>
+    owner.call('space_moderate_voice', { p_space, p_user: member.id, p_action: { suppress } });
+  const isMuted = async () =>
+    (await owner.call('space_get_snapshot', { p_space })).voiceStates[0].selfMute;
+
+  // Twice: the second time they are a speaker already.
+  for (const _ of [1, 2]) {
+    await moderate(false);
+    expect(await isMuted()).toBe(true);
+  }
+  await moderate(true);
+  await set({ selfMute: false });
+  await moderate(false);
+  expect(await isMuted()).toBe(true);
+
+  await moderate(true);
+  await set({ requestToSpeak: true });
+  await moderate(false);
+  expect(await isMuted()).toBe(false);
+});
+
 test('leaving and coming back ends no timeout', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open, code } = await makeSpace(owner, 'community', member);

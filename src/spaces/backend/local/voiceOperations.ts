@@ -68,6 +68,9 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
 
     const { serverMute, suppress, moveTo } = action;
     const name = local.nameOf(userId);
+    // Who has raised their hand is heard at once. Nobody else's microphone is opened by another.
+    if (suppress === false && state.suppress && userId !== local.me)
+      state.selfMute = !state.requestToSpeakAt;
     Object.assign(state, onlyKeys(action, ['serverMute', 'serverDeaf', 'suppress']));
     if (serverMute !== undefined)
       local.audit(
@@ -77,7 +80,6 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
         userId,
       );
     if (suppress !== undefined) state.requestToSpeakAt = null;
-    if (suppress === false && userId !== local.me) state.selfMute = false;
     if (moveTo === null) {
       local.audit(spaceId, 'MEMBER_DISCONNECT', `disconnected ${name} from voice`, userId);
       return local.removeVoice((other) => other === state);

@@ -147,6 +147,8 @@ export function voiceScenarios(meet: Meet): void {
     });
     await moderate(member, member, { suppress: true });
     await sees(member).toMatchObject({ suppress: true, selfMute: false });
+    await moderate(mod, member, { suppress: false });
+    await sees(mod, member).toMatchObject({ suppress: false, selfMute: true });
 
     await mod.does.endStage(stage);
     await mod
