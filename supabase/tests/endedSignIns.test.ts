@@ -209,7 +209,7 @@ test('a device that was logged out is refused by every table, procedure, functio
   };
   for (const [name, answer] of Object.entries(files)) if (!(await answer).error) served.push(name);
   // One answers that the device is no longer in the call, the other comes before every request.
-  expect(served).toEqual(['call_heartbeat', 'take_place']);
+  expect(served.sort()).toEqual(['call_heartbeat', 'take_place']);
 });
 
 /** Where the bare id of a deleted account stays: for minutes, or in what belongs to others. */
