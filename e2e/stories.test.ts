@@ -156,8 +156,11 @@ async function ashaWith<Others extends Promise<Visitor>[]>(...others: Others) {
   for (const friend of friends) {
     await asha.findsAndOpens(friend);
     await asha.writes('Hello!');
-    await friend.sees('Hello!');
-    await asha.opensHalu();
+    // Nobody gets the stories of somebody whom they have not answered.
+    await friend.opensChat('asha');
+    await friend.writes('Good morning!');
+    await asha.sees('Good morning!');
+    await Promise.all([asha.opensHalu(), friend.opensHalu()]);
   }
   return everybody;
 }

@@ -7,6 +7,9 @@ test('stories play and pause, are answered, and leave no file when they go', asy
   await Promise.all([asha.signsUp(), bela.signsUp()]);
   await asha.findsAndOpens(bela);
   await asha.writes('Hello Bela!');
+  await bela.opensChat('asha');
+  await bela.writes('Good morning!');
+  await asha.sees('Good morning!');
   await asha.pressesBack();
   await asha.followsLink('halu://stories');
 

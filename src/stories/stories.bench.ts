@@ -45,6 +45,7 @@ export async function bench(): Promise<BenchRow[]> {
     await logout();
     const asha = await signsUp('asha');
     await conversationRepository.createDirectConversation(bela.userId);
+    await sql(KNOW_EACH_OTHER, [asha.userId]);
     for (let made = 0; made < STORIES; made++) {
       await storyRepository.post(asha, crypto.randomUUID(), DRAFT, [bela.userId]);
       await refill(asha);
@@ -52,6 +53,7 @@ export async function bench(): Promise<BenchRow[]> {
 
     const others = (await sql<{ id: string }>(COPIES, [bela.deviceId, PEOPLE])).map(({ id }) => id);
     for (const id of others) await conversationRepository.createDirectConversation(id);
+    await sql(KNOW_EACH_OTHER, [asha.userId]);
     await useChatsStore.getState().load({ sync: false });
     await useStoriesStore.getState().setPrivacy({ audience: 'contacts_except' });
     await useStoriesStore
@@ -91,6 +93,11 @@ export async function bench(): Promise<BenchRow[]> {
     await server.close();
   }
 }
+
+const KNOW_EACH_OTHER = `
+  update public.conversation_members set has_taken_part = true where conversation_id in (
+    select id from public.conversations where $1 = any (direct_pair)
+  )`;
 
 /** People with the published keys of one device: the sender has the same work with each. */
 const COPIES = `

@@ -300,6 +300,7 @@ async function friends() {
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const chat = await asha.startsChat(bela);
   await asha.startsChat(chandra);
+  for (const other of [bela, chandra]) await other.startsChat(asha);
   await asha.chats.load();
   return { asha, bela, chandra, chat };
 }

@@ -66,6 +66,31 @@ test('nobody is pushed what somebody writes whom they have blocked', async () =>
   await expect.poll(belas).toHaveLength(1);
 });
 
+test('one person makes a phone buzz ten times a minute at most, others go on', async () => {
+  const [stranger, bela, chitra] = await senders(backend, 'stranger', 'bela', 'chitra');
+  const [belas, chitras] = [await phoneOf(bela), await phoneOf(chitra)];
+  const chats = await Promise.all([
+    stranger.startsChat(bela),
+    stranger.startsGroup(bela),
+    stranger.startsGroup(bela, chitra),
+  ]);
+  const [, , group] = chats;
+  const flood = async () => {
+    for (const chat of [...Array(5).fill(chats).flat(), group]) await stranger.writes(chat);
+  };
+  await flood();
+  await expect.poll(chitras).toHaveLength(6);
+  await expect.poll(belas).toHaveLength(10);
+  await chitra.writes(group);
+  await expect.poll(belas).toHaveLength(11);
+
+  await sql(`update message_buzzes set latest[10] = now() - interval '1 minute'
+    where sender_id = '${stranger.id}' and latest[10] is not null`);
+  await flood();
+  await expect.poll(chitras).toHaveLength(10);
+  await expect.poll(belas).toHaveLength(12);
+});
+
 test('a post is pushed under the name of its channel, to followers who have not muted it', async () => {
   const people = await senders(backend, 'asha', 'bela', 'muted', 'stranger');
   const [asha, bela, muted] = people;

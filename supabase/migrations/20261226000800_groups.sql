@@ -98,7 +98,7 @@ end $$;
 
 insert into public.limits values
   ('group changes', 600, '10 minutes'),
-  ('new groups', 50, '1 day');
+  ('new groups', 100, '1 day');
 
 -- Begins a change to a group, for those who have at least this role. Changes take turns until they
 -- are done, and each is judged by what the one before has left: of two admins who remove each other

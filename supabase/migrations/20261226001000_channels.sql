@@ -281,12 +281,15 @@ end $$;
 create trigger name_next_channel_owner after delete on public.channel_admins
   for each row when (old.role = 'owner') execute function public.name_next_channel_owner();
 
+-- A channel is in the list of each admin, so strangers cannot make anybody one.
 create function public.add_channel_admin(p_channel_id uuid, p_user_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.begin_channel_change(p_channel_id, 'owner');
-  if not public.may_reach(array[p_user_id]) then
-    raise exception 'This person cannot be made an admin.';
+  if not public.may_reach(array[p_user_id]) or not public.is_contact(p_user_id) and not exists (
+    select from public.channel_followers where channel_id = p_channel_id and user_id = p_user_id
+  ) then
+    raise exception 'To become an admin, this person has to follow the channel first.';
   end if;
   insert into public.channel_admins (channel_id, user_id, role)
   values (p_channel_id, p_user_id, 'admin') on conflict do nothing;

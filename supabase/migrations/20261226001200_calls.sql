@@ -1,7 +1,11 @@
 -- Calls. The server knows who calls whom and for how long; sound and picture go from device to
 -- device, and what the devices say to set that up is sealed.
 
-insert into public.limits values ('calls', 30, '10 minutes');
+insert into public.limits values
+  ('calls', 30, '10 minutes'),
+  -- People who are rung and have neither written in that chat nor know the caller. A full group can be
+  -- called once.
+  ('strangers rung', 300, '1 day');
 
 create table public.call_sessions (
   id uuid primary key default gen_random_uuid(),
@@ -81,12 +85,13 @@ create policy "people signal in their calls" on realtime.messages for insert to 
     )
   );
 
--- Whom a call rings: not those who have blocked the caller, or are blocked by them.
+-- Whom a call rings: not those who have blocked the caller, or are blocked by them, nor who has come
+-- since: the caller has not paid for them.
 create function public.rung_by(p_call public.call_sessions) returns setof uuid
 language sql stable set search_path = '' as $$
   select member.user_id from public.conversation_members member
   where conversation_id = p_call.conversation_id and left_at is null
-    and member.user_id <> p_call.caller_id
+    and joined_at <= p_call.created_at and member.user_id <> p_call.caller_id
     and not public.block_between(member.user_id, p_call.caller_id)
 $$;
 
@@ -94,6 +99,12 @@ create function public.announce_call() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.spend('calls');
+  perform public.spend('strangers rung', (
+    select count(*) from public.rung_by(new) id
+    join public.conversation_members member
+      on member.conversation_id = new.conversation_id and member.user_id = id
+    where not has_taken_part and not public.is_contact(id)
+  ));
   perform public.spend('deliveries', 2 * public.count_members(new.conversation_id));
   perform public.announce(
     array(select 'user:' || id from public.rung_by(new) id), 'call.invite',

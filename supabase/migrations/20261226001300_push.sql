@@ -58,21 +58,45 @@ end $$;
 create trigger push_message after insert on public.messages
   for each row when (new.message_type in ('text', 'media')) execute function public.push_message();
 
+-- When somebody's messages have made a phone buzz, the latest time first: ten times a minute at most.
+-- It goes after minutes, and points to no other table: checking that for each phone of a full group
+-- would take longer than the rest, and one that has just gone would keep the push from all others.
+create table public.message_buzzes (
+  sender_id uuid,
+  device_id uuid,
+  latest timestamptz[] not null,
+  primary key (sender_id, device_id)
+);
+alter table public.message_buzzes enable row level security;
+select cron.schedule('past buzzes', '*/5 * * * *', $$
+  delete from public.message_buzzes where latest[1] < now() - interval '1 minute'
+$$);
+
 -- These answer with one value instead of rows, of which the service would hand out a thousand.
 create function public.message_pushes(p_message_id uuid) returns json
-language sql stable security definer set search_path = '' as $$
+language sql security definer set search_path = '' as $$
+  with listening as materialized (
+    select message.conversation_id, sender.id as sender_id, sender.display_name, device.*
+    from public.messages message
+    join public.profiles sender on sender.id = message.sender_user_id
+    cross join public.listening_devices(message.conversation_id, sender.id) device
+    where message.id = p_message_id and message.deleted_at is null
+  ), buzzing as (
+    insert into public.message_buzzes as earlier
+    select sender_id, device_id, array[now()] from listening order by device_id
+    on conflict (sender_id, device_id) do update set latest = (now() || earlier.latest)[:10]
+    where earlier.latest[10] is null or earlier.latest[10] <= now() - interval '1 minute'
+    returning device_id
+  )
   select coalesce(json_agg(json_build_object(
-    'token', device.token,
-    'conversation_id', message.conversation_id,
-    'sender_name', case when device.shows_names then sender.display_name end,
+    'token', token,
+    'conversation_id', conversation_id,
+    'sender_name', case when shows_names then display_name end,
     'has_own_channel', own.device_id is not null
   )), '[]')
-  from public.messages message
-  join public.profiles sender on sender.id = message.sender_user_id
-  cross join public.listening_devices(message.conversation_id, sender.id) device
-  left join public.push_chat_channels own
-    on own.device_id = device.device_id and own.conversation_id = message.conversation_id
-  where message.id = p_message_id and message.deleted_at is null
+  from listening
+  join buzzing using (device_id)
+  left join public.push_chat_channels own using (device_id, conversation_id)
 $$;
 grant execute on function public.message_pushes to service_role;
 

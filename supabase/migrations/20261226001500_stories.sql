@@ -123,8 +123,9 @@ create policy "announced story files" on storage.objects for insert to authentic
 create policy "who reads a story reads its file" on storage.objects for select to authenticated
   using (bucket_id = 'halu-stories' and exists (select from public.stories where media_path = name));
 
--- Those of these people whom the asking person's stories may reach. The author must have opened
--- their chat or written there: otherwise strangers could put themselves among "my contacts".
+-- Those of these people whom the asking person's stories may reach. Both must have opened their chat
+-- or written there: otherwise strangers could put themselves among "my contacts", or put their
+-- stories before anybody.
 create function public.story_audience(p_user_ids uuid[]) returns setof uuid
 language plpgsql stable set search_path = '' as $$
 declare
@@ -134,7 +135,9 @@ begin
   select person from (select distinct unnest(p_user_ids) person) asked
   join public.conversations chat on direct_pair = array[least(me, person), greatest(me, person)]
   join public.conversation_members author on author.conversation_id = chat.id and author.user_id = me
-  where author.has_taken_part
+  join public.conversation_members reader
+    on reader.conversation_id = chat.id and reader.user_id = person
+  where author.has_taken_part and reader.has_taken_part
     and not exists (select from public.bots where user_id = person)
     and not exists (select from public.blocks where user_id = me and blocked_user_id = person)
     and not exists (select from public.blocks where user_id = person and blocked_user_id = me);

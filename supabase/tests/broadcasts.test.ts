@@ -172,6 +172,7 @@ async function channelsAndStories(many: { id: string }[]) {
     ...{ ...channel, p_name: 'New', p_description: null, p_avatar_data: null },
     ...{ p_clear_avatar: false, p_visibility: null },
   });
+  await bela.startsChat(asha);
   for (const name of ['add_channel_admin', 'remove_channel_admin'])
     await asha.call(name, { ...channel, p_user_id: bela.id });
   await bela.call('follow_channel', channel);

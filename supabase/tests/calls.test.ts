@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { rightsOn, runJob, Sender, senders } from './sender.fixture.ts';
+import { crowd, rightsOn, runJob, Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = (text: string, ...values: unknown[]) =>
@@ -90,6 +90,30 @@ test('who may not write may not ring, and nobody rings without end', async () =>
   const other = await chitra.startsChat(asha);
   const tries = await Promise.allSettled(Array.from({ length: 40 }, () => rings(chitra, other)));
   expect(tries.filter(({ status }) => status === 'fulfilled')).toHaveLength(30);
+});
+
+test('a full group of strangers can be called once a day, and friends go on ringing', async () => {
+  const [stranger, bela, friend] = await senders(backend, 'stranger', 'bela', 'friend');
+  await friend.startsChat(stranger);
+  const many = await crowd(backend, 253);
+  const first = await stranger.startsGroup(bela, friend, ...many);
+  const second = await stranger.startsGroup(bela, friend, ...many);
+  const left = async () => {
+    const whole = `select round(300 * (1 - extract(epoch from whole_at - now()) / 86400))::integer as left
+      from public.allowances where user_id = $1 and kind = 'strangers rung'`;
+    return await sql(whole, stranger.id);
+  };
+  await ringsGroup(stranger, first);
+  await expect(ringsGroup(stranger, second)).rejects.toThrow('too fast');
+  expect(await left()).toEqual([{ left: 300 - 254 }]);
+
+  // They know the caller, or have taken part.
+  await rings(stranger, await stranger.startsChat(friend));
+  const talking = await stranger.startsGroup(bela);
+  await bela.writes(talking);
+  await ringsGroup(stranger, talking);
+  expect(await left()).toEqual([{ left: 300 - 254 }]);
+  await ringsGroup(bela, second);
 });
 
 test.for([

@@ -74,6 +74,7 @@ async function privateChannel() {
     'stranger',
   );
   const channel = await create(owner, 'private');
+  await admin.startsChat(owner);
   await on(owner, 'add_channel_admin', channel, { p_user_id: admin.id });
   await followByInvite(follower, await on(owner, 'get_channel_invite_token', channel));
   return { channel, owner, admin, follower, stranger };
@@ -85,6 +86,7 @@ test('in a private channel, each thing is open to those whose role allows it', a
   const image = await addImage(owner, channel);
   const first = await post(owner, channel, image);
   const [extra] = await senders(backend, 'extra');
+  await extra.startsChat(owner);
   const readers = ['follower', 'admin', 'owner'];
   const admins = ['admin', 'owner'];
   const rows = async (request: PromiseLike<{ data: unknown[] | null }>) =>
@@ -264,6 +266,22 @@ test('when the account of the owner ends an admin follows, and the channel ends 
   expect(await details(admin, channel)).toMatchObject({ my_role: 'owner', follower_count: 1 });
   await sql('delete from auth.users where id = $1', [admin.id]);
   expect(await follower.call('my_channels')).toEqual([]);
+});
+
+test('no stranger makes somebody an admin who neither follows the channel nor knows them', async () => {
+  const people = await senders(backend, 'stranger', 'bela', 'follower', 'friend');
+  const [stranger, bela, follower, friend] = people;
+  const channel = await create(stranger, 'public');
+  await stranger.writes(await stranger.startsChat(bela));
+  await on(follower, 'follow_channel', channel);
+  await friend.startsChat(stranger);
+  const makes = ({ id }: Sender) => on(stranger, 'add_channel_admin', channel, { p_user_id: id });
+  await expect(makes(bela)).rejects.toThrow('has to follow the channel first');
+  expect(await bela.call('my_channels')).toEqual([]);
+  for (const who of [follower, friend]) {
+    await makes(who);
+    expect(await who.call('my_channels')).toMatchObject([{ my_role: 'admin' }]);
+  }
 });
 
 test('posts have a rate', async () => {

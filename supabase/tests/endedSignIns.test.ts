@@ -52,6 +52,7 @@ async function scene() {
   await store(asha, 'halu-backups', `${asha.id}/backup.bin`);
 
   const chat = await asha.startsChat(bela);
+  await bela.startsChat(asha);
   await asha.call('pin_conversation', { p_conversation_id: chat, p_pinned: true });
   const media = await asha.call('create_media', { p_conversation_id: chat, p_size: 5 });
   await operator.storage.from('halu-media').upload(media, new Uint8Array(5));
@@ -87,6 +88,7 @@ async function scene() {
     p_description: '',
     p_visibility: 'public',
   });
+  await bot.call('follow_channel', { p_channel_id: channel });
   for (const { id } of [bot, bela])
     await asha.call('add_channel_admin', { p_channel_id: channel, p_user_id: id });
   const post = randomUUID();

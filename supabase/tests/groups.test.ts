@@ -79,9 +79,9 @@ const joinAtOnce = async (group: string, link: Invite, ...people: Sender[]) => {
 
 test('a block clears away the groups that the blocked one has made for the two of them', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
-  const flood = Array.from({ length: 60 }, () => stranger.startsGroup(bela));
+  const flood = Array.from({ length: 110 }, () => stranger.startsGroup(bela));
   const made = (await Promise.allSettled(flood)).filter(({ status }) => status === 'fulfilled');
-  expect(made).toHaveLength(50);
+  expect(made).toHaveLength(100);
   await sql('delete from public.allowances where user_id = $1', [stranger.id]);
 
   const call = { p_call_type: 'voice', p_device_id: bela.deviceId };

@@ -101,6 +101,12 @@ test('whatever has an allowance is paid for', async () => {
     'channel images': () =>
       asha.call('announce_channel_image', { p_channel_id, p_path: `${p_channel_id}/a.png` }),
     'channel requests': () => bela.call('follow_channel', { p_channel_id }),
+    'strangers rung': async () =>
+      asha.call('start_direct_call', {
+        p_conversation_id: await asha.startsChat(bela),
+        p_call_type: 'voice',
+        p_device_id: asha.deviceId,
+      }),
     calls: () =>
       asha.call('start_group_call', {
         p_conversation_id: group,

@@ -46,7 +46,10 @@ const NOTHING = { stories: 0, slots: 0, views: 0, counted: 0, file: false, liste
 
 async function friends() {
   const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
-  for (const other of [bela, chandra, dev]) await asha.startsChat(other);
+  for (const other of [bela, chandra, dev]) {
+    await asha.startsChat(other);
+    await other.startsChat(asha);
+  }
   return { asha, bela, chandra, dev };
 }
 
@@ -87,16 +90,19 @@ test('outside the audience there is no row, slot, view or file; a recipient has 
 
 test('who may not get a story is left out, of the devices and of the post', async () => {
   const { asha, bela, chandra: blocking, dev: blocked } = await friends();
-  const [stranger, intruder, bot] = await senders(backend, 'stranger', 'intruder', 'bot');
-  await asha.startsChat(bot);
+  const others = await senders(backend, 'stranger', 'intruder', 'addressed', 'bot');
+  const [, intruder, addressed, bot] = others;
+  await intruder.startsChat(asha);
+  // Whoever has only been written to gets nothing more.
+  await asha.writes(await asha.startsChat(addressed));
+  for (const chat of [asha.startsChat(bot), bot.startsChat(asha)]) await chat;
   await sql("insert into public.bots (user_id, owner_id, name) values ($1, $2, 'Bot')", [
     bot.id,
     bela.id,
   ]);
-  await intruder.startsChat(asha);
   await blocking.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
   await asha.client.from('blocks').insert({ blocked_user_id: blocked.id }).throwOnError();
-  const asked = [bela, blocking, blocked, stranger, intruder, bot, asha];
+  const asked = [bela, blocking, blocked, ...others, asha];
 
   const devices: { user_id: string }[] = await asha.call('get_story_audience_devices', {
     p_user_ids: asked.map(({ id }) => id),
@@ -174,13 +180,13 @@ test('neither devices nor views are cut at 1,000, and posting to so many is limi
   await sql(
     `with chats as (
        insert into public.conversations (conversation_type, direct_pair)
-       select 'direct', array[least($1::uuid, id), greatest($1, id)] from unnest($2::uuid[]) id returning id
+       select 'direct', array[least($1::uuid, id), greatest($1, id)] from unnest($2::uuid[]) id returning id, direct_pair
      ), devices as (
        insert into public.devices (user_id, identity_public_key) select unnest($2::uuid[]), repeat('k', 43)
      )
      insert into public.conversation_members
        (conversation_id, user_id, has_taken_part, joined_at, last_delivered_at, last_read_at)
-     select id, $1, true, now(), now(), now() from chats`,
+     select id, unnest(direct_pair), true, now(), now(), now() from chats`,
     [asha.id, p_user_ids],
   );
   expect(await asha.call('get_story_audience_devices', { p_user_ids })).toHaveLength(1101);

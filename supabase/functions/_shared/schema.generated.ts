@@ -1300,6 +1300,46 @@ export type Database = {
           },
         ];
       };
+      message_buzzes: {
+        Row: {
+          device_id: string;
+          latest: string[];
+          sender_id: string;
+        };
+        Insert: {
+          device_id: string;
+          latest: string[];
+          sender_id: string;
+        };
+        Update: {
+          device_id?: string;
+          latest?: string[];
+          sender_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'message_buzzes_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'devices';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'message_buzzes_device_id_fkey';
+            columns: ['device_id'];
+            isOneToOne: false;
+            referencedRelation: 'push_devices';
+            referencedColumns: ['device_id'];
+          },
+          {
+            foreignKeyName: 'message_buzzes_sender_id_fkey';
+            columns: ['sender_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       messages: {
         Row: {
           ciphertext: string;
