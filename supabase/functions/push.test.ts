@@ -201,6 +201,7 @@ test('a group call stops ringing for who joins it, and for the others after a mi
 
   await bela.call('join_group_call', { p_call_id, p_device_id: bela.deviceId });
   await expect.poll(got).toEqual([['call', 'call_over'], ['call']]);
+  await sql(`update conversation_members set joined_at = joined_at - interval '61 s'`);
   await sql(
     `update call_sessions set created_at = now() - interval '61 s' where id = $1`,
     p_call_id,

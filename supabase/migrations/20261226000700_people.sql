@@ -58,20 +58,22 @@ begin
 end $$;
 grant execute on function public.search_profiles to authenticated;
 
--- Whether this person has a direct chat with the asking one, and has opened it or written there:
--- otherwise strangers could make themselves contacts.
-create function public.is_contact(p_user_id uuid) returns boolean
-language plpgsql stable set search_path = '' as $$
-declare
-  me uuid := public.my_id();
-begin
-  return public.may_reach(array[p_user_id]) and exists (
+-- Whether a person has a direct chat with the other one, and has opened it or written there: otherwise
+-- strangers could make themselves known.
+create function public.knows(p_user_id uuid, p_other_id uuid) returns boolean
+language sql stable set search_path = '' as $$
+  select exists (
     select from public.conversations conversation
     join public.conversation_members member on member.conversation_id = conversation.id
-    where direct_pair = array[least(me, p_user_id), greatest(me, p_user_id)]
+    where direct_pair = array[least(p_user_id, p_other_id), greatest(p_user_id, p_other_id)]
       and member.user_id = p_user_id and member.has_taken_part
-  );
-end $$;
+  )
+$$;
+
+create function public.is_contact(p_user_id uuid) returns boolean
+language sql stable set search_path = '' as $$
+  select public.may_reach(array[p_user_id]) and public.knows(p_user_id, public.my_id())
+$$;
 
 create table public.last_seen (
   user_id uuid primary key references public.profiles on delete cascade,

@@ -286,7 +286,7 @@ create function public.add_channel_admin(p_channel_id uuid, p_user_id uuid) retu
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.begin_channel_change(p_channel_id, 'owner');
-  if not public.may_reach(array[p_user_id]) or not public.is_contact(p_user_id) and not exists (
+  if not public.may_reach(array[p_user_id]) or not public.knows(p_user_id, public.my_id()) and not exists (
     select from public.channel_followers where channel_id = p_channel_id and user_id = p_user_id
   ) then
     raise exception 'To become an admin, this person has to follow the channel first.';

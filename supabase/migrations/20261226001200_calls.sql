@@ -103,7 +103,7 @@ begin
     select count(*) from public.rung_by(new) id
     join public.conversation_members member
       on member.conversation_id = new.conversation_id and member.user_id = id
-    where not has_taken_part and not public.is_contact(id)
+    where not has_taken_part and not public.knows(id, new.caller_id)
   ));
   perform public.spend('deliveries', 2 * public.count_members(new.conversation_id));
   perform public.announce(

@@ -111,7 +111,11 @@ test('a full group of strangers can be called once a day, and friends go on ring
   await rings(stranger, await stranger.startsChat(friend));
   const talking = await stranger.startsGroup(bela);
   await bela.writes(talking);
-  await ringsGroup(stranger, talking);
+  const call = await ringsGroup(stranger, talking);
+  const p_member_ids = many.map(({ id }) => id);
+  await stranger.call('add_group_members', { p_conversation_id: talking, p_member_ids });
+  const rung = 'select rung_by(call) as id from call_sessions call where id = $1';
+  expect(await sql(rung, call)).toEqual([{ id: bela.id }]);
   expect(await left()).toEqual([{ left: 300 - 254 }]);
   await ringsGroup(bela, second);
 });

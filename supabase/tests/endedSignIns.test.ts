@@ -215,7 +215,13 @@ test('a device that was logged out is refused by every table, procedure, functio
 });
 
 /** Where the bare id of a deleted account stays: for minutes, or in what belongs to others. */
-const KEEP_THE_ID = ['announcements', 'conversations', 'space_audit_log', 'space_files'];
+const KEEP_THE_ID = [
+  'announcements',
+  'conversations',
+  'message_buzzes',
+  'space_audit_log',
+  'space_files',
+];
 
 test('of a deleted account nothing is left, and the others go on with what they had', async () => {
   const { asha, bela, bot, ...made } = await scene();

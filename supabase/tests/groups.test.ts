@@ -165,8 +165,6 @@ test('each change is open to those whose role allows it, and to nobody else', as
     ['owner admin', answer('deny_group_join_request')],
   ];
   for (const [allowed, make] of changes) {
-    // So many new groups are refused.
-    await sql('delete from public.allowances where user_id = $1', [owner.id]);
     const attempts = people.map(async (who) => make(who, await newGroup()));
     const results = await Promise.allSettled(attempts);
     const successful = names.filter((_, n) => results[n]?.status === 'fulfilled');

@@ -1316,29 +1316,7 @@ export type Database = {
           latest?: string[];
           sender_id?: string;
         };
-        Relationships: [
-          {
-            foreignKeyName: 'message_buzzes_device_id_fkey';
-            columns: ['device_id'];
-            isOneToOne: false;
-            referencedRelation: 'devices';
-            referencedColumns: ['id'];
-          },
-          {
-            foreignKeyName: 'message_buzzes_device_id_fkey';
-            columns: ['device_id'];
-            isOneToOne: false;
-            referencedRelation: 'push_devices';
-            referencedColumns: ['device_id'];
-          },
-          {
-            foreignKeyName: 'message_buzzes_sender_id_fkey';
-            columns: ['sender_id'];
-            isOneToOne: false;
-            referencedRelation: 'profiles';
-            referencedColumns: ['id'];
-          },
-        ];
+        Relationships: [];
       };
       messages: {
         Row: {
@@ -3283,6 +3261,10 @@ export type Database = {
       };
       kept_refusal: { Args: { p_refusal: string }; Returns: Json };
       keys_among: { Args: { p_keys: string[]; p_patch: Json }; Returns: string };
+      knows: {
+        Args: { p_other_id: string; p_user_id: string };
+        Returns: boolean;
+      };
       leave_call: {
         Args: { p_call_id: string; p_device_id: string };
         Returns: undefined;
