@@ -260,7 +260,11 @@ language plpgsql set search_path = '' as $$
 begin
   perform public.space_begin(p_space);
   perform public.insist(
-    public.space_may_moderate(p_space, p_user, p_permission),
+    public.space_may_moderate(p_space, p_user, p_permission)
+      -- Or nobody could ban who writes and leaves at once.
+      or p_permission = 'BAN_MEMBERS' and public.space_has(p_space, p_permission)
+        and public.space_rank(p_space, p_user) < 0
+        and exists (select from public.space_messages where author_id = p_user and space_id = p_space),
     format('You can''t %s this member (missing permission or they have an equal/higher role).', p_verb)
   );
 end $$;
@@ -290,7 +294,8 @@ declare
 begin
   perform public.space_begin_moderating(p_space, p_user, 'BAN_MEMBERS', 'ban');
   perform public.space_shut_out(p_space, p_user);
-  insert into public.space_bans values (p_space, p_user, left(p_reason, 512), public.my_id());
+  insert into public.space_bans values (p_space, p_user, left(p_reason, 512), public.my_id())
+  on conflict (space_id, user_id) do update set reason = excluded.reason, banned_by = excluded.banned_by;
   for v_purged in
     with gone as (
       delete from public.space_messages

@@ -210,6 +210,21 @@ test('a moderator opens the microphone of nobody who has not raised their hand',
   expect(await isMuted()).toBe(false);
 });
 
+test('who writes and leaves at once can be banned, and what they wrote goes', async () => {
+  const [owner, spammer, passerBy] = await senders(backend, 'owner', 'spammer', 'passer');
+  const { id: p_space, open, code } = await makeSpace(owner, 'community', spammer);
+  await say(spammer, open, 'buy now');
+  await spammer.call('space_leave', { p_space });
+  const ban = ({ id: p_user }: Sender, p_purge_seconds: number) =>
+    owner.call('space_ban_member', { p_space, p_user, p_reason: null, p_purge_seconds });
+  // Twice: the first time too little goes.
+  for (const seconds of [0, 3600]) await ban(spammer, seconds);
+  const page = { p_channel: open, p_before: null, p_limit: 50 };
+  expect(JSON.stringify(await owner.call('space_get_messages', page))).not.toContain('buy now');
+  await expect(spammer.call('space_accept_invite', { p_code: code })).rejects.toThrow('banned');
+  await expect(ban(passerBy, 0)).rejects.toThrow("You can't ban this member");
+});
+
 test('leaving and coming back ends no timeout', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open, code } = await makeSpace(owner, 'community', member);

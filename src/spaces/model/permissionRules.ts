@@ -134,5 +134,11 @@ export function canModerate(
   return highestPosition(target, context) < highestPosition(actor, context);
 }
 
+/** Also somebody who has written and left. */
+export const canBan = (actor: Somebody, target: Somebody, context: PermContext): boolean =>
+  target
+    ? canModerate(actor, target, P.BAN_MEMBERS, context)
+    : canGrant(actor, P.BAN_MEMBERS, context);
+
 export const roleColorHex = (color: number | null | undefined): string | undefined =>
   color ? `#${color.toString(16).padStart(6, '0')}` : undefined;

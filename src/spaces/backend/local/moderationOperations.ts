@@ -1,5 +1,5 @@
 import type { Phrase } from '@/i18n/phrases';
-import { canModerate } from '../../model/permissionRules';
+import { canBan, canModerate } from '../../model/permissionRules';
 import { has, P, type PermissionBits } from '../../model/permissions';
 import { SpacesError } from '../refusals';
 import type { ModerationOperations } from '../spacesBackend';
@@ -20,22 +20,20 @@ export const moderationOperations = (local: LocalSpaces): ModerationOperations =
   },
 
   async banMember(spaceId, userId, { reason, purgeSeconds = 0 }) {
-    requireModerate(local, spaceId, userId, P.BAN_MEMBERS, NO_BAN);
+    if (!canBan(local.memberOf(spaceId), local.memberOf(spaceId, userId), local.ctx(spaceId)))
+      throw new SpacesError(NO_BAN);
     shutOut(local, spaceId, userId);
-    local.db.bans.push({
-      spaceId,
-      userId,
-      reason: reason ?? null,
-      bannedBy: local.me,
-      createdAt: nowIso(),
-    });
+    local.db.bans = [
+      ...otherBans(local, spaceId, userId),
+      { spaceId, userId, reason: reason ?? null, bannedBy: local.me, createdAt: nowIso() },
+    ];
     if (purgeSeconds > 0) purge(local, spaceId, userId, Date.now() - purgeSeconds * 1000);
     local.audit(spaceId, 'MEMBER_BAN_ADD', `banned ${local.nameOf(userId)}`, userId, reason);
   },
 
   async unbanMember(spaceId, userId) {
     local.requireBase(spaceId, P.BAN_MEMBERS, 'Ban Members');
-    local.db.bans = local.db.bans.filter((ban) => ban.spaceId !== spaceId || ban.userId !== userId);
+    local.db.bans = otherBans(local, spaceId, userId);
     local.audit(spaceId, 'MEMBER_BAN_REMOVE', `unbanned ${local.nameOf(userId)}`, userId);
   },
 
@@ -109,6 +107,9 @@ function purge(local: LocalSpaces, spaceId: string, userId: string, since: numbe
 
 const copiesOf = <Row extends { spaceId: string }>(rows: Row[], spaceId: string): Row[] =>
   copy(rows.filter((row) => row.spaceId === spaceId));
+
+const otherBans = (local: LocalSpaces, spaceId: string, userId: string) =>
+  local.db.bans.filter((ban) => ban.spaceId !== spaceId || ban.userId !== userId);
 
 const otherRules = (local: LocalSpaces, spaceId: string, ruleId: string) =>
   local.db.guardian.filter((rule) => rule.spaceId !== spaceId || rule.id !== ruleId);

@@ -115,6 +115,7 @@ export function moderationScenarios(meet: Meet): void {
     const spam = await member.says(general, 'buy now');
     await mod.says(general, 'stop it');
     await owner.store.loadMessages(general);
+    await member.does.leaveSpace(spaceId);
     await owner.does.banMember(spaceId, member.id, { reason: 'Spam', purgeSeconds: 3600 });
     await owner.does.banMember(spaceId, mod.id, {});
 

@@ -4,7 +4,7 @@ import { Text, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
-import { canGrant, canModerate } from '../../model/permissionRules';
+import { canBan, canGrant, canModerate } from '../../model/permissionRules';
 import { P, type PermissionBits } from '../../model/permissions';
 import { Button } from '../kit/Button';
 import { MenuItem } from '../kit/MenuItem';
@@ -52,7 +52,8 @@ export function MemberSheet({ spaceId, userId, onClose, onMessage }: MemberSheet
   if (!userId || !context) return null;
 
   const toggle = (pressed: Panel) => setPanel(panel === pressed ? null : pressed);
-  const may = (bits: PermissionBits) => canModerate(me, member, bits, context);
+  const may = (bits: PermissionBits) =>
+    bits === P.BAN_MEMBERS ? canBan(me, member, context) : canModerate(me, member, bits, context);
   const mayRename = isSelf ? canGrant(me, P.CHANGE_NICKNAME, context) : may(P.MANAGE_NICKNAMES);
 
   function close() {
