@@ -23,6 +23,25 @@ test('people find each other, and keep others away', async () => {
   expect(await repository.isBlocked(id)).toBe(false);
 });
 
+test('a block takes the groups of a stranger off the list, on each device', async () => {
+  const [asha, stranger] = await people('asha', 'stranger');
+  const tablet = await asha.takesTablet();
+  const groups = [await stranger.startsGroup('Win', asha), await stranger.startsGroup('Now', asha)];
+  for (const group of groups) await stranger.sends(group, 'Call me');
+  const answered = await stranger.startsGroup('Hikers', asha);
+  const lists = async (...wanted: string[]) => {
+    for (const device of [asha, tablet])
+      await expect
+        .poll(() => device.chats.conversations.map(({ id }) => id).sort())
+        .toEqual(wanted.sort());
+  };
+  await lists(...groups, answered);
+  await asha.sends(answered, 'Who is this?');
+
+  await asha.phone.app.conversationRepository.blockUser(stranger.id);
+  await lists(answered);
+});
+
 test('messages of new chats disappear after the time that was chosen for them', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const timer = (chat: string) => asha.phone.app.databaseService.getDisappearingTimer(chat);
