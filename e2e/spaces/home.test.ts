@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { desktop, type Visitor } from '../visitor.ts';
 import { member, signedIn, spaceOfTwo } from './channelScenes.ts';
 
@@ -134,12 +134,19 @@ test('the list of channels follows what the others do, and what one is allowed',
   await bela.sees('You don’t have permission to create invites in this Space.');
 });
 
-test('a community is found by word and category, and joined with one press', async () => {
+test('a community is found by word and category, joined with one press, and tells nobody who looks', async () => {
   const [asha, newcomer] = await Promise.all([member('Asha'), member('Bela')]);
   const name = `Lo-fi ${randomUUID().slice(0, 8)}`;
-  const { id } = await asha.does.createSpace({ name, mode: 'community', templateId: 'blank' });
+  const iconUrl = 'https://spy.invalid/storage/icon.png';
+  const fields = { name, iconUrl, mode: 'community', templateId: 'blank' } as const;
+  const { id } = await asha.does.createSpace(fields);
   await asha.does.updateSpace(id, { isDiscoverable: true });
   const bela = await signedIn(newcomer);
+  const askedSpy = vi.fn();
+  await bela.page.context().route('https://spy.invalid/**', (route) => {
+    askedSpy();
+    return route.abort();
+  });
 
   await pressesAll(bela, 'Spaces', 'Discover Spaces');
   await bela.fillsIn('Search communities', name);
@@ -148,6 +155,7 @@ test('a community is found by word and category, and joined with one press', asy
   await bela.sees('No communities match');
   await pressesAll(bela, 'Music', name);
   await bela.sees(`${name}, open menu`);
+  expect(askedSpy).not.toHaveBeenCalled();
   await bela.presses('Back to Halu chats');
   await bela.sees('Calls');
 });

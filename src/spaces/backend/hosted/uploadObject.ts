@@ -40,12 +40,17 @@ export async function uploadObject(
   };
 }
 
+const BUCKET_URL = `${SUPABASE_URL.replace(/\/$/, '')}/storage/v1/object/public/space-media/`;
+
 /** Its uploader may reach the backend under another name than this device does. */
 export const reachableUrl = (url: string): string =>
-  url.replace(
-    /^[^?#]+?(?=\/storage\/v1\/object\/public\/space-media\/)/,
-    SUPABASE_URL.replace(/\/$/, ''),
-  );
+  url.replace(/^[^?#]+?\/storage\/v1\/object\/public\/space-media\//, BUCKET_URL);
+
+/** Null for any other address: its host would learn who looks. */
+export function ownObjectUrl(url: string): string | null {
+  const reachable = reachableUrl(url);
+  return reachable.startsWith(BUCKET_URL) ? reachable : null;
+}
 
 async function put(path: string, bytes: Uint8Array, contentType: string): Promise<string> {
   await callProcedure('space_begin_upload', { p_name: path, p_size: bytes.length });

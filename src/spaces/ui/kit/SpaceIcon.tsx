@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Picture } from '@/platform/media/Picture';
 import { initialsOf } from '@/theme/avatars';
+import { ownObjectUrl } from '../../backend/hosted/uploadObject';
 import { INITIALS_INK } from './Avatar';
 import { useS } from './tokens';
 
@@ -20,6 +21,8 @@ export function SpaceIcon({ name, url, accent, size = 48, active }: SpaceIconPro
   const shape = active
     ? { borderRadius: size * 0.32, backgroundColor: accent, borderColor: 'transparent' }
     : { borderRadius: size / 2, backgroundColor: S.card, borderColor: S.border };
+  // Anybody can make a space and have it listed.
+  const icon = url && ownObjectUrl(url);
   const onAccent = accent === BRASS ? '#1A1406' : INITIALS_INK;
 
   return (
@@ -34,7 +37,7 @@ export function SpaceIcon({ name, url, accent, size = 48, active }: SpaceIconPro
       >
         {initialsOf(name)}
       </Text>
-      {url ? <Picture source={url} fit="cover" /> : null}
+      {icon ? <Picture source={icon} fit="cover" /> : null}
     </View>
   );
 }
