@@ -100,7 +100,8 @@ begin
   ) values (
     p_space, p_type, v_parent.id, v_name, p_topic,
     (
-      select coalesce(max(position) + 1, 0) from public.space_channels
+      -- The last place there is can be taken already.
+      select coalesce(least(max(position), 2147483646) + 1, 0) from public.space_channels
       where space_id = p_space and parent_id is not distinct from v_parent.id
     ),
     v_overwrites, v_parent.id is not null and p_private is not true, coalesce(p_user_limit, 0),

@@ -539,6 +539,7 @@ create function public.space_toggle_reaction(p_message uuid, p_emoji public.sent
 language plpgsql security definer set search_path = '' as $$
 declare
   v_channel public.space_channels := public.space_begin_with_message(p_message);
+  v_count integer;
 begin
   perform public.space_require_in(v_channel, 'VIEW_CHANNEL');
   if (public.space_member(v_channel.space_id)).timed_out_until > now() or not exists (
@@ -550,6 +551,10 @@ begin
   delete from public.space_message_reactions
   where message_id = p_message and emoji = p_emoji and user_id = public.my_id();
   if not found then
+    -- Everybody who reads the message loads them.
+    select count(*) into v_count from public.space_message_reactions
+    where message_id = p_message and user_id = public.my_id();
+    perform public.insist(v_count < 20, 'Reaction limit reached (20).');
     insert into public.space_message_reactions values (p_message, p_emoji, public.my_id());
   end if;
   perform public.space_hint(v_channel.id, array[p_message]);

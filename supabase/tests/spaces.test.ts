@@ -225,6 +225,25 @@ test('who writes and leaves at once can be banned, and what they wrote goes', as
   await expect(ban(passerBy, 0)).rejects.toThrow("You can't ban this member");
 });
 
+test('one person neither covers a message with reactions nor takes the last place for a channel', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id: p_space, open: p_channel } = await makeSpace(owner, 'community', member);
+  const { id: p_message } = await say(owner, p_channel, 'hello');
+  const react = (who: Sender, p_emoji: string) =>
+    who.call('space_toggle_reaction', { p_message, p_emoji });
+  for (let n = 0; n < 20; n++) await react(member, `${n}`);
+  await expect(react(member, '20')).rejects.toThrow('Reaction limit reached (20).');
+  await react(owner, '20');
+  await react(member, '19');
+  await react(member, '20');
+
+  const p_order = [{ id: p_channel, parentId: null, position: 2 ** 31 - 1 }];
+  await owner.call('space_reorder_channels', { p_space, p_order });
+  const channel = { p_space, p_type: 'text', p_name: 'new', p_parent: null, p_topic: null };
+  const rights = { p_private: false, p_allow_roles: [], p_user_limit: 0 };
+  await owner.call('space_create_channel', { ...channel, ...rights });
+});
+
 test('leaving and coming back ends no timeout', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open, code } = await makeSpace(owner, 'community', member);
