@@ -50,6 +50,10 @@ test('three people vote, answer, share and pay in a group', async () => {
   await asha.presses('Attach');
   await asha.presses('Event');
   await asha.fillsIn('Event name', 'Picnic');
+  // Beside the sheet.
+  await asha.page.mouse.click(5, 5);
+  await asha.sees('Delete what you entered?');
+  await asha.presses('Cancel');
   await asha.presses('Tomorrow');
   await asha.presses('Send');
   await Promise.all([picks(asha, 'Going'), picks(bela, 'Maybe')]);
@@ -79,14 +83,14 @@ test('three people vote, answer, share and pay in a group', async () => {
 
   await asha.presses('Emoji, stickers and more');
   await asha.presses('Pay');
+  await asha.fillsIn('Amount in rupees', '1,250.5');
+  await asha.fillsIn('What’s it for?', 'चाय');
   await asha.presses('Add your UPI ID first');
   await asha.page.getByPlaceholder('yourname@okbank').fill('asha@okbank');
   await asha.presses('Save');
   await asha.sees('Edit UPI ID');
   await asha.presses('Back');
   await asha.presses('Emoji, stickers and more');
-  await asha.fillsIn('Amount in rupees', '1,250.5');
-  await asha.fillsIn('What’s it for?', 'चाय');
   await asha.sees('You’ll be paid at');
   await asha.page.getByRole('button', { name: 'Send request' }).evaluate((button: HTMLElement) => {
     button.click();

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
+import { confirmAction } from '@/ui/dialogs';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Sheet } from '@/ui/Sheet';
 import { useAction } from '@/ui/useAction';
@@ -20,12 +21,14 @@ interface ComposerSheetProps extends Pick<CardComposerProps, 'onSent' | 'onClose
   sendLabel?: string;
   /** Null while there is nothing that could be sent. */
   send: (() => Promise<void>) | null;
+  /** Something was typed, so it closes only after a question. */
+  isBegun?: boolean;
   children: ReactNode;
 }
 
 /** Its button is always in sight. After a failure it stays open, with all that was typed. */
 export function ComposerSheet(props: ComposerSheetProps) {
-  const { title, sendLabel, send, onSent, onClose, children } = props;
+  const { title, sendLabel, send, isBegun = false, onSent, onClose, children } = props;
   const t = useT();
   const { height } = useLayout();
   const { isBusy, runAlone } = useAction();
@@ -36,8 +39,17 @@ export function ComposerSheet(props: ComposerSheetProps) {
     onClose();
   }
 
+  const askToClose = () =>
+    confirmAction({
+      title: t('attach.discardTitle'),
+      message: t('attach.discardBody'),
+      confirmLabel: t('common.delete'),
+      destructive: true,
+      onConfirm: onClose,
+    });
+
   return (
-    <Sheet visible title={title} onClose={onClose}>
+    <Sheet visible title={title} onClose={isBegun ? askToClose : onClose}>
       <ScrollArea style={{ maxHeight: height * 0.64 }} contentContainerStyle={{ gap: 14 }}>
         {children}
       </ScrollArea>

@@ -21,7 +21,12 @@ export function ContactComposer(props: ContactComposerProps) {
   const send = () => attachmentService.sendContact(conversationId, contact, replyTo);
 
   return (
-    <ComposerSheet {...sheet} title={t('attach.shareContact')} send={isComplete ? send : null}>
+    <ComposerSheet
+      {...sheet}
+      title={t('attach.shareContact')}
+      send={isComplete ? send : null}
+      isBegun={name + phones + emails !== ''}
+    >
       <TextField
         label={t('attach.contactName')}
         maxLength={128}

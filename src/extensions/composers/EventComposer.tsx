@@ -50,6 +50,7 @@ export function EventComposer({ conversationId, replyTo, ...sheet }: CardCompose
       {...sheet}
       title={t('attach.createEvent')}
       send={title.trim() && !isPast ? send : null}
+      isBegun={title + place + desc !== ''}
     >
       <TextField
         label={t('attach.eventName')}

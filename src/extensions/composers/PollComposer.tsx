@@ -37,7 +37,12 @@ export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposer
   }
 
   return (
-    <ComposerSheet {...sheet} title={t('attach.createPoll')} send={isComplete ? send : null}>
+    <ComposerSheet
+      {...sheet}
+      title={t('attach.createPoll')}
+      send={isComplete ? send : null}
+      isBegun={[question, ...options].join('') !== ''}
+    >
       <TextField
         label={t('attach.question')}
         placeholder={t('attach.questionPlaceholder')}

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import { friendlyError } from '@/core/backend';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { t } from '@/i18n/translate';
@@ -19,6 +20,10 @@ interface Entries {
 
 const EMPTY: Entries = { mode: 'request', amount: '', note: '', payeeVpa: null, wantsLink: false };
 
+/** By conversation, in memory only: the person may have to leave for their own address. */
+const unfinished = new Map<string, Entries>();
+onSignedOut(() => unfinished.clear());
+
 /** What is typed into the pay tab, what is known beforehand, and what its button does. */
 export function usePaymentForm(
   conversationId: string,
@@ -26,7 +31,7 @@ export function usePaymentForm(
   onDone: () => void,
 ) {
   const isDemo = useAuthStore((state) => state.isDemo);
-  const [entries, setEntries] = useState(EMPTY);
+  const [entries, setEntries] = useState(() => unfinished.get(conversationId) ?? EMPTY);
   /** Undefined while it is being read. */
   const [profile, setProfile] = useState<UpiProfile | null>();
   const [mayUseLink, setMayUseLink] = useState(false);
@@ -50,6 +55,11 @@ export function usePaymentForm(
     if (mode === 'pay') return pay(amount.paise);
     if (wantsLink) await paymentService.requestViaLink(conversationId, amount.paise, note, to);
     else await paymentService.requestMoney(conversationId, amount.paise, note, to);
+    finish();
+  }
+
+  function finish() {
+    unfinished.delete(conversationId);
     onDone();
   }
 
@@ -59,7 +69,7 @@ export function usePaymentForm(
     const payeeName = (payeeVpa === known?.vpa && known.name) || other?.displayName;
     const payment = { amountPaise, note: entries.note, payeeVpa, payeeName, to };
     const message = await paymentService.pay(conversationId, payment);
-    onDone();
+    finish();
     if (!isPaymentMessage(message)) return;
     // The form is gone by now, and its line for errors with it.
     await paymentService
@@ -74,7 +84,11 @@ export function usePaymentForm(
     mayUseLink,
     error,
     isBusy,
-    change: (changes: Partial<Entries>) => setEntries((now) => ({ ...now, ...changes })),
+    change(changes: Partial<Entries>) {
+      const changed = { ...(unfinished.get(conversationId) ?? entries), ...changes };
+      unfinished.set(conversationId, changed);
+      setEntries(changed);
+    },
     submit: () => runAlone(setError, send),
   };
 }
