@@ -1,5 +1,6 @@
 import { type HistoryScreen, startBackups } from '@/backup/backupRoutine';
 import { callService } from '@/calls/callService';
+import { forgetStoredTexts } from '@/chat/composer/draft';
 import { useMuteStore } from '@/chat/muteStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
@@ -36,6 +37,7 @@ export function startAccountServices(
     if (!hasEnded) presenceService.start(userId, deviceId);
   });
   void useMuteStore.getState().load();
+  void forgetStoredTexts();
   const endForeground = onForegroundChange((inForeground) => {
     if (!inForeground) return;
     void loadPrivacySettings();

@@ -8,7 +8,7 @@ import { databaseService } from '@/core/storage/databaseService';
 import { messageWith } from '@/messages/message.fixture';
 import { notify } from '@/ui/dialogs';
 import { Composer } from './Composer';
-import type { Leaving } from './draft';
+import { forgetStoredTexts, type Leaving } from './draft';
 
 vi.mock('@/ui/dialogs');
 vi.mock('expo-router', () => ({}));
@@ -72,7 +72,11 @@ test('a text that is sent is there again after the app has ended, unless it is a
   const leaving = (text: string) => ({ conversationId: 'asha', text });
   const getMessage = vi.spyOn(databaseService, 'getMessage');
   getMessage.mockImplementation(async (id) => (id === 'stored' ? messageWith({ id }) : null));
-  useChatPrefsStore.setState({ leaving: { stored: leaving('one'), lost: leaving('two') } });
+  const ended = { leaving: { stored: leaving('one'), lost: leaving('two') } };
+  useChatPrefsStore.setState(ended);
+  await forgetStoredTexts();
+  expect(kept()).toEqual(['two']);
+  useChatPrefsStore.setState(ended);
   onSend.mockReturnValueOnce(new Promise(() => {}));
   const { rerender } = render(composer());
   await expect.poll(() => field().value).toBe('two');

@@ -26,6 +26,13 @@ export interface Leaving {
   onStored(): void;
 }
 
+/** For the app's start: a text that has become a message is to be nowhere else when that goes. */
+export async function forgetStoredTexts(): Promise<void> {
+  const { leaving, forgetLeaving } = useChatPrefsStore.getState();
+  for (const id of Object.keys(leaving).filter((one) => !leavingNow.has(one)))
+    if (await databaseService.getMessage(id)) forgetLeaving(id);
+}
+
 /** What is being typed in a chat. It belongs to this chat, whatever the person opens next. */
 export function openDraft(conversationId: string) {
   const { drafts, setDraft, leaveDraft, forgetLeaving } = useChatPrefsStore.getState();
