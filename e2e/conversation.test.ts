@@ -4,6 +4,25 @@ import { people } from '../test/person.ts';
 import { fingerOn } from './finger.ts';
 import { desktop, idOf, visitor } from './visitor.ts';
 
+test('a message that is on its way as the page is left arrives', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const [bela] = await people('bela');
+  const chat = await bela.startsChat({ id: await idOf(asha, bela) });
+  await bela.opens(chat);
+  await asha.opensHalu(`/chat/${chat}`);
+  const left = Promise.withResolvers<void>();
+  await asha.page.route(/send_message/, (route) =>
+    left.promise.then(() => route.continue()).catch(() => {}),
+  );
+  const sending = asha.page.waitForRequest(/send_message/);
+  await asha.writes('On my way');
+  await sending;
+  await asha.page.reload();
+  left.resolve();
+  await bela.sees(chat, 'On my way');
+});
+
 test('two people find each other, talk and take things back', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
   await asha.signsUp();

@@ -100,6 +100,19 @@ test('what was being sent long before the start waits for the person, unless the
   await asha.seesTicks(chat, 'read', 'failed');
 });
 
+test('what is cut off because the person leaves the app goes on when they are back', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  for (const one of [asha, bela]) await one.opens(chat);
+  expectWarnings(/send failed/);
+  asha.phone.setInForeground(false);
+  asha.phone.setNetwork(offline);
+  expect((await asha.sends(chat, 'hello')).status).toBe('sending');
+  asha.phone.setNetwork(online);
+  asha.phone.setInForeground(true);
+  await bela.sees(chat, 'hello');
+});
+
 test('a change of a message that is on its way comes after it, and may arrive twice', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const [chat, other] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];

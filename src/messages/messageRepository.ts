@@ -8,6 +8,7 @@ import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
 import type { MessageRecord, MessageStatus, SendOptions } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';
+import { isInForeground } from '@/platform/system/appState';
 import {
   contentFor,
   type HiddenPayload,
@@ -37,6 +38,8 @@ import { saveSyncState } from './stored/syncState';
 
 type OnLocal = (message: MessageRecord) => void;
 
+/** A page still runs for as long after its requests have been cut off. */
+const LAST_MOMENTS_MS = 500;
 /** What the app was sending for longer when it ended may no longer be true. */
 const STALE_SENDING_MS = 120_000;
 
@@ -248,8 +251,12 @@ export class MessageRepository {
     } catch (error) {
       console.warn('[MessageRepository] send failed:', (error as Error).message);
       refusal = refusalOf(error);
-      // On a full device it goes on as being sent: it may have been, and must not be written again.
-      await setStatus(database, id, 'sending', 'failed').catch(() => {});
+      // Who leaves the page or the app cuts this off. It goes on when they are back.
+      if (!refusal && isInForeground())
+        await new Promise((resolve) => setTimeout(resolve, LAST_MOMENTS_MS));
+      if (refusal || isInForeground())
+        // On a full device, too: it may have been sent, and must not be written again.
+        await setStatus(database, id, 'sending', 'failed').catch(() => {});
     }
     // It may have been read back meanwhile, although the answer was lost.
     const stored = (await readMessage(database, id)) ?? result;
