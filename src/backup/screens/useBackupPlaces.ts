@@ -1,7 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { connectGoogleDrive } from '@/core/auth/googleSignIn';
-import { requireSession } from '@/core/auth/session';
+import { currentSession } from '@/core/auth/session';
 import { friendlyError } from '@/core/backend';
 import { tx } from '@/i18n/phrases';
 import { showDialog } from '@/platform/system/dialogs';
@@ -39,8 +39,8 @@ export function useBackupPlaces(userId: string) {
     // Without an answer, no restore is offered.
     if (!isConfigured) return setRemote(await getRemoteBackupInfo(userId).catch(() => null));
     setRemote(null);
-    const { destination } = backupStatus(userId);
-    await findOthersBackup(requireSession(), destination).catch(() => {});
+    const session = currentSession();
+    if (session) await findOthersBackup(session, backupStatus(userId).destination).catch(() => {});
   }, [userId]);
   useFocusEffect(useCallback(() => void refresh(), [refresh]));
 
