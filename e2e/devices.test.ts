@@ -196,6 +196,10 @@ test.for([
   await fresh.sees('Last backup:');
   await old.opensHalu('/backup');
   await old.sees('New backups are waiting');
+  await old.opensHalu();
+  await old.presses('Settings');
+  await old.sees('Waiting for your decision');
+  await old.presses('Chat backup');
   await old.presses('Back up now');
   await old.sees('Replace this backup?');
   await old.presses('Replace');
