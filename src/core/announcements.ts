@@ -1,5 +1,5 @@
+import { steadyNow } from '@/platform/system/steadyClock';
 import { callProcedure } from './backend';
-import { serverNow } from './serverClock';
 
 /** A call rings for 45 seconds. */
 const ASK_MS = 30_000;
@@ -20,8 +20,8 @@ export class Announcements {
   readonly #onMissed: () => void;
   /** By their ids. */
   #heard = new Set<string>();
-  /** Whatever was announced before is known. By a clock that nobody can set back. */
-  #knownUntil = serverNow();
+  /** Whatever was announced before is known. */
+  #knownUntil = steadyNow();
 
   constructor(topic: string, onMissed: () => void) {
     this.topic = topic;
@@ -56,7 +56,7 @@ export class Announcements {
 
 async function askForMissed(): Promise<void> {
   const asked = [...following];
-  const now = serverNow();
+  const now = steadyNow();
   const seconds = asked.map((one) => [one.topic, one.secondsUntil(now)]);
   try {
     const announced = await callProcedure('get_announcements', {

@@ -28,6 +28,9 @@ test.for<[string, string]>([
   await bela.opens(chat);
   await asha.sends(chat, 'hello');
   await bela.sees(chat, 'hello');
+  // Her phone finds out that its clock was behind.
+  bela.phone.clockAheadMs += 3600_000;
+  bela.phone.waits(30_000);
   const [ashas, belas] = [actorOf(asha), actorOf(bela)];
   await Promise.all([ashas.starts(), belas.starts()]);
   const { general } = await spaceWith('community', ashas, belas);
