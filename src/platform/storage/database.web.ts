@@ -34,12 +34,15 @@ export const openDatabase = (name: string): Promise<Database> =>
     };
   });
 
-/** Firefox refuses in a private window. */
-export const canKeepDatabases = (): Promise<boolean> =>
-  navigator.storage.getDirectory().then(
-    () => true,
-    () => false,
-  );
+/** Firefox refuses in a private window, and a page without HTTPS has nobody to ask. */
+export const canKeepDatabases = async (): Promise<boolean> => {
+  try {
+    await navigator.storage.getDirectory();
+    return true;
+  } catch {
+    return false;
+  }
+};
 
 export async function deleteDatabase(name: string): Promise<void> {
   await removeFolders(await foldersOf(name));
