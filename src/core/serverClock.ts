@@ -1,15 +1,17 @@
+import { steadyNow } from '@/platform/system/steadyClock';
+
 /** Answers tell whole seconds and need time to arrive: a smaller difference says nothing. */
 const INACCURACY_MS = 5000;
 
 /** By how much the backend's clock is ahead of this device's; null before the first answer. */
 let aheadMs: number | null = null;
-/** What this device's clock showed at the last answer when its processor began to count. */
+/** What this device's clock showed, by the last answer, when the steady one was at 0. */
 let countedFrom = 0;
 
 /** Messages expire by this time: a phone whose clock is wrong loses none and keeps none. */
 export const serverNow = (): number => Date.now() + (aheadMs ?? 0);
 
-/** Not any more once the device's clock was set, or it has slept: then the next answer tells. */
+/** Not any more once the device's clock was set: then the next answer tells. */
 export const isServerTimeKnown = (): boolean =>
   aheadMs !== null && Math.abs(startOfCount() - countedFrom) < INACCURACY_MS;
 
@@ -19,5 +21,4 @@ export function noticeServerTime(time: number): void {
   countedFrom = startOfCount();
 }
 
-/** Nobody can set the count of the processor. */
-const startOfCount = (): number => Date.now() - performance.now();
+const startOfCount = (): number => Date.now() - steadyNow();
