@@ -268,7 +268,7 @@ export class AuthRepository {
   async updateProfile(userId: string, { displayName, about }: ProfileChanges): Promise<Outcome> {
     const { error } = await supabase
       .from('profiles')
-      .update({ display_name: displayName && cleanName(displayName), about: about?.trim() })
+      .update({ display_name: displayName?.trim(), about: about?.trim() })
       .eq('id', userId);
     return outcomeOf(error);
   }

@@ -28,10 +28,11 @@ export function ProfileEditor({ shownName, onDone }: ProfileEditorProps) {
   const [isSaving, setSaving] = useState(false);
 
   async function save() {
-    if (!cleanName(displayName))
+    const name = cleanName(displayName);
+    if (!name)
       return notify(t('settings.profile.nameRequired'), t('settings.profile.nameRequiredBody'));
     setSaving(true);
-    const { success, error } = await updateProfile({ displayName, about });
+    const { success, error } = await updateProfile({ displayName: name, about });
     setSaving(false);
     if (success) onDone();
     else notify(t('settings.profile.saveFailed'), error);
