@@ -25,6 +25,14 @@ create policy "members hear their spaces" on realtime.messages for select to aut
 create policy "members are present in their spaces" on realtime.messages for insert to authenticated
   with check (extension = 'presence' and (select public.is_my_space_topic()));
 
+-- Those overwrites that decide who sees a channel.
+create function public.space_view_rules(p_overwrites public.space_overwrite[]) returns text[]
+language sql immutable
+return array(
+  select concat_ws(' ', type, id, public.space_holds(allow, 'VIEW_CHANNEL')) from unnest(p_overwrites)
+  where public.space_holds(allow | deny, 'VIEW_CHANNEL') order by type, id
+);
+
 -- A connection holds a hundred topics, and a space can have hundreds of channels that few may view:
 -- one for each request to its staff, say. So those that the same rules hide share a view, and only
 -- this is a topic. Whom an overwrite of their own lets in is told by themselves.
@@ -33,18 +41,15 @@ create function public.space_shared_rules(p_overwrites public.space_overwrite[])
 returns public.space_overwrite[]
 language sql immutable
 return array(
-  select other from unnest(p_overwrites) other
-  where public.space_holds(allow | deny, 'VIEW_CHANNEL')
-    and not (type = 1 and public.space_holds(allow, 'VIEW_CHANNEL'))
-  order by type, id
+  select rule from unnest(p_overwrites) rule
+  where type = 0 or not public.space_holds(allow, 'VIEW_CHANNEL')
 );
 
 create function public.space_view_of(p_space uuid, p_overwrites public.space_overwrite[]) returns uuid
 language sql immutable
-return left(encode(sha256(array_to_string(p_space::text || array(
-  select concat_ws(' ', type, id, public.space_holds(allow, 'VIEW_CHANNEL'))
-  from unnest(public.space_shared_rules(p_overwrites))
-), ',')::bytea), 'hex'), 32)::uuid;
+return left(encode(sha256(array_to_string(
+  p_space::text || public.space_view_rules(public.space_shared_rules(p_overwrites)), ','
+)::bytea), 'hex'), 32)::uuid;
 
 alter table public.space_channels add view_id uuid generated always as (
   case when type in ('text', 'announcement', 'forum', 'voice', 'stage') then
@@ -255,7 +260,7 @@ begin
   end if;
 end $$;
 
--- Members may see other channels now, and each asks for their own view. Said once for a request.
+-- Members may see other channels now, and each asks which. Said once for a request.
 create function public.space_refresh(p_space uuid) returns void
 language plpgsql set search_path = '' as $$
 begin
@@ -321,16 +326,6 @@ end $$;
 create trigger tell after insert or update or delete on public.space_roles
   for each row execute function public.tell_of_space_role();
 
--- Those overwrites that decide who sees the channel.
-create function public.space_view_rules(p_channel public.space_channels) returns text[]
-language sql stable set search_path = '' as $$
-  select array(
-    select concat_ws(' ', type, id, public.space_holds(allow, 'VIEW_CHANNEL'))
-    from unnest(p_channel.overwrites)
-    where public.space_holds(allow | deny, 'VIEW_CHANNEL') order by type, id
-  )
-$$;
-
 create function public.tell_of_space_channel() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -338,7 +333,7 @@ begin
     -- A thread that goes with its channel needs no word, and a forum can have thousands.
     if (public.space_governing(old)).id is null then return null; end if;
     perform public.space_tell_viewers(old, 'channel.remove', jsonb_build_object('channelId', old.id));
-  elsif tg_op = 'UPDATE' and public.space_view_rules(old) <> public.space_view_rules(new) then
+  elsif tg_op = 'UPDATE' and public.space_view_rules(old.overwrites) <> public.space_view_rules(new.overwrites) then
     perform public.space_refresh(new.space_id);
   elsif tg_op = 'INSERT' and not public.space_is_for_all(new) and not exists (
     select from public.space_channels where id <> new.id and view_id = (public.space_governing(new)).view_id

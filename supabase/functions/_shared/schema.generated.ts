@@ -1743,7 +1743,6 @@ export type Database = {
           space_is_open: boolean | null;
           space_moderates_stage: boolean | null;
           space_require_managing: undefined | null;
-          space_view_rules: string[] | null;
           space_viewer_topics: string[] | null;
           space_viewers: string[] | null;
         };
@@ -4471,7 +4470,7 @@ export type Database = {
       };
       space_view_rules: {
         Args: {
-          p_channel: Database['public']['Tables']['space_channels']['Row'];
+          p_overwrites: Database['public']['CompositeTypes']['space_overwrite'][];
         };
         Returns: string[];
       };
