@@ -3,6 +3,7 @@ import { createClient } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
 import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { type Caller, ownBackend } from '../../test/backend.ts';
+import { runJob } from '../tests/sender.fixture.ts';
 
 const backend = await ownBackend();
 const newKey = () => randomBytes(32).toString('base64url');
@@ -166,10 +167,7 @@ test.for(['complete_transfer', 'cancel_transfer', 'time'])(
         `update device_link_requests set data_expires_at = data_expires_at - interval '1 hour' where id = $1`,
         [p_id],
       );
-      const [job] = await onServer(
-        `select command from cron.job where jobname = 'links and transfers that are over'`,
-      );
-      await onServer(String(job?.command));
+      await runJob(backend, 'links and transfers that are over');
     } else await asha.rpc(end, { p_id });
     expect(await chunks()).toEqual([]);
     expect(await upload(asha, 1)).toBe('42501');

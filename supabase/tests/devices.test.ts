@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type Caller, ownBackend } from '../../test/backend.ts';
-import { key, publish, runJob, type Sender, senders } from './sender.fixture.ts';
+import { key, publish, runJob, type Sender, senders, untilWaiting } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 
@@ -127,9 +127,7 @@ test('who takes over a phone of the account logs it out, and its next sign-in en
     const request = tie(intruder)
       .eq('id', asha.deviceId)
       .then(({ error }) => error?.message);
-    const waiting = () =>
-      query('select from pg_locks where pg_backend_pid() = any (pg_blocking_pids(pid))');
-    await expect.poll(waiting).not.toEqual([]);
+    await untilWaiting(backend, 1);
     return { request };
   });
   expect(await late.request).toBe('Not signed in');
