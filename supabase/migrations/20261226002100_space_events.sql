@@ -328,6 +328,8 @@ create trigger tell after insert or update or delete on public.space_roles
 
 create function public.tell_of_space_channel() returns trigger
 language plpgsql security definer set search_path = '' as $$
+declare
+  v_viewers uuid[];
 begin
   if tg_op = 'DELETE' then
     -- A thread that goes with its channel needs no word, and a forum can have thousands.
@@ -338,8 +340,14 @@ begin
   elsif tg_op = 'INSERT' and not public.space_is_for_all(new) and not exists (
     select from public.space_channels where id <> new.id and view_id = (public.space_governing(new)).view_id
   ) then
-    -- Nobody listens to this view yet.
-    perform public.space_tell_people(new.space_id, public.space_viewers(new), 'refresh');
+    -- Nobody listens to this view yet. Thousands are told with all others: one by one, it could cost
+    -- more than anybody has.
+    v_viewers := public.space_viewers(new);
+    if cardinality(v_viewers) > 100 then
+      perform public.space_refresh(new.space_id);
+    else
+      perform public.space_tell_people(new.space_id, v_viewers, 'refresh');
+    end if;
   else
     perform public.space_tell_record(
       new, 'channel.upsert', jsonb_build_object('channel', public.space_channel_json(new)),

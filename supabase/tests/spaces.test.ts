@@ -168,6 +168,16 @@ test('what happens in a hidden channel is told once, however many may view it', 
   expect(await told(() => plain.call('space_update_channel', rename))).toEqual(['channel.changed']);
   const join = { p_channel: stage };
   expect(await told(() => plain.call('space_join_voice', join))).toEqual(['voice.upsert']);
+
+  const { id: helpers } = await owner.call('space_create_role', { p_space: id, p_patch: {} });
+  const make = (...p_allow_roles: string[]) =>
+    owner.call('space_create_channel', {
+      ...{ p_space: id, p_type: 'text', p_name: 'new', p_parent: null, p_topic: null },
+      ...{ p_private: true, p_allow_roles, p_user_limit: 0 },
+    });
+  // Only the owner, then all.
+  expect(await told(() => make(helpers))).toEqual(['refresh']);
+  expect(await told(() => make(helpers, staff))).toEqual(['refresh']);
 });
 
 test('a stranger takes no turn among the members, where they could hold everybody up', async () => {
