@@ -25,6 +25,15 @@ test.each<[string, Omit<NotificationSetting, 'spaceId'>[], channel: boolean, spa
   });
 });
 
+test('a mention in a post marks the post and its forum, and counts once for the space', () => {
+  const forum = { id: 'forum', type: 'forum' } as SpaceChannel;
+  const post = { id: 'general', type: 'public_thread', parentId: 'forum' } as SpaceChannel;
+  expect(unreadSummary([forum, post], behind, [], NOW)).toMatchObject({
+    byChannel: { forum: { mentions: 3 }, general: { mentions: 3 } },
+    mentions: 3,
+  });
+});
+
 test('neither a thread nor a channel that was never opened marks the space', () => {
   const thread = unreadSummary([{ ...general, type: 'public_thread' }], behind, [], NOW);
   expect(thread).toMatchObject({ unread: false, byChannel: { general: { unread: true } } });

@@ -2,6 +2,7 @@ import { isTextLike, isThread, type SpaceChannel } from './channel';
 import type { NotificationSetting, ReadState } from './message';
 
 export interface UnreadSummary {
+  /** A mention in a thread counts for its channel, too, where people look for it. */
   byChannel: Record<string, { unread: boolean; mentions: number }>;
   /** The space as a whole shows a mark. */
   unread: boolean;
@@ -21,15 +22,20 @@ export function unreadSummary(
 ): UnreadSummary {
   const ofSpace = settings.find(({ channelId }) => !channelId);
   const summary: UnreadSummary = { byChannel: {}, unread: false, mentions: 0 };
+  const mentionsIn = (id: string) => readStates[id]?.mentionCount ?? 0;
+  const mentionsBelow: Record<string, number> = {};
+  for (const { id, type, parentId } of channels)
+    if (parentId && isThread(type))
+      mentionsBelow[parentId] = (mentionsBelow[parentId] ?? 0) + mentionsIn(id);
+
   for (const { id, type, lastMessageId } of channels) {
     if (!isTextLike(type)) continue;
     const read = readStates[id];
     const setting = settings.find(({ channelId }) => channelId === id);
     const hasNew = Boolean(lastMessageId && read && read.lastReadMessageId !== lastMessageId);
     const unread = hasNew && !isMuted(setting, now);
-    const mentions = read?.mentionCount ?? 0;
-    summary.byChannel[id] = { unread, mentions };
-    summary.mentions += mentions;
+    summary.byChannel[id] = { unread, mentions: mentionsIn(id) + (mentionsBelow[id] ?? 0) };
+    summary.mentions += mentionsIn(id);
     summary.unread ||=
       unread && !isThread(type) && (setting?.level ?? ofSpace?.level) !== 'mentions';
   }

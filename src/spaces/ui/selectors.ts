@@ -192,6 +192,9 @@ export function useMemberDisplay(spaceId: Id, userId: Id): MemberDisplay {
   return { ...display, color: roleInk(S, display.color) };
 }
 
+export const useMentionCount = (channelId: string): number =>
+  useSpacesStore(({ readStates }) => readStates[channelId]?.mentionCount ?? 0);
+
 export function useUnread(spaceId: Id): UnreadSummary {
   const channels = useSpacesStore((state) => dataOf(state, spaceId).channels);
   const readStates = useSpacesStore((state) => state.readStates);

@@ -2,12 +2,13 @@ import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import type { SpaceChannel } from '../../model/channel';
 import type { SpaceMessage } from '../../model/message';
+import { Badge } from '../../ui/kit/Badge';
 import { Button } from '../../ui/kit/Button';
 import { ChannelIcon } from '../../ui/kit/ChannelIcon';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { Sheet } from '../../ui/kit/Sheet';
 import { spacesStyles } from '../../ui/kit/tokens';
-import { useMemberDisplay, useThreads } from '../../ui/selectors';
+import { useMemberDisplay, useMentionCount, useThreads } from '../../ui/selectors';
 import { usePreview } from '../content/usePreview';
 import { MessageTime } from '../messages/Author';
 
@@ -99,32 +100,48 @@ export function ThreadsSheet({ channel, onOpen, onCreate, onClose }: ThreadsShee
     >
       <View style={styles.cards}>
         {threads.length === 0 && <Text style={styles.none}>{t('spaces.chan.noThreads')}</Text>}
-        {threads.map(({ id, type, name, messageCount = 0, archived }) => (
-          <Hoverable
-            key={id}
+        {threads.map((thread) => (
+          <ThreadCard
+            key={thread.id}
+            thread={thread}
             onPress={() => {
               onClose();
-              onOpen(id);
+              onOpen(thread.id);
             }}
-            hoverStyle={styles.hovered}
-            style={styles.card}
-          >
-            <View style={styles.head}>
-              <ChannelIcon type={type} size={15} />
-              <Text numberOfLines={1} style={styles.name}>
-                {name}
-              </Text>
-            </View>
-            <Text style={styles.text}>
-              {t('spaces.chan.threadMeta', {
-                count: messageCount,
-                state: t(archived ? 'spaces.chan.archived' : 'spaces.chan.active'),
-              })}
-            </Text>
-          </Hoverable>
+          />
         ))}
       </View>
     </Sheet>
+  );
+}
+
+function ThreadCard({ thread, onPress }: { thread: SpaceChannel; onPress: () => void }) {
+  const { id, type, name, messageCount = 0, archived } = thread;
+  const t = useT();
+  const styles = useStyles();
+  const mentions = useMentionCount(id);
+
+  return (
+    <Hoverable
+      aria-label={mentions ? t('spaces.side.mentions', { name, count: mentions }) : undefined}
+      onPress={onPress}
+      hoverStyle={styles.hovered}
+      style={styles.card}
+    >
+      <View style={styles.head}>
+        <ChannelIcon type={type} size={15} />
+        <Text numberOfLines={1} style={styles.name}>
+          {name}
+        </Text>
+        <Badge count={mentions} />
+      </View>
+      <Text style={styles.text}>
+        {t('spaces.chan.threadMeta', {
+          count: messageCount,
+          state: t(archived ? 'spaces.chan.archived' : 'spaces.chan.active'),
+        })}
+      </Text>
+    </Hoverable>
   );
 }
 

@@ -4,12 +4,13 @@ import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { usePreview } from '../../channel/content/usePreview';
 import type { ForumTag, SpaceChannel } from '../../model/channel';
+import { Badge } from '../kit/Badge';
 import { Hoverable } from '../kit/Hoverable';
 import { Ico } from '../kit/Ico';
 import { Pill } from '../kit/Pill';
 import { spacesStyles, useS } from '../kit/tokens';
 import { MemberAvatar } from '../members/MemberAvatar';
-import { useMemberDisplay } from '../selectors';
+import { useMemberDisplay, useMentionCount } from '../selectors';
 import { tagTitle } from './postRules';
 import { useOpeningText } from './useOpeningText';
 
@@ -31,13 +32,15 @@ export function PostCard({ post, tags, now, fetchesPreview, onOpen }: PostCardPr
   const { id, spaceId, name, ownerId, appliedTags = [], messageCount = 1 } = post;
   const owner = useMemberDisplay(spaceId, ownerId);
   const preview = usePreview(spaceId, useOpeningText(post, fetchesPreview));
+  const mentions = useMentionCount(id);
+  const label = t('spaces.forum.open', { name });
   const applied = appliedTags.flatMap((tagId) => tags.find((tag) => tag.id === tagId) ?? []);
   // `now` is up to a minute old, and nothing has happened in the future.
   const activeAt = Math.min(Date.parse(post.lastActivityAt), now);
 
   return (
     <Hoverable
-      aria-label={t('spaces.forum.open', { name })}
+      aria-label={mentions ? t('spaces.side.mentions', { name: label, count: mentions }) : label}
       onPress={() => onOpen(id)}
       hoverStyle={styles.hovered}
       style={styles.card}
@@ -69,6 +72,7 @@ export function PostCard({ post, tags, now, fetchesPreview, onOpen }: PostCardPr
         </Text>
         <Ico name="chatbubble-outline" size={14} color={S.text3} />
         <Text style={styles.fact}>{Math.max(messageCount - 1, 0)}</Text>
+        <Badge count={mentions} />
       </View>
     </Hoverable>
   );

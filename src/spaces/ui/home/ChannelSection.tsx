@@ -38,8 +38,9 @@ export function ChannelSection(props: ChannelSectionProps) {
   const toggleCollapsed = useSpacesStore((state) => state.toggleCollapsed);
   const myVoiceId = useSpacesStore((state) => myVoiceState(state)?.channelId);
 
+  const isMarked = (id: string) => marks[id]?.unread || Boolean(marks[id]?.mentions);
   const listed = channels.filter(
-    ({ id }) => !isCollapsed || id === activeChannelId || id === myVoiceId || marks[id]?.unread,
+    ({ id }) => !isCollapsed || id === activeChannelId || id === myVoiceId || isMarked(id),
   );
 
   return (

@@ -14,7 +14,7 @@ import { MenuItem } from '../kit/MenuItem';
 import { Sheet } from '../kit/Sheet';
 import { setString } from '../kit/setString';
 import { spacesStyles } from '../kit/tokens';
-import { useChannelPerms } from '../selectors';
+import { useChannelPerms, useThreads } from '../selectors';
 import { CreateChannelSheet } from './CreateChannelSheet';
 import { closeThen } from './closeThen';
 import { InviteSheet } from './InviteSheet';
@@ -38,6 +38,7 @@ function Actions({ channel, onClose }: ActionsProps) {
   const t = useT();
   const tx = useTx();
   const perms = useChannelPerms(spaceId, channelId);
+  const threads = useThreads(spaceId, channelId);
   const ack = useSpacesStore((state) => state.ack);
   const developerMode = useSpacesPrefs((prefs) => prefs.developerMode);
   const [subSheet, setSubSheet] = useState<'notif' | 'invite' | 'create' | null>(null);
@@ -45,7 +46,7 @@ function Actions({ channel, onClose }: ActionsProps) {
   const manages = has(perms, P.MANAGE_CHANNELS);
 
   function markRead() {
-    ack(channelId);
+    for (const { id } of [channel, ...threads]) ack(id);
     onClose();
   }
 
