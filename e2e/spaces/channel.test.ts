@@ -217,6 +217,14 @@ test('GIFs come through our own server, and a whole page of them is signed at on
   await bela.presses('Favorites');
   await bela.sees('Remove from favorites');
 
+  // What was found before does not stand among what fits the new words.
+  await bela.page.getByRole('tab', { name: 'Stickers' }).click();
+  const wave = bela.page.getByRole('button', { name: 'Wave' }).filter({ visible: true });
+  await wave.waitFor();
+  await context.route(/functions\/v1\/gifs/, () => {});
+  await bela.fillsIn('Search stickers', 'namaste');
+  await wave.waitFor({ state: 'detached' });
+
   expect(signings).toEqual([30]);
   expect([...hosts].filter((host) => !['', 'localhost', '127.0.0.1'].includes(host))).toEqual([]);
 });

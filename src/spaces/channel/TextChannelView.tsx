@@ -48,7 +48,7 @@ function OpenChannel({ channel, ...props }: ChannelViewProps & { channel: SpaceC
   const isPrivate = useSpace(spaceId)?.mode === 'private';
   const perms = useChannelPerms(spaceId, channelId);
   const threads = useThreads(spaceId, channelId);
-  const { page, firstUnreadId } = useReading(channel);
+  const { page, firstUnreadId } = useReading(channel, props.isCovered);
   const [sheet, setSheet] = useState<OpenSheet | null>(null);
   const [replyToId, setReplyToId] = useState<string | null>(null);
   const [targetId, setTargetId] = useState<string | null>(null);

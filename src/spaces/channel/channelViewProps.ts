@@ -11,6 +11,8 @@ export interface ChannelViewProps {
   onPressUser: (userId: string) => void;
   /** After a press on the mention of a channel. */
   onSelectChannel?: (channelId: string) => void;
+  /** Something lies over it, so nothing in it counts as read. */
+  isCovered?: boolean;
   /** In a side panel. */
   compactHeader?: boolean;
 }

@@ -8,13 +8,13 @@ import type { SpaceChannel } from '../model/channel';
 import { firstUnreadId } from './messages/rowRules';
 
 /** Loads the messages of the open channel, and marks them as read while the person can see them. */
-export function useReading({ id: channelId, lastMessageId }: SpaceChannel) {
+export function useReading({ id: channelId, lastMessageId }: SpaceChannel, isCovered = false) {
   const ready = useSpacesStore((state) => state.ready);
   const page = useSpacesStore(({ messages }) => messages[channelId] ?? NO_PAGE);
   const lastReadId = useSpacesStore(({ readStates }) => readStates[channelId]?.lastReadMessageId);
   const loadMessages = useSpacesStore((state) => state.loadMessages);
   const ack = useSpacesStore((state) => state.ack);
-  const isSeen = useIsSeen();
+  const isSeen = useIsSeen() && !isCovered;
 
   // Worked out once: the line stands still while the person reads.
   const [marker, setMarker] = useState<string | null>();

@@ -11,6 +11,7 @@ import { useLayout } from '@/ui/useLayout';
 import { useSpacesStore } from '../backend/store/spacesStore';
 import { isThread } from '../model/channel';
 import { ChannelView } from './ChannelView';
+import { LoadFailure } from './home/LoadFailure';
 import { Button } from './kit/Button';
 import { EmptyState } from './kit/EmptyState';
 import { Toasts } from './kit/Toasts';
@@ -25,6 +26,7 @@ export function ChannelScreen() {
   const styles = useStyles();
   const { spaceId, channelId } = useLocalSearchParams<{ spaceId: string; channelId: string }>();
   const ready = useSpacesStore((state) => state.ready);
+  const failure = useSpacesStore((state) => state.failure);
   const isMember = useSpacesStore(({ spaces }) => spaceId in spaces);
   const type = useSpacesStore((state) => channelOf(state, spaceId, channelId)?.type);
   const [userId, setUserId] = useState<string | null>(null);
@@ -55,7 +57,8 @@ export function ChannelScreen() {
           onPressUser={setUserId}
         />
       )}
-      {ready && !type && (
+      {ready && !type && failure !== null && <LoadFailure />}
+      {ready && !type && failure === null && (
         <EmptyState
           icon="lock-closed-outline"
           title={t('spaces.chan.cantOpen')}

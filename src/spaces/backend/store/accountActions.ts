@@ -30,7 +30,9 @@ export function accountActions(store: Store): AccountActions {
         await start(store, backend, me);
       } catch (error) {
         if (get().backend !== backend) return;
-        get().toast(failureText(error, 'Failed to load Spaces'));
+        const failure = failureText(error, 'Failed to load Spaces');
+        set({ failure });
+        get().toast(failure);
         tryAgain(store, 'spaces', get().reload);
       }
       if (get().backend === backend) set({ ready: true });
@@ -42,8 +44,11 @@ export function accountActions(store: Store): AccountActions {
       try {
         // Those that are known do not wait for the list.
         await Promise.all([load(store, backend, spaceOrder), ...spaceOrder.map(refreshSpace)]);
-      } catch {
-        if (get().backend === backend) tryAgain(store, 'spaces', get().reload);
+        if (get().backend === backend) set({ failure: null });
+      } catch (error) {
+        if (get().backend !== backend) return;
+        set({ failure: failureText(error, 'Failed to load Spaces') });
+        tryAgain(store, 'spaces', get().reload);
       }
     },
 

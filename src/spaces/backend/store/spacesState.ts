@@ -12,6 +12,8 @@ export interface SpacesState extends SpacesUiState {
   me: SpaceUser | null;
   /** The first load is over, whether it worked or not. Screens ask for nothing before. */
   ready: boolean;
+  /** Why the latest load of all spaces did not work, for the person. */
+  failure: string | null;
   spaceOrder: string[];
   spaces: Record<string, Space>;
   data: Record<string, SpaceData>;
@@ -76,6 +78,7 @@ export const SIGNED_OUT: SpacesState = {
   backend: null,
   me: null,
   ready: false,
+  failure: null,
   spaceOrder: [],
   spaces: {},
   data: {},
@@ -111,10 +114,17 @@ export const findSpaceOfChannel = (
   channelId: string,
 ): string | undefined => findChannel(state, channelId)?.spaceId;
 
+/**
+ * Only while this device takes part. Without an engine it is another one of theirs, or this one
+ * before the app was closed.
+ */
 export const myVoiceState = ({
   data,
   me,
-}: Pick<SpacesState, 'data' | 'me'>): VoiceState | undefined =>
-  Object.values(data)
-    .flatMap(({ voiceStates }) => voiceStates)
-    .find(({ userId }) => userId === me?.id);
+  voiceEngine,
+}: Pick<SpacesState, 'data' | 'me' | 'voiceEngine'>): VoiceState | undefined =>
+  voiceEngine
+    ? Object.values(data)
+        .flatMap(({ voiceStates }) => voiceStates)
+        .find(({ userId }) => userId === me?.id)
+    : undefined;

@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import { useT } from '@/i18n/translate';
 import { TypingDots } from '@/ui/TypingDots';
+import { useBackKey } from '@/ui/useBackKey';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceChannel } from '../../model/channel';
 import { MAX_MESSAGE_LENGTH, type SpaceAttachment, type SpaceMessage } from '../../model/message';
@@ -14,6 +15,7 @@ export function ReplyBar({ message, onCancel }: { message: SpaceMessage; onCance
   const t = useT();
   const styles = useStyles();
   const { name } = useMemberDisplay(message.spaceId, message.authorId);
+  useBackKey(onCancel);
   return (
     <View style={styles.bar}>
       <Text numberOfLines={1} style={[styles.text, styles.fill]}>

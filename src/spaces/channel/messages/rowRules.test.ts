@@ -38,7 +38,12 @@ test.each<[Partial<SpaceMessage>, plain: boolean, suppressed: boolean]>([
 });
 
 test('what is new begins after the last read message, if that is loaded', () => {
-  const page = ['a', 'b', 'c'].map((id) => message({ id }));
+  const page = [
+    message({ id: 'a' }),
+    message({ id: 'not sent', failed: true }),
+    message({ id: 'b' }),
+    message({ id: 'c' }),
+  ];
   const firsts = ['a', 'c', 'older', null].map((lastRead) => firstUnreadId(page, lastRead));
   expect(firsts).toEqual(['b', null, null, null]);
 });

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import type { SpacesPrefs } from '../../backend/spacesPrefs';
+import { isStored } from '../../backend/store/messagePage';
 import type { SpaceMessage } from '../../model/message';
 import type { SpaceMember } from '../../model/space';
 
@@ -31,5 +32,7 @@ export function firstUnreadId(
   lastReadId: string | null | undefined,
 ): string | null {
   const place = messages.findIndex(({ id }) => id === lastReadId);
-  return place < 0 ? null : (messages[place + 1]?.id ?? null);
+  if (place < 0) return null;
+  // What the person could not send is not news to them.
+  return messages.slice(place + 1).find(isStored)?.id ?? null;
 }

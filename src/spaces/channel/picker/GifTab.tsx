@@ -74,8 +74,7 @@ export function GifTab({ width, onSend }: { width: number; onSend: (media: Space
       {(view === 'search' || view === 'trending') && (
         <Results key={search.query} onNearEnd={search.loadMore}>
           <Masonry
-            // What is there until the first page comes answers an earlier search.
-            items={search.isLoading && !search.next ? [] : search.items}
+            items={search.items}
             width={width}
             render={(item, size) => (
               <ResultTile key={item.id} item={item} kind="gif" size={size} onSend={onSend} />

@@ -13,7 +13,10 @@ import { spacesStyles, useS } from '../../ui/kit/tokens';
 
 const NEAR_END = 500;
 
-/** What the provider has, asked through our server, for as long as the tab is open. */
+/**
+ * What the provider has, asked through our server, for as long as the tab is open. It stands beside
+ * our own, which change with each letter: the old results go at once.
+ */
 export function useProviderSearch(kind: GifKind, width: number): GifSearch {
   const isDemo = useAuthStore((state) => state.isDemo);
   const language = useLanguageStore((state) => state.language);
@@ -26,7 +29,14 @@ export function useProviderSearch(kind: GifKind, width: number): GifSearch {
     return stop;
   }, [store]);
 
-  return useStore(store);
+  const search = useStore(store);
+  return {
+    ...search,
+    setQuery(query) {
+      store.setState({ items: [] });
+      search.setQuery(query);
+    },
+  };
 }
 
 export const providerName = ({ provider }: GifSearch) => PROVIDER_NAMES[provider ?? 'klipy'];

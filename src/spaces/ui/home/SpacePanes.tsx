@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useState } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { fadeIn } from '@/ui/motion/entering';
@@ -16,19 +16,24 @@ import { EmptyState } from '../kit/EmptyState';
 import { spacesStyles } from '../kit/tokens';
 import { MemberList } from '../members/MemberList';
 import { MemberSheet } from '../members/MemberSheet';
-import { channelOf, useChannel, useChannelTree } from '../selectors';
+import { channelOf, dataOf, useChannel, useChannelTree } from '../selectors';
 import { useSpacesHome } from '../spacesHomeStore';
 import { ChannelSidebar } from './ChannelSidebar';
+import { LoadFailure } from './LoadFailure';
 import { messageUser } from './messageUser';
+
+/** From this width on, a thread leaves its channel as much room as a phone has. */
+const BESIDE_WIDTH = 1040;
 
 /** One space. On a narrow window only its channels are listed, and each opens as a screen. */
 export function SpacePanes({ spaceId }: { spaceId: string }) {
   const t = useT();
   const styles = useStyles();
-  const { isWide, isXL } = useLayout();
+  const { width, isWide, isXL } = useLayout();
   const { top } = useSafeAreaInsets();
   const [userId, setUserId] = useState<string | null>(null);
   const { id: channelId, type } = useSelectedChannel(spaceId) ?? {};
+  const isLoaded = useSpacesStore((state) => dataOf(state, spaceId).loaded);
   const showsFiles = useSpacesHome((state) => state.filesFor === spaceId);
   const openFiles = useSpacesHome((state) => state.openFiles);
   const prefersMembers = useSpacesPrefs((prefs) => prefs.showMemberList);
@@ -36,6 +41,7 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
   const [chosenThreadId, setThreadId] = useStateUntilChange<string | null>(null, channelId);
   // It may have been deleted since.
   const threadId = useChannel(spaceId, chosenThreadId)?.id;
+  const isCovered = !showsFiles && threadId !== undefined && width < BESIDE_WIDTH;
 
   function selectChannel(channel: SpaceChannel) {
     openFiles(null);
@@ -73,43 +79,54 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
         {...(isWide ? besidePanes : alone)}
       />
       {isWide && (
-        <View style={styles.main}>
-          {showsFiles && <FilesView spaceId={spaceId} onClose={() => openFiles(null)} />}
-          {!showsFiles && channelId && (
-            <MotionView key={channelId} style={[styles.main, fadeIn, lasting(140)]}>
-              <ChannelView
-                {...shared}
-                channelId={channelId}
-                membersOpen={membersOpen && !threadId}
-                onToggleMembers={() => setMembersOpen(!membersOpen)}
+        <View style={styles.panes}>
+          <View aria-hidden={isCovered} style={[styles.main, isCovered && styles.covered]}>
+            {showsFiles && <FilesView spaceId={spaceId} onClose={() => openFiles(null)} />}
+            {!showsFiles && channelId && (
+              <MotionView key={channelId} style={[styles.main, fadeIn, lasting(140)]}>
+                <ChannelView
+                  {...shared}
+                  channelId={channelId}
+                  isCovered={isCovered}
+                  membersOpen={membersOpen && !threadId}
+                  onToggleMembers={() => setMembersOpen(!membersOpen)}
+                />
+              </MotionView>
+            )}
+            {!showsFiles && !channelId && !isLoaded && <LoadFailure />}
+            {!showsFiles && !channelId && isLoaded && (
+              <EmptyState
+                icon="chatbox-ellipses-outline"
+                title={t('spaces.noChannelsTitle')}
+                text={t('spaces.noChannelsText')}
               />
-            </MotionView>
+            )}
+          </View>
+          {!showsFiles && threadId && (
+            <View
+              key={threadId}
+              style={[
+                styles.side,
+                { width: isXL ? 420 : 360, paddingTop: top },
+                isCovered && styles.covering,
+              ]}
+            >
+              <TextChannelView
+                {...shared}
+                channelId={threadId}
+                compactHeader
+                onBack={() => setThreadId(null)}
+              />
+            </View>
           )}
-          {!showsFiles && !channelId && (
-            <EmptyState
-              icon="chatbox-ellipses-outline"
-              title={t('spaces.noChannelsTitle')}
-              text={t('spaces.noChannelsText')}
+          {!showsFiles && !threadId && membersOpen && !(type && isVoiceLike(type)) && (
+            <MemberList
+              spaceId={spaceId}
+              onPressUser={setUserId}
+              style={[styles.members, { paddingTop: top }]}
             />
           )}
         </View>
-      )}
-      {isWide && !showsFiles && threadId && (
-        <View key={threadId} style={[styles.side, { width: isXL ? 420 : 360, paddingTop: top }]}>
-          <TextChannelView
-            {...shared}
-            channelId={threadId}
-            compactHeader
-            onBack={() => setThreadId(null)}
-          />
-        </View>
-      )}
-      {isWide && !showsFiles && !threadId && membersOpen && !(type && isVoiceLike(type)) && (
-        <MemberList
-          spaceId={spaceId}
-          onPressUser={setUserId}
-          style={[styles.members, { paddingTop: top }]}
-        />
       )}
       <MemberSheet
         spaceId={spaceId}
@@ -152,7 +169,11 @@ function showChannel({ id, spaceId, type }: SpaceChannel): void {
 const useStyles = spacesStyles((S) => ({
   onlySidebar: { flex: 1 },
   sidebar: { width: 240 },
+  panes: { flex: 1, minWidth: 0, flexDirection: 'row' },
   main: { flex: 1, minWidth: 0, backgroundColor: S.bg2 },
   members: { borderLeftWidth: 1, borderColor: S.border },
+  // It keeps its place in the messages, and the Tab key passes it by.
+  covered: { visibility: 'hidden' } as object,
+  covering: { ...StyleSheet.absoluteFill, width: 'auto', borderLeftWidth: 0 },
   side: { borderLeftWidth: 1, borderColor: S.border, backgroundColor: S.bg2 },
 }));

@@ -12,6 +12,7 @@ import { spacesStyles, useS } from '../kit/tokens';
 import { useSpacesHome } from '../spacesHomeStore';
 import { DmList } from './DmList';
 import { DmPane } from './DmPane';
+import { LoadFailure } from './LoadFailure';
 import { ServerRail } from './ServerRail';
 import { SpacePanes } from './SpacePanes';
 
@@ -43,6 +44,7 @@ function Content() {
   const styles = useStyles();
   const { isWide } = useLayout();
   const home = useSpacesHome((state) => state.home);
+  const failure = useSpacesStore((state) => state.failure);
   const spaceId = useSpacesStore(({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']?.id);
 
   useEffect(() => {
@@ -59,7 +61,8 @@ function Content() {
         {isWide && <DmPane />}
       </>
     );
-  return spaceId ? <SpacePanes spaceId={spaceId} /> : <NoSpaces />;
+  if (spaceId) return <SpacePanes spaceId={spaceId} />;
+  return <View style={styles.pane}>{failure === null ? <NoSpaces /> : <LoadFailure />}</View>;
 }
 
 function NoSpaces() {
@@ -67,29 +70,27 @@ function NoSpaces() {
   const styles = useStyles();
 
   return (
-    <View style={styles.pane}>
-      <EmptyState
-        art="spaces"
-        title={t('spaces.empty.title')}
-        text={t('spaces.empty.text')}
-        action={
-          <View style={styles.ways}>
-            <Button
-              icon="add"
-              title={t('spaces.empty.create')}
-              onPress={() => router.navigate('/space/create')}
-            />
-            <Button
-              kind="secondary"
-              icon="compass-outline"
-              title={t('spaces.empty.join')}
-              onPress={() => router.navigate('/space/discover')}
-            />
-            <Text style={styles.tip}>{t('spaces.empty.tip')}</Text>
-          </View>
-        }
-      />
-    </View>
+    <EmptyState
+      art="spaces"
+      title={t('spaces.empty.title')}
+      text={t('spaces.empty.text')}
+      action={
+        <View style={styles.ways}>
+          <Button
+            icon="add"
+            title={t('spaces.empty.create')}
+            onPress={() => router.navigate('/space/create')}
+          />
+          <Button
+            kind="secondary"
+            icon="compass-outline"
+            title={t('spaces.empty.join')}
+            onPress={() => router.navigate('/space/discover')}
+          />
+          <Text style={styles.tip}>{t('spaces.empty.tip')}</Text>
+        </View>
+      }
+    />
   );
 }
 

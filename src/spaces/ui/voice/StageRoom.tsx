@@ -14,7 +14,7 @@ import type { VoiceState } from '../../model/voice';
 import { SectionLabel } from '../kit/SectionLabel';
 import { StatusPill } from '../kit/StatusPill';
 import { spacesStyles } from '../kit/tokens';
-import { dataOf, useChannelPerms, useMyId, useVoiceMembers } from '../selectors';
+import { dataOf, useChannelPerms, useMyId, useMyVoice, useVoiceMembers } from '../selectors';
 import { StageControls } from './StageControls';
 import { StagePerson } from './StagePerson';
 import { RaisedHandsSheet, StageMemberMenu, StartStageSheet } from './StageSheets';
@@ -26,6 +26,7 @@ export function StageRoom({ channel, ...props }: ChannelViewProps & { channel: S
   const styles = useStyles();
   const formatTime = useFormatTime();
   const myId = useMyId();
+  const mine = useMyVoice();
   const present = useVoiceMembers(spaceId, channelId);
   const stage = useSpacesStore((state) =>
     dataOf(state, spaceId).stages.find((stage) => stage.channelId === channelId),
@@ -101,7 +102,7 @@ export function StageRoom({ channel, ...props }: ChannelViewProps & { channel: S
       </ScrollArea>
       <StageControls
         channel={channel}
-        mine={present.find(({ userId }) => userId === myId)}
+        mine={mine?.channelId === channelId ? mine : undefined}
         isLive={Boolean(stage)}
         isModerator={isModerator}
         onStart={() => setSheet('start')}

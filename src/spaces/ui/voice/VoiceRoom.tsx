@@ -16,7 +16,7 @@ import type { VoiceState } from '../../model/voice';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { spacesStyles } from '../kit/tokens';
-import { useChannelPerms, useMyVoice, useVoiceMembers } from '../selectors';
+import { useChannelPerms, useMyId, useMyVoice, useVoiceMembers } from '../selectors';
 import { ControlBar } from './ControlBar';
 import { RoomFooter } from './RoomFooter';
 import { Tile } from './Tile';
@@ -134,8 +134,10 @@ function JoinBox({ channel: { id, spaceId, userLimit }, count, isElsewhere }: Jo
   const styles = useStyles();
   const perms = useChannelPerms(spaceId, id);
   const joinVoice = useSpacesStore((state) => state.joinVoice);
+  const myId = useMyId();
+  const others = useVoiceMembers(spaceId, id).filter(({ userId }) => userId !== myId).length;
 
-  const isFull = Boolean(userLimit && count >= userLimit) && !has(perms, P.MOVE_MEMBERS);
+  const isFull = Boolean(userLimit && others >= userLimit) && !has(perms, P.MOVE_MEMBERS);
   const obstacle = has(perms, P.CONNECT)
     ? isFull && t('spaces.ui.channelFull')
     : t('spaces.ui.noConnectPerm');

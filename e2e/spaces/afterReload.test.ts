@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { desktop } from '../visitor.ts';
+import { signedIn, spaceOfTwo } from './channelScenes.ts';
+import { rowOf } from './channelSteps.ts';
+
+test('a mention in a thread leads there, and what is written, refused or left open survives a reload', async () => {
+  const { asha, spaceId, channelId, ...scene } = await spaceOfTwo('community');
+  const { channels } = await asha.does.getSnapshot(spaceId);
+  const forum = channels.find(({ type }) => type === 'forum')?.id ?? '';
+  const mention = `Which way, <@${scene.bela.id}>?`;
+  await asha.says(channelId, 'Morning');
+  for (const [parentChannelId, name] of [
+    [channelId, 'Maps'],
+    [forum, 'Boots'],
+  ] as const)
+    await asha.does.createThread({ parentChannelId, name, content: mention });
+
+  const bela = await signedIn(scene.bela, { ...desktop, viewport: { width: 900, height: 700 } });
+  await bela.opensHalu('/spaces');
+  await bela.sees('walks, 1 mention');
+  await bela.presses('Threads');
+  await bela.presses('Maps, 1 mention');
+  await bela.sees('Which way, @Bela?');
+  // There is no room for both.
+  expect(await rowOf(bela, 'Morning').count()).toBe(0);
+  await rowOf(bela, 'Which way').click({ button: 'right', position: { x: 4, y: 4 } });
+  await bela.presses('Reply');
+  await bela.sees('Cancel reply');
+  await bela.page.keyboard.press('Escape');
+  await bela.page.getByLabel('Cancel reply').waitFor({ state: 'detached' });
+  await bela.presses('Back');
+  await rowOf(bela, 'Morning').waitFor();
+  await bela.presses('help-forum, 1 mention');
+  await bela.presses('Open post: Boots, 1 mention');
+  await bela.sees('Which way, @Bela?');
+
+  await bela.presses('walks');
+  await bela.page.route('**/space_send_message', (route) => route.abort());
+  await bela.writes('Refused');
+  await bela.sees('Not sent · tap to retry');
+  await bela.fillsIn('Message', 'Half a sent');
+  await bela.presses('Hangout');
+  await bela.sees('In a voice channel');
+  await bela.opensHalu('/spaces');
+  await bela.sees('Join channel');
+  await bela.presses('Hangout');
+  await bela.sees('In a voice channel');
+  await bela.presses('walks');
+  await bela.sees('Not sent · tap to retry');
+  expect(await bela.page.getByLabel('Message', { exact: true }).inputValue()).toBe('Half a sent');
+  await bela.presses('Not sent · tap to retry');
+  await expect.poll(() => asha.reads(channelId)).toEqual(['Morning', 'Refused']);
+
+  const context = bela.page.context();
+  await context.route('**/space_list_mine', (route) => route.abort());
+  await bela.opensHalu('/spaces');
+  await bela.sees('Retry');
+  await context.unrouteAll();
+  await bela.presses('Retry');
+  await bela.sees('Valley, open menu');
+  bela.errors.length = 0;
+});

@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import { useTx } from '@/i18n/phrases';
+import { useT } from '@/i18n/translate';
+import { useIsGone } from '@/ui/useIsGone';
+import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Button } from '../kit/Button';
+import { EmptyState } from '../kit/EmptyState';
+
+/** In the place of spaces that are not known yet. They also load by themselves, a little later. */
+export function LoadFailure() {
+  const t = useT();
+  const tx = useTx();
+  const failure = useSpacesStore((state) => state.failure);
+  const reload = useSpacesStore((state) => state.reload);
+  const [isLoading, setLoading] = useState(false);
+  const isGone = useIsGone();
+  const title = tx('Failed to load Spaces');
+
+  async function retry() {
+    setLoading(true);
+    await reload();
+    if (!isGone()) setLoading(false);
+  }
+
+  return (
+    <EmptyState
+      art="spaces"
+      title={title}
+      text={failure && failure !== title ? failure : undefined}
+      action={<Button icon="sync" title={t('common.retry')} loading={isLoading} onPress={retry} />}
+    />
+  );
+}
