@@ -59,6 +59,19 @@ test('a sign-up whose answer was lost is completed by the next try', async () =>
   expect(await signUp()).toMatchObject({ success: true, user: { username } });
 });
 
+test('a device whose registration arrives twice is one device, and the person is in', async () => {
+  const { account } = await signedUp('asha');
+  const phone = new Device();
+  await authOf(phone).initialize();
+  phone.network = async (send) => {
+    const answer = await send();
+    return answer.status === 201 && answer.url.includes('/devices') ? send() : answer;
+  };
+  const { email, password } = account;
+  expect(await authOf(phone).login(email, password)).toMatchObject({ success: true });
+  expect(await phone.app.authRepository.listDevices()).toHaveLength(2);
+});
+
 test.each([3, -3])(
   'a session lasts its hour on a phone whose clock is %i hours off',
   async (hours) => {
