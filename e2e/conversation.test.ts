@@ -20,6 +20,7 @@ test('a message that is on its way as the page is left arrives', async () => {
   await sending;
   await asha.page.reload();
   left.resolve();
+  await asha.page.getByRole('article', { name: /On my way.*(Delivered|Read)/ }).waitFor();
   await bela.sees(chat, 'On my way');
 });
 
