@@ -26,7 +26,7 @@ test('a community with a picture is joined by a shared link; the back key leads 
   await bela.sees('Community announcements');
   await bela.presses('Leave group');
   await bela.presses('Leave');
-  await bela.sees('No chats yet');
+  await bela.sees('You left');
   await bela.pressesBack();
   expect(bela.system.handedOut.map(([kind]) => kind)).toContain('left');
 });
