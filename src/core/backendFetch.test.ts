@@ -75,6 +75,25 @@ test.each([
   expect(await (await refused).text()).toBe(JSON.stringify(refusal));
 });
 
+test('what the end of an earlier sign-in on this device has cut off is sent with the new one', async () => {
+  const sent: (string | null)[] = [];
+  answerWith(async (_, init) => {
+    const token = new Headers(init?.headers).get('authorization');
+    if (sent.push(token) > 1) return new Response();
+    const session = { access_token: 'new', expires_at: Date.now() / 1000 + 3600 };
+    await clientStorage.setItem(SESSION_KEY, JSON.stringify(session));
+    return new Response(null, { status: 403 });
+  });
+  const send = (token: string) =>
+    backendFetch('https://halu.test/rest/v1/rpc/send_message', {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}` },
+    });
+  expect((await send('old')).status).toBe(200);
+  expect(sent.splice(0)).toEqual(['Bearer old', 'Bearer new']);
+  expect((await send('new')).status).toBe(403);
+});
+
 test('readings wait for one another, and what a message needs waits for none', async () => {
   const asked: string[] = [];
   const answers: (() => void)[] = [];

@@ -36,11 +36,30 @@ export const backendFetch: typeof fetch = async (input, init) => {
   if (address.endsWith('grant_type=refresh_token')) return renewToken(input, init);
   if (address.includes('/auth/v1/')) return countingFromNow(await fetch(input, init));
   const isReading = address.includes('/rest/v1/') && (!isChange(init) || READING.test(address));
-  const response = await (isReading ? inTurn(() => ask(input, init)) : ask(input, init));
-  if (response.status === 401 || response.status === 403)
-    for (const tell of refusalListeners) tell();
+  const send = (request = init) =>
+    isReading ? inTurn(() => ask(input, request)) : ask(input, request);
+  const signIn = untilSignOut();
+  const response = await send();
+  if (response.status !== 401 && response.status !== 403) return response;
+  const renewed = signIn.aborted ? null : await withNewToken(init);
+  if (renewed) return send(renewed);
+  for (const tell of refusalListeners) tell();
   return response;
 };
+
+/**
+ * Whoever connects Google or a phone number gets a new sign-in on this device, and the server ends the
+ * one before, also for what is on its way. Null when there is no newer token than the one that was sent.
+ */
+async function withNewToken(init?: RequestInit): Promise<RequestInit | null> {
+  const stored = JSON.parse((await clientStorage.getItem(SESSION_KEY)) ?? '{}');
+  const isGood = stored.expires_at * 1000 > Date.now();
+  const headers = new Headers(init?.headers);
+  const token = `Bearer ${stored.access_token}`;
+  if (!isGood || headers.get('authorization') === token) return null;
+  headers.set('authorization', token);
+  return { ...init, headers };
+}
 
 const isChange = (init?: RequestInit) => !['GET', 'HEAD'].includes(init?.method ?? 'GET');
 
