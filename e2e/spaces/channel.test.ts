@@ -16,7 +16,7 @@ test('two people write in a private channel, by keyboard and by finger', async (
   for (const somebody of [asha, bela]) await somebody.sees('Both have the key');
 
   const { keyboard } = asha.page;
-  await keyboard.type('Ridge **today** ||at six|| @be');
+  await keyboard.type('Ridge **today** ||at six|| @bel');
   await bela.sees('Asha is typing…');
   await keyboard.press('Enter');
   await keyboard.press('Enter');

@@ -83,7 +83,7 @@ test('the list of channels follows what the others do, and what one is allowed',
   // A closed category still shows what is unread.
   await bela.presses('Hills category');
   await button(bela, 'high-ridge').waitFor({ state: 'detached' });
-  await asha.page.keyboard.type('Look @be');
+  await asha.page.keyboard.type('Look @bel');
   await asha.page.keyboard.press('Enter');
   await asha.page.keyboard.press('Enter');
   await bela.sees('high-ridge, unread, 1 mention');
