@@ -35,6 +35,7 @@ export function GuestView({ frameStyle, source, onLoadEnd, ...props }: GuestView
   return (
     <View ref={frame} collapsable={false} style={[CLIPPED, frameStyle]}>
       <WebView
+        {...props}
         // What this list lacks, the package hands to other apps unasked, whatever its scheme.
         originWhitelist={EVERYWHERE}
         incognito
@@ -45,7 +46,6 @@ export function GuestView({ frameStyle, source, onLoadEnd, ...props }: GuestView
         allowsLinkPreview={false}
         mediaPlaybackRequiresUserAction
         geolocationEnabled={false}
-        {...props}
         source={isConfined ? source : BLANK}
         onLoadEnd={isConfined ? onLoadEnd : confine}
       />
