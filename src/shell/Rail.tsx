@@ -60,7 +60,10 @@ export function Rail({ active, onOpen }: RailProps) {
   );
 }
 
-/** The same rail beside screens that lie outside the tabs. */
+/**
+ * The same rail beside screens that lie outside the tabs. These go: `navigate` would lift the tabs over
+ * them, and a chat that was open there would begin at its oldest message.
+ */
 export function AppRail({ active }: { active: TabName }) {
   return <Rail active={active} onOpen={(tab) => router.dismissTo(`/(tabs)/${tab}`)} />;
 }
