@@ -64,6 +64,10 @@ test('a draft stays on the device for its writer only, up to the last letter', a
     await showPersonalState(null);
   };
   await showPersonalState('asha');
+  changeDraft('general', { text: 'for @B' });
+  // The app is left, and may end there.
+  for (const tell of thisDevice.foreground.listeners) tell(false);
+  expect(useUnsent.getState().drafts).toMatchObject({ general: { text: 'for @B' } });
   changeDraft('general', { text: 'for @Bela', tokensByInsert: { '@Bela': '<@bela>' } });
   await signsOut();
   await showPersonalState('chand');

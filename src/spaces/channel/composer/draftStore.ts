@@ -3,6 +3,7 @@ import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { generateUUID } from '@/core/backend';
 import { t } from '@/i18n/translate';
 import { pickPhoto } from '@/platform/media/mediaPicker';
+import { onForegroundChange } from '@/platform/system/appState';
 import { dropPicked } from '../../backend/files/dropPicked';
 import { getPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
@@ -46,6 +47,8 @@ function save() {
 }
 
 onSignOut(save);
+// An app that is left, or a page that is reloaded, may never run again.
+onForegroundChange(save);
 onSignedOut(() => {
   clearTimeout(saving);
   const drafts = Object.values(useDrafts.getState());
