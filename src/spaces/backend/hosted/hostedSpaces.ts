@@ -74,6 +74,7 @@ export class HostedSpaces {
 
   stop(): void {
     this.#isStopped = true;
+    this.#changedChannels.stop();
     this.listeners.clear();
     for (const spaceId of this.spaces.keys()) this.#forget(spaceId);
     this.#ownTopic?.leave();
