@@ -67,6 +67,5 @@ export function startAccountServices(
 onSignedOut(() => {
   stopAllPresenceWatches();
   closeAllConversationChannels();
-  useChatsStore.getState().reset();
   useMuteStore.getState().reset();
 });

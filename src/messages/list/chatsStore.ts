@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { currentSession, isSignedIn, realSession } from '@/core/auth/session';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import { optimistic } from '@/core/optimistic';
 import { serverNow } from '@/core/serverClock';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
@@ -23,7 +24,7 @@ import {
 } from './conversationRules';
 import { seedDemoData } from './demoContent';
 
-interface ChatList {
+interface ChatsState {
   /** In the order in which they are shown. */
   conversations: ConversationRecord[];
   /** Until the first load has ended. */
@@ -32,9 +33,7 @@ interface ChatList {
   isOffline: boolean;
   /** The conversation on the screen. */
   openConversationId: string | null;
-}
 
-interface ChatsState extends ChatList {
   /** Never fails. With `sync`, also reads what all conversations have got since the last time. */
   load(options?: { sync?: boolean }): Promise<void>;
   /** Works the last messages and unread counts out anew. */
@@ -45,7 +44,6 @@ interface ChatsState extends ChatList {
   /** The list changes at once, and back again when the backend refuses. */
   setPinned(conversationId: string, pinned: boolean): Promise<void>;
   setArchived(conversationId: string, archived: boolean): Promise<void>;
-  reset(): void;
 }
 
 type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
@@ -56,15 +54,11 @@ const LONGEST_WAIT_MS = 2 ** 31 - 1;
 const FIRST_RETRY_MS = 5000;
 const LONGEST_RETRY_MS = 5 * 60_000;
 
-const EMPTY: ChatList = {
+export const useChatsStore = create<ChatsState>()((set, get) => ({
   conversations: [],
   isLoading: true,
   isOffline: false,
   openConversationId: null,
-};
-
-export const useChatsStore = create<ChatsState>()((set, get) => ({
-  ...EMPTY,
 
   async load({ sync = true } = {}) {
     await work.loadList();
@@ -99,14 +93,6 @@ export const useChatsStore = create<ChatsState>()((set, get) => ({
   },
 
   setArchived: (conversationId, archived) => changeMark(conversationId, 'archivedAt', archived),
-
-  reset() {
-    clearTimeout(nextRefresh);
-    clearTimeout(nextLoad);
-    nextLoad = undefined;
-    work = newWork();
-    set(EMPTY);
-  },
 }));
 
 const beginWriting = storeWriter(useChatsStore);
@@ -183,6 +169,12 @@ const newWork = () => ({
 });
 /** New for each account: it does not wait for what the last one has left. */
 let work = newWork();
+onSignedOut(() => {
+  clearTimeout(nextRefresh);
+  clearTimeout(nextLoad);
+  nextLoad = undefined;
+  work = newWork();
+});
 
 async function loadList(): Promise<void> {
   const session = currentSession();
