@@ -6,7 +6,12 @@ import { visibleStatus } from '@/core/settings/privacyRules';
 import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
-import type { MessageRecord, MessageStatus, SendOptions } from '@/core/storage/messageRecord';
+import {
+  type MessageRecord,
+  type MessageStatus,
+  type SendOptions,
+  STALE_SENDING_MS,
+} from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';
 import { isInForeground } from '@/platform/system/appState';
 import {
@@ -40,8 +45,6 @@ type OnLocal = (message: MessageRecord) => void;
 
 /** A page still runs for as long after its requests have been cut off. */
 const LAST_MOMENTS_MS = 500;
-/** What the app was sending for longer when it ended may no longer be true. */
-const STALE_SENDING_MS = 120_000;
 
 /** The one way by which chat messages leave this device and reach it. */
 export class MessageRepository {

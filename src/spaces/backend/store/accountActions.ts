@@ -1,4 +1,5 @@
 import { cutText } from '@/core/cutText';
+import { STALE_SENDING_MS } from '@/core/storage/messageRecord';
 import type { ReadState, SpaceMessage } from '../../model/message';
 import { MAX_CUSTOM_STATUS, type SpaceUser, shownStatus } from '../../model/space';
 import { chooseBackend } from '../chooseBackend';
@@ -13,9 +14,6 @@ import { type CountedMention, findChannel, SIGNED_OUT } from './spacesState';
 import type { AccountActions, Store } from './storeShape';
 import { tryAgain } from './tryAgain';
 import { loadUiState } from './uiState';
-
-/** What the app was sending for longer when it ended may no longer be true. */
-const STALE_SENDING_MS = 120_000;
 
 export function accountActions(store: Store): AccountActions {
   const { getState: get, setState: set } = store;
