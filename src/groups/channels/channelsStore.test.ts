@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { online, refuses } from '../../../test/network.ts';
+import { holdsAnswers, online, refuses } from '../../../test/network.ts';
 import { type Person, person } from '../../../test/person.ts';
 
 const store = ({ phone }: Person) => phone.app.useChannelsStore.getState();
@@ -32,20 +32,6 @@ async function weather(visibility: 'public' | 'private' = 'public') {
   };
 }
 
-/** The backend answers the next requests at once; the device gets the answers on `release`. */
-function holdsAnswers({ phone }: Person, count: number) {
-  const [released, answered] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
-  let [asked, got] = [0, 0];
-  phone.network = async (send) => {
-    if (++asked === count) phone.network = online;
-    const answer = await send();
-    if (++got === count) answered.resolve();
-    await released.promise;
-    return answer;
-  };
-  return { answered: answered.promise, release: released.resolve };
-}
-
 test('pages follow each other, and what was deleted meanwhile is gone from all of them', async () => {
   const { asha, bela, id, feed, postOf, bodies, publish } = await weather();
   const written = Array.from({ length: 65 }, (_, number) => `${number}`);
@@ -67,12 +53,13 @@ test('pages follow each other, and what was deleted meanwhile is gone from all o
 test('a late answer neither brings a deleted post back nor takes a new one away', async () => {
   const { asha, id, postOf, bodies, publish } = await weather();
   await publish('Rain');
-  const { answered, release } = holdsAnswers(asha, 2);
+  const line = holdsAnswers(/./, 2);
+  asha.phone.network = line.network;
   const opening = store(asha).open(id);
-  await answered;
+  await expect.poll(line.held).toBe(2);
   await store(asha).deletePost(postOf(asha, 'Rain'));
   await publish('Sun');
-  release();
+  line.release();
   await opening;
   expect(bodies(asha)).toEqual(['Sun']);
 });
@@ -130,13 +117,14 @@ test('who follows while the channel is read follows it, and hears that another d
   await bela.phone.app.channelRepository.follow(id);
   await bela.phone.app.channelRepository.setMuted(id, true);
 
-  const { answered, release } = holdsAnswers(bela, 2);
+  const line = holdsAnswers(/./, 2);
+  bela.phone.network = line.network;
   const opening = store(bela).open(id);
-  await answered;
+  await expect.poll(line.held).toBe(2);
   await store(bela).follow(id);
   expect(feed(bela)?.channel).toMatchObject({ isFollowing: true, muted: true });
   await store(bela).unfollow(id);
-  release();
+  line.release();
   await opening;
   expect(feed(bela)?.channel).toMatchObject({ isFollowing: false, muted: false });
 });
@@ -163,11 +151,12 @@ test('signing out empties the stores, and an answer that comes later stays out',
   await useGroupStore.getState().load(await asha.startsGroup('Hikers'));
   await useCommunitiesStore.getState().open(await communityRepository.create('Valley', null));
 
-  const { answered, release } = holdsAnswers(asha, 3);
+  const line = holdsAnswers(/./, 3);
+  asha.phone.network = line.network;
   const loading = Promise.all([store(asha).open(id), store(asha).loadMine()]);
-  await answered;
+  await expect.poll(line.held).toBe(3);
   await asha.account.logout();
-  release();
+  line.release();
   await loading;
   for (const each of [useChannelsStore, useGroupStore, useCommunitiesStore])
     expect(each.getState()).toEqual(each.getInitialState());
