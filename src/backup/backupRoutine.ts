@@ -67,9 +67,9 @@ export async function shouldOfferRestore(userId: string): Promise<boolean> {
   const { restoreOfferHandled, methods } = backupStatus(userId);
   if (restoreOfferHandled || methods.length > 0 || (await isBackupConfigured(userId))) return false;
   if (databaseService.userId !== userId) return false;
-  const hasMessages = (await databaseService.getLastMessages()).size > 0;
-  if (!isSignedIn(userId)) return false;
-  if (hasMessages) {
+  const messages = await databaseService.getLastMessages();
+  if (!messages || !isSignedIn(userId)) return false;
+  if (messages.size > 0) {
     dismissRestoreOffer(userId);
     return false;
   }

@@ -121,8 +121,8 @@ test('the chat list forgets a message as soon as it expires', async () => {
     message('9', { conversationId: 'zebra', messageType: 'system' }),
   ]);
   const last = await service.getLastMessages();
-  expect([...last.keys()]).toEqual(['chat', 'zebra']);
-  expect(ids(last.values())).toEqual(['3', '9']);
+  expect([...(last?.keys() ?? [])]).toEqual(['chat', 'zebra']);
+  expect(ids(last?.values() ?? [])).toEqual(['3', '9']);
   expect(await service.getUnreadCounts()).toEqual(
     new Map([
       ['chat', 2],

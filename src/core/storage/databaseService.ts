@@ -16,6 +16,8 @@ import {
 } from './messageRows';
 import { createSearchIndex, dropSearchIndex } from './searchIndex';
 
+type LastMessages = Map<string, MessageRecord>;
+
 /**
  * The database of the signed-in account. Its questions never fail: what goes wrong is logged, and
  * the answer is that of an empty database. `withConnection` and `clearAllData` do fail.
@@ -149,9 +151,9 @@ export class DatabaseService {
     });
   }
 
-  /** The newest message of each conversation, by conversation id. */
-  getLastMessages(): Promise<Map<string, MessageRecord>> {
-    return this.safe('getLastMessages', new Map(), async (database) => {
+  /** The newest message of each conversation, by conversation id. Null means "not known". */
+  getLastMessages(): Promise<LastMessages | null> {
+    return this.safe<LastMessages | null>('getLastMessages', null, async (database) => {
       // Goes from conversation to conversation along the index instead of reading every message.
       const rows = await database.all<MessageRow>(
         `WITH RECURSIVE conversations (id) AS (

@@ -81,6 +81,7 @@ export class ConversationRepository {
       keepLeft(cached.filter(({ id }) => !(id in versions))),
     ]);
     const conversations = await this.withLocalState([...changed, ...left], userId);
+    if (!isSignedIn(userId)) throw new Error('Not signed in');
     await databaseService.saveConversations(conversations);
     return conversations;
   }
@@ -105,6 +106,8 @@ export class ConversationRepository {
       databaseService.getLastMessages(),
       databaseService.getUnreadCounts(),
     ]);
+    // After a failure, no group that was left goes from the list.
+    if (!lastMessages) return conversations;
     return sortConversations(
       conversations
         .filter(({ id, hasLeft }) => !hasLeft || lastMessages.has(id))

@@ -118,6 +118,38 @@ test('a pin that is answered late leaves the next account of the phone alone', a
     expect(list).toMatchObject([{ id: chat, pinnedAt, archivedAt: null }]);
 });
 
+test('a group that was left outlives a failed read, and a late answer brings it to no other account', async () => {
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  const { databaseService } = asha.phone.app;
+  const leaves = async (name: string) => {
+    const group = await bela.startsGroup(name, asha);
+    await bela.sends(group, 'hello');
+    await asha.chats.load();
+    await bela.phone.app.groupRepository.removeMember(group, asha.id);
+    return group;
+  };
+  const group = await leaves('Trip');
+  await asha.chats.load();
+  const read = databaseService.safe.bind(databaseService);
+  databaseService.safe = async (operation, fallback, work) =>
+    operation === 'getLastMessages' ? fallback : read(operation, fallback, work);
+  await asha.chats.load();
+  databaseService.safe = read;
+  await asha.chats.load();
+  expect(asha.chats.conversations).toMatchObject([{ id: group, hasLeft: true }]);
+
+  await leaves('Trek');
+  const line = holdsAnswers(/conversation_stays/, 1);
+  asha.phone.setNetwork(line.network);
+  const late = asha.chats.load();
+  await expect.poll(line.held).toBe(1);
+  await asha.account.logout();
+  await asha.account.login(chitra.email, chitra.password);
+  line.release();
+  await late;
+  expect(await databaseService.getCachedConversations()).toEqual([]);
+});
+
 test('the demo account has chats that outlive the app', async () => {
   const phone = new Device();
   const enter = async () => {
