@@ -34,6 +34,7 @@ test('a call ends the camera and comes over a sheet; nothing records during it; 
   const question = asha.page.getByLabel('Question', { exact: true });
   expect(await question.inputValue()).toBe('Half a thought');
   await asha.page.keyboard.press('Escape');
+  await asha.presses('Delete');
 
   await asha.presses('Record voice message');
   await asha.sees(REFUSAL);

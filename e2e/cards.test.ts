@@ -1,6 +1,7 @@
 import { text } from 'node:stream/consumers';
 import jsQR from 'jsqr';
 import { expect, test } from 'vitest';
+import { DOUBLE_PRESS_MS } from '../src/ui/doublePress.ts';
 import { startPaymentGateway } from '../test/paymentGateway.ts';
 import { person } from '../test/person.ts';
 import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
@@ -50,7 +51,8 @@ test('three people vote, answer, share and pay in a group', async () => {
   await asha.presses('Attach');
   await asha.presses('Event');
   await asha.fillsIn('Event name', 'Picnic');
-  // Beside the sheet.
+  // Beside the sheet, and not the second press of a double one.
+  await asha.page.waitForTimeout(DOUBLE_PRESS_MS);
   await asha.page.mouse.click(5, 5);
   await asha.sees('Delete what you entered?');
   await asha.presses('Cancel');

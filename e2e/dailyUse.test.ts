@@ -78,7 +78,7 @@ test('keys lead through the list of chats and out of its search, and hints speak
   await asha.sees('Right-click');
 });
 
-test('a recording goes on while messages are selected, and ends when its chat is covered', async () => {
+test('a recording goes on while messages are selected, and waits to be sent when its chat is covered', async () => {
   const asha = await visitor('asha', { ...desktop, permissions: ['microphone'] });
   const [bela] = await people('bela');
   await asha.signsUp();
@@ -91,8 +91,13 @@ test('a recording goes on while messages are selected, and ends when its chat is
   await asha.page.keyboard.press('ArrowUp');
   await asha.chooses('Select', 'Listen');
   await asha.sees('Send voice message');
+  const timer = asha.page.getByRole('timer');
+  await timer.filter({ hasText: /0:0[1-9]/ }).waitFor();
   await asha.presses('Contacts');
-  await asha.page.getByRole('timer', { includeHidden: true }).waitFor({ state: 'detached' });
+  await asha.sees(`@${bela.username}`);
+  await asha.presses('Chats');
+  await asha.presses('Send voice message');
+  await asha.sees('Play voice message');
 });
 
 test('a double click sends once, and does nothing to what takes its place', async () => {
