@@ -17,10 +17,13 @@ test('damaged chats are set aside, which is said, and go when the device is eras
   await asha.presses('Log out');
   await asha.page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
   await asha.sees('Create an account');
-  await asha.page.goto(new URL('/favicon.ico', asha.page.url()).href);
+  const text = 'Only I can read this again';
+  // Otherwise the damage would be in the log, whose end SQLite leaves out without a word.
   await expect
-    .poll(() => asha.page.evaluate(damagePageWith, 'Only I can read this again'))
-    .toBe(true);
+    .poll(() => asha.page.evaluate(filesWith, text))
+    .toEqual([expect.stringMatching(/db$/)]);
+  await asha.page.goto(new URL('/favicon.ico', asha.page.url()).href);
+  await expect.poll(() => asha.page.evaluate(damagePageWith, text)).toBe(true);
 
   // Halu starts, and finds the damage when the message is to be shown.
   await asha.opensHalu();
@@ -44,7 +47,20 @@ test('damaged chats are set aside, which is said, and go when the device is eras
   expect(asha.errors.splice(0).filter((error) => !/40[13]/.test(error))).toEqual([]);
 });
 
-/** Runs in the page, as does the next one. */
+/** Runs in the page, as do the next ones. Each file begins with the name that SQLite has given it. */
+async function filesWith(text: string) {
+  const names: string[] = [];
+  for await (const folder of (await navigator.storage.getDirectory()).values()) {
+    if (!(folder instanceof FileSystemDirectoryHandle)) continue;
+    for await (const file of (await folder.getDirectoryHandle('.opaque')).values()) {
+      if (!(file instanceof FileSystemFileHandle)) continue;
+      const content = new TextDecoder('latin1').decode(await (await file.getFile()).arrayBuffer());
+      if (content.includes(text)) names.push(content.slice(0, content.indexOf('\0')));
+    }
+  }
+  return names;
+}
+
 async function damagePageWith(text: string) {
   for await (const folder of (await navigator.storage.getDirectory()).values()) {
     if (!(folder instanceof FileSystemDirectoryHandle)) continue;
