@@ -56,7 +56,9 @@ async function withNewToken(init?: RequestInit): Promise<RequestInit | null> {
   const isGood = stored.expires_at * 1000 > Date.now();
   const headers = new Headers(init?.headers);
   const token = `Bearer ${stored.access_token}`;
-  if (!isGood || headers.get('authorization') === token) return null;
+  // The client sends its own key when it has no token of the person.
+  const others = [token, `Bearer ${headers.get('apikey')}`];
+  if (!isGood || others.includes(headers.get('authorization') ?? '')) return null;
   headers.set('authorization', token);
   return { ...init, headers };
 }
