@@ -16,11 +16,7 @@ export async function bench(): Promise<BenchRow[]> {
             await database.queryAsCaller(claims, { text, values: [channel] });
       };
     const post = (channel: string) =>
-      times(
-        owner,
-        channel,
-        `insert into public.channel_posts (channel_id, body) values ($1, 'Rain') returning *`,
-      );
+      times(owner, channel, `select public.publish_channel_post(gen_random_uuid(), $1, 'Rain')`);
     const open = (channel: string) =>
       times(
         follower,
