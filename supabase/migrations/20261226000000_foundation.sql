@@ -27,6 +27,18 @@ begin
 end $$;
 grant execute on function public.my_id to authenticated;
 
+-- For procedures that delete something by its id. When an answer is lost, the request can come again:
+-- then it has succeeded.
+create function public.is_gone(p_table regclass, p_id uuid) returns boolean
+language plpgsql stable set search_path = '' as $$
+declare
+  is_there boolean;
+begin
+  if public.my_id() is null then return false; end if;
+  execute format('select exists (select from %s where id = $1)', p_table) into is_there using p_id;
+  return not is_there;
+end $$;
+
 -- The id in the private topic that is being joined, such as "user:<id>"; null for a topic of
 -- another kind or with a malformed id, so that one rule never breaks the joining of other topics.
 create function public.topic_id(kind text) returns uuid

@@ -338,8 +338,12 @@ create function public.transfer_group_ownership(p_conversation_id uuid, p_new_ow
 returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  if public.role_in(p_conversation_id, public.my_id()) is not null
+    and public.role_in(p_conversation_id, p_new_owner_id) = 'owner'
+  then
+    return; -- Theirs already.
+  end if;
   perform public.begin_change(p_conversation_id, 'owner');
-  if p_new_owner_id = public.my_id() then return; end if;
   if public.role_in(p_conversation_id, p_new_owner_id) is null then
     raise exception 'This person is not in the group.';
   end if;
@@ -442,6 +446,11 @@ grant execute on function public.set_group_permissions to authenticated;
 create function public.delete_group(p_conversation_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  if public.role_in(p_conversation_id, public.my_id()) = 'owner' and exists (
+    select from public.group_settings where conversation_id = p_conversation_id and deleted_at is not null
+  ) then
+    return; -- Deleted already.
+  end if;
   perform public.begin_change(p_conversation_id, 'owner');
   update public.group_settings set deleted_at = now() where conversation_id = p_conversation_id;
   delete from public.group_join_requests where conversation_id = p_conversation_id;

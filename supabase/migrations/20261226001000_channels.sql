@@ -213,12 +213,19 @@ declare
   channel uuid;
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
-  perform public.spend('new channels');
   insert into public.channels (name, handle, description, visibility)
   values (trim(p_name), p_handle, nullif(trim(p_description), ''), p_visibility)
   on conflict (handle) do nothing returning id into channel;
-  if channel is null then raise exception 'This handle is taken.'; end if;
+  if channel is null then
+    -- The request can have arrived before, and only the answer was lost.
+    select id into channel from public.channels join public.channel_admins on channel_id = id
+    where handle = p_handle and user_id = me and role = 'owner' and visibility = p_visibility
+      and (name, description) is not distinct from (trim(p_name), nullif(trim(p_description), ''));
+    if not found then raise exception 'This handle is taken.'; end if;
+    return channel;
+  end if;
 
+  perform public.spend('new channels');
   insert into public.channel_admins (channel_id, user_id, role) values (channel, me, 'owner');
   insert into public.channel_followers (channel_id, user_id) values (channel, me);
   return channel;
@@ -255,6 +262,11 @@ end $$;
 create function public.delete_channel(p_channel_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  if public.is_gone('public.channels', p_channel_id)
+    or (select has_ended from public.channels where id = p_channel_id)
+  then
+    return;
+  end if;
   perform public.begin_channel_change(p_channel_id, 'owner');
   perform public.end_channel(p_channel_id);
 end $$;
@@ -416,6 +428,7 @@ language sql security definer set search_path = '' as $$
   select public.begin_channel_change(p_channel_id, 'admin');
   select public.spend('channel images');
   insert into public.channel_images (path, channel_id) values (p_path, p_channel_id)
+  on conflict do nothing
 $$;
 grant execute on function public.announce_channel_image to authenticated;
 
@@ -500,6 +513,7 @@ declare
     where id = p_post_id and channel_id in (select public.my_run_channel_ids())
   );
 begin
+  if public.is_gone('public.channel_posts', p_post_id) then return; end if;
   if channel is null then
     raise exception 'This update is gone already, or you may not delete it.' using errcode = '42501';
   end if;
@@ -512,6 +526,8 @@ create function public.receive_post() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.begin_channel_change(new.channel_id, 'admin');
+  -- It came before: the key refuses it, and the app asks for that one.
+  if exists (select from public.channel_posts where id = new.id) then return new; end if;
   perform public.spend('channel posts');
   if new.media_path is not null then
     update public.channel_images set remove_at = null

@@ -171,8 +171,10 @@ grant execute on function public.update_community to authenticated;
 create function public.delete_community(p_community_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
-  announcements uuid := public.begin_community_change(p_community_id, 'owner');
+  announcements uuid;
 begin
+  if public.is_gone('public.communities', p_community_id) then return; end if;
+  announcements := public.begin_community_change(p_community_id, 'owner');
   delete from public.communities where id = p_community_id;
   perform public.delete_group(announcements);
 end $$;
@@ -189,7 +191,12 @@ begin
   announcements := public.begin_community_change(p_community_id, 'admin');
   insert into public.community_groups values (p_conversation_id, p_community_id)
   on conflict do nothing;
-  if not found then raise exception 'This group already belongs to a community.'; end if;
+  if not found and not exists (
+    select from public.community_groups
+    where conversation_id = p_conversation_id and community_id = p_community_id
+  ) then
+    raise exception 'This group already belongs to a community.';
+  end if;
 
   -- Not those who have blocked the asking person, who can write to everybody there.
   newcomers := array(

@@ -168,8 +168,10 @@ grant execute on function public.space_update_channel to authenticated;
 create function public.space_delete_channel(p_channel uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_channel public.space_channels := public.space_begin_in(p_channel);
+  v_channel public.space_channels;
 begin
+  if public.is_gone('public.space_channels', p_channel) then return; end if;
+  v_channel := public.space_begin_in(p_channel);
   perform public.space_require_managing(v_channel);
   update public.space_channels set parent_id = null where parent_id = p_channel and not is_thread;
   delete from public.space_channels where id = p_channel;

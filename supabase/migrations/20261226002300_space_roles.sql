@@ -86,8 +86,10 @@ grant execute on function public.space_update_role to authenticated;
 create function public.space_delete_role(p_role uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_role public.space_roles := public.space_begin_with_role(p_role);
+  v_role public.space_roles;
 begin
+  if public.is_gone('public.space_roles', p_role) then return; end if;
+  v_role := public.space_begin_with_role(p_role);
   perform public.insist(p_role <> v_role.space_id, '@everyone can''t be deleted.');
   perform public.insist(
     public.space_may_manage(v_role), 'You can only delete roles below your highest role.'

@@ -518,9 +518,11 @@ grant execute on function public.space_edit_message to authenticated;
 create function public.space_delete_message(p_message uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_channel public.space_channels := public.space_begin_with_message(p_message);
+  v_channel public.space_channels;
   v_author uuid;
 begin
+  if public.is_gone('public.space_messages', p_message) then return; end if;
+  v_channel := public.space_begin_with_message(p_message);
   perform public.space_require_in(v_channel, 'VIEW_CHANNEL');
   delete from public.space_messages where id = p_message returning author_id into v_author;
   if v_author <> public.my_id() then

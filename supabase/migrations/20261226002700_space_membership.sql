@@ -264,7 +264,10 @@ begin
       -- Or nobody could ban who writes and leaves at once.
       or p_permission = 'BAN_MEMBERS' and public.space_has(p_space, p_permission)
         and public.space_rank(p_space, p_user) < 0
-        and exists (select from public.space_messages where author_id = p_user and space_id = p_space),
+        and (
+          exists (select from public.space_messages where author_id = p_user and space_id = p_space)
+          or exists (select from public.space_bans where user_id = p_user and space_id = p_space)
+        ),
     format('You can''t %s this member (missing permission or they have an equal/higher role).', p_verb)
   );
 end $$;
@@ -279,6 +282,9 @@ create function public.space_kick_member(p_space uuid, p_user uuid, p_reason pub
 returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  if public.space_has(p_space, 'KICK_MEMBERS') and public.space_rank(p_space, p_user) < 0 then
+    return; -- Gone already.
+  end if;
   perform public.space_begin_moderating(p_space, p_user, 'KICK_MEMBERS', 'kick');
   perform public.space_shut_out(p_space, p_user);
   perform public.space_audit(p_space, 'MEMBER_KICK', 'kicked ' || public.space_name_of(p_user), p_user, p_reason);

@@ -59,6 +59,7 @@ declare
   v_given jsonb := p_payload -> 'space';
   v_id uuid := v_given ->> 'id';
   v_name text := public.trimmed(v_given ->> 'name');
+  v_made json;
 begin
   perform public.space_begin(v_id);
   perform public.insist(v_name is not null, 'Give your Space a name.');
@@ -67,13 +68,20 @@ begin
     jsonb_array_length(p_payload -> 'channels') <= 100 and octet_length(p_payload::text) <= 200000,
     'Something went wrong'
   );
-  perform public.spend('spaces');
 
   insert into public.spaces (id, owner_id, name, icon_url, accent, mode)
   values (
     v_id, public.my_id(), v_name, substring(v_given ->> 'iconUrl' from '^https?://.*'),
     v_given ->> 'accent', v_given ->> 'mode'
-  );
+  ) on conflict (id) do nothing;
+  if not found then
+    -- The request has arrived twice.
+    select public.space_json(space) into v_made from public.spaces space
+    where id = v_id and owner_id = public.my_id();
+    perform public.insist(found, 'Something went wrong');
+    return v_made;
+  end if;
+  perform public.spend('spaces');
   perform public.space_add_roles(v_id, p_payload -> 'roles');
   perform public.space_require_role_of(v_id, v_id);
   perform public.space_add_channels(v_id, p_payload -> 'channels');
@@ -203,6 +211,7 @@ create function public.space_delete(p_space uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.space_begin(p_space);
+  if public.is_gone('public.spaces', p_space) then return; end if;
   delete from public.spaces where id = p_space and owner_id = public.my_id();
   perform public.insist(found, 'Only the owner can delete a Space.');
 end $$;

@@ -38,7 +38,8 @@ begin
     'This Space takes only encrypted messages and files.'
   );
   perform public.spend('uploads', greatest(p_size, 1000000));
-  insert into public.space_uploads values (p_name, public.my_id(), p_size);
+  -- The request can arrive twice. Under a name of somebody else, the bucket takes nothing.
+  insert into public.space_uploads values (p_name, public.my_id(), p_size) on conflict do nothing;
 end $$;
 grant execute on function public.space_begin_upload to authenticated;
 
@@ -213,8 +214,10 @@ grant execute on function public.space_move_file to authenticated;
 create function public.space_remove_file(p_file uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
-  v_file public.space_files := public.space_begin_with_file(p_file);
+  v_file public.space_files;
 begin
+  if public.is_gone('public.space_files', p_file) then return; end if;
+  v_file := public.space_begin_with_file(p_file);
   perform public.insist(
     public.space_has(v_file.space_id, 'MANAGE_MESSAGES')
       or not exists (select from public.space_files_from(p_file) where uploader_id <> public.my_id()),

@@ -103,7 +103,7 @@ test('each thing is open to those whose role allows it, also by way of the annou
     ],
     ['link own group', admins, async (who) => link(who, await startGroup(who))],
     ['link a group of others', [], (who) => link(who, foreign)],
-    ['link twice', [], (who) => link(who, group)],
+    ['link again', ['owner'], (who) => link(who, group)],
     [
       'unlink',
       admins,

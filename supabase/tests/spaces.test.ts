@@ -395,7 +395,7 @@ describe('files', () => {
         () => asha.call('space_remove_file', { p_file: top.id }),
         'This folder holds files of other members.',
       ],
-      [() => asha.call('space_remove_file', { p_file: id }), 'This file is no longer available.'],
+      [() => move(asha, { ...top, id }, elsewhere), 'This file is no longer available.'],
     ] as const)
       await expect(attempt(), String(attempt)).rejects.toThrow(sentence);
     await move(bela, file, top);

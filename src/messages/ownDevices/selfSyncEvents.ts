@@ -1,5 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { generateUUID, supabase } from '@/core/backend';
+import { generateUUID, ROW_EXISTS, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { DecryptionError, NotAddressedToDeviceError } from '@/core/crypto/decryptionErrors';
 import { keyDirectory } from '@/core/crypto/keyDirectory';
@@ -45,10 +45,11 @@ export async function sendEvent(
     contextOf(userId, id, deviceId),
     devices,
   );
-  await supabase
+  const { error } = await supabase
     .from('self_sync_events')
-    .insert({ id, sender_device_id: deviceId, ciphertext })
-    .throwOnError();
+    .insert({ id, sender_device_id: deviceId, ciphertext });
+  // The request can arrive twice.
+  if (error && error.code !== ROW_EXISTS) throw error;
 }
 
 export async function fetchEvents(cursor: string): Promise<SelfSyncEvent[]> {

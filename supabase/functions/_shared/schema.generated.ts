@@ -3228,6 +3228,7 @@ export type Database = {
       };
       is_bot_address: { Args: { p_address: string }; Returns: boolean };
       is_contact: { Args: { p_user_id: string }; Returns: boolean };
+      is_gone: { Args: { p_id: string; p_table: unknown }; Returns: boolean };
       is_my_space_topic: { Args: Record<PropertyKey, never>; Returns: boolean };
       is_name: { Args: { p_text: string }; Returns: boolean };
       is_picture: { Args: { p_data: string }; Returns: boolean };
