@@ -1,9 +1,8 @@
 import { callAsLastWord, callProcedure, supabase } from '@/core/backend';
-import { serverNow } from '@/core/serverClock';
 import type { CallLogEntry } from '@/core/storage/callLogEntry';
 import { tx } from '@/i18n/phrases';
 import type { LocalMediaState } from './connection/localMedia';
-import { type CallType, RING_MS } from './rules/callRecord';
+import type { CallType } from './rules/callRecord';
 import type { EndReport, ServerStatus } from './rules/directTransition';
 
 /** One device in a call. */
@@ -112,17 +111,10 @@ export const callRepository = {
     return data && mapCall(data);
   },
 
-  /** The direct call that rings for this person now. */
-  async findRinging(userId: string): Promise<CallRow | null> {
-    const { data } = await selectCalls()
-      .eq('callee_id', userId)
-      .eq('status', 'ringing')
-      .gte('created_at', new Date(serverNow() - RING_MS).toISOString())
-      .order('created_at', { ascending: false })
-      .limit(1)
-      .maybeSingle()
-      .throwOnError();
-    return data && mapCall(data);
+  /** The newest call that rings for the account now. */
+  async findRinging(): Promise<CallRow | null> {
+    const callId = await callProcedure('get_ringing_call');
+    return callId ? callRepository.fetchCallRow(callId) : null;
   },
 
   async getLiveGroupCall(conversationId: string): Promise<LiveGroupCall | null> {

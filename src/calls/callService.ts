@@ -250,7 +250,7 @@ class CallService {
     const me = currentSession();
     if (!me) return;
     const checkPendingInvite = async () => {
-      const invite = await callRepository.findRinging(me.userId);
+      const invite = await callRepository.findRinging();
       if (invite && currentSession()?.userId === me.userId) this.#onInvite(invite);
     };
     await Promise.allSettled([

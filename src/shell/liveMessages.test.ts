@@ -9,44 +9,51 @@ const backend = await ownBackend({
 });
 vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
 
-test.for<[string, string]>([
+test.for<[string, 'direct' | 'group', string]>([
   // Nothing arrives until the service is connected again,
   [
     'the service loses its database',
+    'direct',
     `select pg_terminate_backend(pid) from pg_stat_activity
      where datname = current_database() and query like 'listen "realtime_messages"'`,
   ],
   // and now for a minute.
   [
     'the rate is used up',
+    'group',
     `select realtime.send('{}', 'said', 'elsewhere')
      from generate_series(1, ${60 * EVENTS_PER_SECOND})`,
   ],
-])('when %s, what is on the screen still gets its news, and a call rings', async ([, silence]) => {
-  const [asha, bela] = await people('asha', 'bela');
-  const chat = await asha.startsChat(bela);
-  await bela.opens(chat);
-  await asha.sends(chat, 'hello');
-  await bela.sees(chat, 'hello');
-  // Her phone finds out that its clock was behind.
-  bela.phone.clockAheadMs += 3600_000;
-  bela.phone.waits(30_000);
-  const [ashas, belas] = [actorOf(asha), actorOf(bela)];
-  await Promise.all([ashas.starts(), belas.starts()]);
-  const { general } = await spaceWith('community', ashas, belas);
-  await belas.store.loadMessages(general);
+])(
+  'when %s, what is on the screen still gets its news, and a %s call rings',
+  async ([, kind, silence]) => {
+    const [asha, bela] = await people('asha', 'bela');
+    const chat = await asha.startsChat(bela);
+    const group = await asha.startsGroup('Hikers', bela);
+    await bela.opens(chat);
+    await asha.sends(chat, 'hello');
+    await bela.sees(chat, 'hello');
+    // Her phone finds out that its clock was behind.
+    bela.phone.clockAheadMs += 3600_000;
+    bela.phone.waits(30_000);
+    const [ashas, belas] = [actorOf(asha), actorOf(bela)];
+    await Promise.all([ashas.starts(), belas.starts()]);
+    const { general } = await spaceWith('community', ashas, belas);
+    await belas.store.loadMessages(general);
 
-  await backend.database.asOwner((query) => query(silence));
-  await Promise.all([asha.sends(chat, 'are you there?'), ashas.says(general, 'Anybody?')]);
-  await asha.phone.app.callService.startCall({
-    conversationId: chat,
-    peerId: bela.id,
-    peerName: 'bela',
-    callType: 'voice',
-  });
-  const halfMinutes = setInterval(() => bela.phone.waits(30_000), 500);
-  await bela.sees(chat, 'hello', 'are you there?');
-  await bela.seesCall({ status: 'ringing', peerName: 'asha' });
-  await seesTexts(belas, general).toEqual(['Anybody?']);
-  clearInterval(halfMinutes);
-});
+    await backend.database.asOwner((query) => query(silence));
+    await Promise.all([asha.sends(chat, 'are you there?'), ashas.says(general, 'Anybody?')]);
+    await asha.phone.app.supabase
+      .rpc(`start_${kind}_call`, {
+        p_conversation_id: kind === 'group' ? group : chat,
+        p_call_type: 'voice',
+        p_device_id: asha.account.deviceId,
+      })
+      .throwOnError();
+    const halfMinutes = setInterval(() => bela.phone.waits(30_000), 500);
+    await bela.sees(chat, 'hello', 'are you there?');
+    await bela.seesCall({ status: 'ringing', kind });
+    await seesTexts(belas, general).toEqual(['Anybody?']);
+    clearInterval(halfMinutes);
+  },
+);

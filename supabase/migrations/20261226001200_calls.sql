@@ -95,6 +95,20 @@ language sql stable set search_path = '' as $$
     and not public.block_between(member.user_id, p_call.caller_id)
 $$;
 
+-- For a device that has missed the ring, as long as others ring. Null when there is none, or when the
+-- person has joined on any device.
+create function public.get_ringing_call() returns uuid
+language sql stable security definer set search_path = '' as $$
+  select call.id from public.my_id() me
+  join public.conversation_members member on member.user_id = me and member.left_at is null
+  join public.call_sessions call using (conversation_id)
+  where call.rings and call.created_at > now() - interval '45 seconds'
+    and me in (select public.rung_by(call))
+    and not exists (select from public.call_participants where call_id = call.id and user_id = me)
+  order by call.created_at desc limit 1
+$$;
+grant execute on function public.get_ringing_call to authenticated;
+
 create function public.announce_call() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

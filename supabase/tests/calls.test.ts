@@ -92,6 +92,28 @@ test('who may not write may not ring, and nobody rings without end', async () =>
   expect(tries.filter(({ status }) => status === 'fulfilled')).toHaveLength(30);
 });
 
+test('a missed ring is found again while it rings, by whom it was meant for and who is not in it', async () => {
+  const people = await senders(backend, 'asha', 'bela', 'chitra', 'blocker', 'newcomer');
+  const [asha, bela, chitra, blocker, newcomer] = people;
+  const finds = () => Promise.all(people.map((one) => one.call('get_ringing_call')));
+  const group = await asha.startsGroup(bela, chitra, blocker);
+  await blocker.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
+  const call = await ringsGroup(asha, group);
+  const p_member_ids = [newcomer.id];
+  await asha.call('add_group_members', { p_conversation_id: group, p_member_ids });
+  expect(await finds()).toEqual([null, call, call, null, null]);
+
+  await does(chitra, 'join_group_call', call);
+  expect(await finds()).toEqual([null, call, null, null, null]);
+  await does(chitra, 'leave_call', call);
+  expect(await finds()).toEqual([null, null, null, null, null]);
+
+  const direct = await rings(asha, await asha.startsChat(bela));
+  expect(await finds()).toEqual([null, direct, null, null, null]);
+  await sql(`update call_sessions set created_at = now() - interval '46 s' where id = $1`, direct);
+  expect(await finds()).toEqual([null, null, null, null, null]);
+});
+
 test('a full group of strangers can be called once a day, and friends go on ringing', async () => {
   const [stranger, bela, friend] = await senders(backend, 'stranger', 'bela', 'friend');
   await friend.startsChat(stranger);

@@ -3177,6 +3177,7 @@ export type Database = {
           username: string;
         }[];
       };
+      get_ringing_call: { Args: Record<PropertyKey, never>; Returns: string };
       get_story_audience_devices: {
         Args: { p_user_ids: string[] };
         Returns: Json;

@@ -69,6 +69,7 @@ export interface Answers {
         names: Record<string, string>;
         end: { marks: Record<string, string>; at: string } | null;
       };
+  get_ringing_call: string | null;
   get_story_audience_devices: Answers['get_conversation_devices'];
   join_group_call: Row<'call_participants'>[];
   join_group_via_invite: {
