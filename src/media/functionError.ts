@@ -7,7 +7,7 @@ export async function functionError(error: unknown, fallback: string): Promise<s
     // An answer that is no JSON comes from a server in between.
     const answer = await error.context.json().catch(() => null);
     if (typeof answer?.error === 'string')
-      return friendlyError({ message: answer.error }, fallback);
+      return friendlyError({ message: answer.error, code: answer.code }, fallback);
   }
   return friendlyError(error, fallback);
 }

@@ -7,6 +7,7 @@ import { readUriBytes } from './readUriBytes';
 test.each([
   [new FunctionsHttpError(Response.json({ error: 'Too many links' })), 'Too many links'],
   [new FunctionsHttpError(Response.json({ error: '' })), 'Try again'],
+  [new FunctionsHttpError(Response.json({ error: 'timeout', code: '57014' })), 'Try again'],
   [new FunctionsHttpError(new Response('<html>')), 'Try again'],
   [new Error('Not signed in'), 'Not signed in'],
   [undefined, 'Try again'],

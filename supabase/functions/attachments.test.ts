@@ -54,7 +54,7 @@ test('a file reaches the members of its conversation and nobody else', async () 
 test('a file counts only once it is there as a whole, and 50 MB are the most', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
-  const tooLarge = { status: 413, error: 'Halu can send files up to 50 MB.' };
+  const tooLarge = { status: 413, code: 'PT413', error: 'Halu can send files up to 50 MB.' };
   expect(await create(asha, chat, 52_428_801)).toEqual(tooLarge);
   const { mediaId, upload } = await create(asha, chat, 52_428_800);
   expect((await confirm(asha, mediaId)).error).toContain('not arrived');
@@ -63,7 +63,7 @@ test('a file counts only once it is there as a whole, and 50 MB are the most', a
   expect((await confirm(asha, mediaId)).error).toBe('The file was damaged on its way.');
   expect(await download(bela, mediaId)).toBe(404);
   for (const wish of [{}, { action: 'create' }, { action: 'confirm', mediaId: 7 }])
-    expect(await ask(asha, wish)).toEqual({
+    expect(await ask(asha, wish)).toMatchObject({
       status: expect.any(Number),
       error: expect.any(String),
     });

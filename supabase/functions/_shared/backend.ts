@@ -51,3 +51,13 @@ export const isFromDatabase = (request: Request, { SERVER_SECRET }: Settings): b
   !!SERVER_SECRET && request.headers.get('authorization') === `Bearer ${SERVER_SECRET}`;
 
 export const refuse = (status: number, error: string) => Response.json({ error }, { status });
+
+interface Failed {
+  error: { message: string; code: string };
+  /** None when there was no answer. */
+  status: number;
+}
+
+/** Passes on what the database has refused. By the code, the app knows what is said to people. */
+export const passOn = ({ error: { message, code }, status }: Failed) =>
+  Response.json({ error: message, code }, { status: status < 500 && status > 0 ? status : 502 });

@@ -1,4 +1,11 @@
-import { accountAdmin, asCaller, asServer, refuse, type Settings } from '../_shared/backend.ts';
+import {
+  accountAdmin,
+  asCaller,
+  asServer,
+  passOn,
+  refuse,
+  type Settings,
+} from '../_shared/backend.ts';
 import { credentialsOf, newBotToken } from '../_shared/botToken.ts';
 import type { Row } from '../_shared/schema.ts';
 
@@ -28,7 +35,7 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
   // Also finds out whether the bot is the caller's.
   const logOut = () => caller.rpc('log_out_bot', { p_bot_id: wish.botUserId ?? null });
   const { error, status } = await logOut();
-  if (error) return refuse(status || 503, error.message);
+  if (error) return passOn({ error, status });
 
   if (wish.action === 'delete') {
     const deleted = await accountAdmin(settings).deleteUser(wish.botUserId);
@@ -44,7 +51,7 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
 
 async function create(caller: Caller, bot: NewBot, settings: Settings): Promise<Response> {
   const owner = await caller.rpc('begin_bot', { p_username: bot.username ?? null });
-  if (owner.error) return refuse(owner.status || 503, owner.error.message);
+  if (owner.error) return passOn(owner);
 
   const id = crypto.randomUUID();
   const token = newBotToken(id);

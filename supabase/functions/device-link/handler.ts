@@ -1,4 +1,11 @@
-import { accountAdmin, asCaller, asServer, refuse, type Settings } from '../_shared/backend.ts';
+import {
+  accountAdmin,
+  asCaller,
+  asServer,
+  passOn,
+  refuse,
+  type Settings,
+} from '../_shared/backend.ts';
 import type { Answer } from '../_shared/schema.ts';
 import { openToken, sealToken, sha256 } from './claimKey.ts';
 
@@ -45,7 +52,7 @@ async function create(wish: Wish<'create'>, settings: Settings, { headers }: Req
       p_asked_from: await sha256(address),
     })
     .single();
-  if (error) return refuse(status || 503, error.message);
+  if (error) return passOn({ error, status });
   return Response.json({ linkId: data.id, expiresAt: data.expires_at, now: new Date() });
 }
 
@@ -77,18 +84,18 @@ const approved = (tokenHash: string) => Response.json({ status: 'approved', toke
 const askAgain = () => refuse(503, 'Sign-in did not complete');
 
 async function cancel({ linkId, claimKey }: Wish<'cancel'>, settings: Settings) {
-  const { error } = await asServer(settings).rpc('cancel_device_link', {
+  const { error, status } = await asServer(settings).rpc('cancel_device_link', {
     p_id: linkId,
     p_claim_hash: await sha256(claimKey),
   });
-  return error ? refuse(503, error.message) : Response.json({});
+  return error ? passOn({ error, status }) : Response.json({});
 }
 
 async function inspect({ linkId }: Wish<'inspect'>, settings: Settings, request: Request) {
   const { data, error, status } = await asCaller(request, settings).rpc('inspect_device_link', {
     p_id: linkId,
   });
-  if (error) return refuse(status || 503, error.message);
+  if (error) return passOn({ error, status });
   const [link] = data;
   return link
     ? Response.json({ deviceLabel: link.device_label })
@@ -103,5 +110,5 @@ async function approve(wish: Wish<'approve'>, settings: Settings, request: Reque
     p_sender_public_key: wish.senderPublicKey,
   });
   if (!error) return Response.json({});
-  return refuse(error.code === NO_SUCH_CODE ? 404 : status || 503, error.message);
+  return passOn({ error, status: error.code === NO_SUCH_CODE ? 404 : status });
 }

@@ -1,4 +1,11 @@
-import { asCaller, publicKey, refuse, type Settings, secretKey } from '../_shared/backend.ts';
+import {
+  asCaller,
+  passOn,
+  publicKey,
+  refuse,
+  type Settings,
+  secretKey,
+} from '../_shared/backend.ts';
 import { giphy } from './giphy.ts';
 import { klipy } from './klipy.ts';
 import { openMediaPath, toMediaPath } from './mediaPath.ts';
@@ -32,7 +39,7 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
   if (!provider) return refuse(503, 'GIF search isn’t set up on this server yet.');
   // What a provider gives to everybody together is little.
   const { error, status } = await asCaller(request, settings).rpc('pay_gif_search');
-  if (error) return refuse(status || 503, error.message);
+  if (error) return passOn({ error, status });
   try {
     return await askProvider(provider, wish, sign);
   } catch (error) {

@@ -1,4 +1,4 @@
-import { asCaller, asServer, refuse, type Settings } from '../_shared/backend.ts';
+import { asCaller, asServer, passOn, refuse, type Settings } from '../_shared/backend.ts';
 
 /** Takes in an attachment: gives an address for the sealed file, then confirms that it is there. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
@@ -10,18 +10,18 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
       p_conversation_id: wish.conversationId ?? null,
       p_size: wish.size ?? null,
     });
-    if (media.error) return refuse(media.status || 503, media.error.message);
+    if (media.error) return passOn(media);
     const file = await asServer(settings)
       .storage.from('halu-media')
       .createSignedUploadUrl(media.data);
-    if (file.error) return refuse(503, file.error.message);
+    if (file.error) return refuse(502, 'Upload failed');
     const headers = { 'content-type': 'application/octet-stream' };
     return Response.json({ mediaId: media.data, upload: { url: file.data.signedUrl, headers } });
   }
 
   if (wish.action === 'confirm') {
     const object = await caller.rpc('confirm_media', { p_media_id: wish.mediaId ?? null });
-    if (object.error) return refuse(object.status || 503, object.error.message);
+    if (object.error) return passOn(object);
     return Response.json({ objectId: object.data });
   }
 

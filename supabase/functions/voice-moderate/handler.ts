@@ -1,4 +1,4 @@
-import { asCaller, refuse, type Settings } from '../_shared/backend.ts';
+import { asCaller, passOn, type Settings } from '../_shared/backend.ts';
 
 /** Mutes, moves or disconnects somebody in a voice channel of a space, as far as the caller may. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
@@ -12,5 +12,5 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
     p_user: userId,
     p_action: action,
   });
-  return error ? refuse(status || 503, error.message) : Response.json({});
+  return error ? passOn({ error, status }) : Response.json({});
 }

@@ -1,4 +1,4 @@
-import { asCaller, refuse, type Settings } from '../_shared/backend.ts';
+import { asCaller, passOn, type Settings } from '../_shared/backend.ts';
 
 /** Takes the caller into a voice channel of a space. There is no media service to give a token for. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
@@ -6,5 +6,5 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
   const { data, error, status } = await asCaller(request, settings).rpc('space_join_voice', {
     p_channel: channelId,
   });
-  return error ? refuse(status || 503, error.message) : Response.json(data);
+  return error ? passOn({ error, status }) : Response.json(data);
 }

@@ -70,7 +70,7 @@ async function join(channelId: string): Promise<VoiceJoinResult> {
   if (error instanceof FunctionsHttpError && !NOT_THERE.includes(error.context.status)) {
     // An answer that is no JSON comes from a server in between.
     const answer = await error.context.json().catch(() => null);
-    throw new Error(answer?.error ?? error.message, { cause: error });
+    throw Object.assign(new Error(answer?.error ?? error.message), { code: answer?.code });
   }
   return { ...(await callProcedure('space_join_voice', { p_channel: channelId })), livekit: null };
 }
