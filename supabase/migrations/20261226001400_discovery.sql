@@ -77,17 +77,31 @@ create trigger follow_identifiers
   after update of email, email_confirmed_at, phone, phone_confirmed_at on auth.users
   for each row execute function public.follow_identifiers();
 
--- Of several people who have asked for one number, the sign-in service knows only the first. So whoever
--- asks takes the place of those before: nobody keeps a number from its owner.
-create function public.forget_earlier_requests() returns trigger
+-- Of several people who have asked for one number, the sign-in service looks at one only, whoever types
+-- a code. So the others' requests are put aside by a mark before the number: for the newest, and for
+-- whoever is about to type their code. Nobody keeps a number from its owner, or gets it from them by a
+-- code that they have sent there.
+create function public.put_other_requests_aside() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  update auth.users set phone_change = '', phone_change_token = ''
+  update auth.users set phone_change = '~' || phone_change
   where phone_change = new.phone_change and id <> new.id;
   return new;
 end $$;
-create trigger forget_earlier_requests before update of phone_change on auth.users
-  for each row when (new.phone_change <> '') execute function public.forget_earlier_requests();
+create trigger put_other_requests_aside before update of phone_change on auth.users
+  for each row when (new.phone_change ~ '^\d') execute function public.put_other_requests_aside();
+
+insert into public.limits values ('phone codes', 20, '10 minutes');
+
+create function public.resume_phone_request(p_phone public.sent_text) returns void
+language plpgsql security definer set search_path = '' as $$
+begin
+  perform public.spend('phone codes');
+  update auth.users set phone_change = ltrim(phone_change, '~')
+  where id = public.my_id() and ltrim(phone_change, '~') = ltrim(p_phone, '+');
+  if not found then raise 'Token has expired or is invalid'; end if;
+end $$;
+grant execute on function public.resume_phone_request to authenticated;
 
 create function public.get_discoverability() returns json
 language sql stable security definer set search_path = '' as $$
@@ -101,7 +115,7 @@ language sql stable security definer set search_path = '' as $$
     'phone_hint', verified.phone,
     -- The app may have ended while the person looked for the code.
     'phone_asked', (
-      select '+' || nullif(phone_change, '') from auth.users
+      select '+' || nullif(ltrim(phone_change, '~'), '') from auth.users
       where id = me and phone_change_sent_at > now() - interval '5 minutes'
     )
   )

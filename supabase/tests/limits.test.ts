@@ -114,6 +114,7 @@ test('whatever has an allowance is paid for', async () => {
         p_device_id: asha.deviceId,
       }),
     lookups: () => asha.call('discovery_lookup', { p_prefixes: ['abcd'] }),
+    'phone codes': () => asha.call('resume_phone_request', { p_phone: '' }),
     stories: () =>
       asha.call('post_story', {
         p_story_id: randomUUID(),

@@ -40,6 +40,20 @@ test('a code that a stranger had sent to the number does not sign in as the stra
   expect(await signedInAs(asha)).toBe(asha.id);
 });
 
+test('who asks for a number after its owner neither keeps it from them nor gets it by their mistake', async () => {
+  const [asha, stranger] = await Promise.all([person('asha'), person('stranger')]);
+  const phone = await discovery(asha).startPhoneVerification('90000 00003');
+  const code = lastCode();
+  await discovery(stranger).startPhoneVerification(phone);
+  await expect(discovery(asha).confirmPhoneVerification(phone, lastCode())).rejects.toThrow(
+    'invalid',
+  );
+  expect(await discovery(stranger).getStatus()).toMatchObject({ phoneVerified: false });
+  expect(await discovery(asha).getStatus()).toMatchObject({ phoneAsked: phone });
+  await discovery(asha).confirmPhoneVerification(phone, code);
+  expect(await discovery(asha).getStatus()).toMatchObject({ phoneHint: phone });
+});
+
 test('a missing provider is told apart from a number that it cannot reach', async () => {
   const asha = await person('asha');
   const toldAfter = (error_code: string, msg: string) => {

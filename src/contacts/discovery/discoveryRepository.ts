@@ -71,6 +71,8 @@ export class DiscoveryRepository {
     const token = typed.replace(/\D/g, '');
     if (token.length < MIN_CODE_LENGTH) throw new Error('Enter the code from the SMS.');
     const { userId, deviceId } = requireSession();
+    // Others may have asked for this number since.
+    await callProcedure('resume_phone_request', { p_phone: phone });
     const { session: before } = (await supabase.auth.getSession()).data;
     const { data, error } = await supabase.auth.verifyOtp({ phone, token, type: 'phone_change' });
     if (error) throw error;

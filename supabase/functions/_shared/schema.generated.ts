@@ -3482,6 +3482,7 @@ export type Database = {
         Returns: undefined;
       };
       resolve_username: { Args: { p_username: string }; Returns: Json };
+      resume_phone_request: { Args: { p_phone: string }; Returns: undefined };
       revoke_group_invite: { Args: { p_invite_id: string }; Returns: undefined };
       role_in: {
         Args: { p_conversation_id: string; p_user_id: string };
