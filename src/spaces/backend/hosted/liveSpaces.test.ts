@@ -24,6 +24,19 @@ async function two() {
   return { ashas, belas, asha, bela, newChannel, topicsOfBela, ...space };
 }
 
+test('a space whose answer was lost is there once after the second try', async () => {
+  const ashas = await person('Asha');
+  const asha = await started(ashas);
+  const create = () =>
+    asha.does.createSpace({ name: 'Club', mode: 'community', templateId: 'blank' });
+  ashas.phone.setNetwork(losesAnswers);
+  await expect(create()).rejects.toThrow();
+  ashas.phone.setNetwork(online);
+  const { id } = await create();
+  expect((await asha.does.listSpaces()).map((space) => space.id)).toEqual([id]);
+  expect((await create()).id).not.toBe(id);
+});
+
 test('messages, their changes and typing arrive; what a member says on the topic is only a hint', async () => {
   const { ashas, asha, bela, general } = await two();
   await Promise.all([asha, bela].map(({ store }) => store.loadMessages(general)));

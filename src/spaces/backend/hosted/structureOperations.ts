@@ -1,4 +1,4 @@
-import { callProcedure } from '@/core/backend';
+import { callProcedure, generateUUID } from '@/core/backend';
 import { cleanName } from '@/core/cleanName';
 import { instantiateTemplate } from '../../model/instantiateTemplate';
 import { NONE, permsToString } from '../../model/permissions';
@@ -6,35 +6,48 @@ import type { ChannelOperations, RoleOperations, SpaceOperations } from '../spac
 import type { HostedSpaces } from './hostedSpaces';
 import { toRole, toWire } from './wire';
 
-export const spaceOperations = (hosted: HostedSpaces): SpaceOperations => ({
-  listSpaces: () => hosted.listSpaces(),
+export function spaceOperations(hosted: HostedSpaces): SpaceOperations {
+  /** By what was asked for. When only the answer was lost, the next try finds what the last has made. */
+  const unanswered = new Map<string, string>();
 
-  getSnapshot: (spaceId) => hosted.getSnapshot(spaceId),
+  return {
+    listSpaces: () => hosted.listSpaces(),
 
-  async createSpace(input) {
-    const { space, roles, channels, owner } = instantiateTemplate({ ...input, ownerId: hosted.me });
-    const p_payload = toWire({ space, roles, channels, creatorRoleIds: owner.roleIds });
-    const made = hosted.addSpace(await callProcedure('space_create', { p_payload }));
-    await hosted.tendKeys(made.id);
-    return made;
-  },
+    getSnapshot: (spaceId) => hosted.getSnapshot(spaceId),
 
-  updateSpace: (spaceId, { name, ...patch }) =>
-    callProcedure('space_update', {
-      p_space: spaceId,
-      p_patch: name === undefined ? patch : { ...patch, name: cleanName(name) },
-    }),
+    async createSpace(input) {
+      const wanted = JSON.stringify(input);
+      const spaceId = unanswered.get(wanted) ?? generateUUID();
+      unanswered.set(wanted, spaceId);
+      const { space, roles, channels, owner } = instantiateTemplate({
+        ...input,
+        ownerId: hosted.me,
+        spaceId,
+      });
+      const p_payload = toWire({ space, roles, channels, creatorRoleIds: owner.roleIds });
+      const made = hosted.addSpace(await callProcedure('space_create', { p_payload }));
+      unanswered.delete(wanted);
+      await hosted.tendKeys(made.id);
+      return made;
+    },
 
-  async deleteSpace(spaceId) {
-    await callProcedure('space_delete', { p_space: spaceId });
-    hosted.removeSpace(spaceId);
-  },
+    updateSpace: (spaceId, { name, ...patch }) =>
+      callProcedure('space_update', {
+        p_space: spaceId,
+        p_patch: name === undefined ? patch : { ...patch, name: cleanName(name) },
+      }),
 
-  async leaveSpace(spaceId) {
-    await callProcedure('space_leave', { p_space: spaceId });
-    hosted.removeSpace(spaceId);
-  },
-});
+    async deleteSpace(spaceId) {
+      await callProcedure('space_delete', { p_space: spaceId });
+      hosted.removeSpace(spaceId);
+    },
+
+    async leaveSpace(spaceId) {
+      await callProcedure('space_leave', { p_space: spaceId });
+      hosted.removeSpace(spaceId);
+    },
+  };
+}
 
 export const channelOperations = (hosted: HostedSpaces): ChannelOperations => ({
   async createChannel(input) {
