@@ -93,7 +93,8 @@ select cron.schedule('messages of deleted channels', '* * * * *', $$
   select public.space_sweep_channel(id, 20000) from public.space_dropped_channels limit 10
 $$);
 
--- With those whom it names and who have left: no snapshot has their names.
+-- With those whom it names and who have left: no snapshot has their names. By the nonce, its author's
+-- devices know what they have sent, though the answer was lost.
 create function public.space_message_json(m public.space_messages) returns json
 language plpgsql stable set search_path = '' as $$
 begin
@@ -104,6 +105,7 @@ begin
     'mentionRoles', m.mention_roles, 'mentionEveryone', m.mention_everyone,
     'attachments', m.attachments, 'pinned', m.pinned, 'editedAt', public.iso_time(m.edited_at),
     'createdAt', public.iso_time(m.created_at),
+    'nonce', case when m.author_id = public.my_id() then m.nonce end,
     'reactions', array(
       select json_build_object('emoji', emoji, 'userIds', array_agg(user_id order by created_at))
       from public.space_message_reactions where message_id = m.id

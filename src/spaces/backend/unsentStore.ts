@@ -43,6 +43,12 @@ export function keepUnsent({ attachments, ...message }: SpaceMessage): void {
 export const forgetUnsent = (nonce: string): void =>
   useUnsent.setState(({ messages }) => ({ messages: messages.filter(({ id }) => id !== nonce) }));
 
+/** The server has them, though the answer was lost. */
+export function forgetArrived(arrived: SpaceMessage[]): void {
+  const nonces = new Set(arrived.map(({ nonce }) => nonce));
+  for (const { id } of useUnsent.getState().messages) if (nonces.has(id)) forgetUnsent(id);
+}
+
 /** Of channels that have gone. */
 export const forgetUnsentIn = (isGone: (channelId: string) => boolean): void =>
   useUnsent.setState(({ drafts, messages }) => ({

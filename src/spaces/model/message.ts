@@ -27,7 +27,9 @@ export interface SpaceMessage {
   encrypted?: boolean;
   /** This device cannot open it, and the content says so. */
   locked?: boolean;
-  /** Only on the device that sends it. Until it is stored, its id is the nonce. */
+  /** Of an own message from a server: the id that it had on the device until it was stored. */
+  nonce?: string | null;
+  /** Only on the device that sends it. */
   pending?: boolean;
   failed?: boolean;
 }

@@ -3,6 +3,7 @@ import { forgetOpenedFiles } from '../files/attachmentFiles';
 import { playSfx, type SfxName } from '../playSfx';
 import type { SpacesEvent } from '../spacesEvents';
 import { getPrefs } from '../spacesPrefs';
+import { forgetArrived } from '../unsentStore';
 import { dropEngine, syncEngine } from './engineLink';
 import { isNew, mentionsMe, reduce, TYPING_MS, withoutTypist } from './reduce';
 import { myVoiceState, type SpacesState } from './spacesState';
@@ -22,6 +23,9 @@ export function apply(store: Store, event: SpacesEvent): void {
   const after = store.getState();
   const myId = after.me?.id;
   switch (event.type) {
+    case 'message.upsert':
+      forgetArrived([event.message]);
+      break;
     case 'space.upsert':
       if (!after.data[event.space.id]?.loaded) void after.refreshSpace(event.space.id);
       break;

@@ -3,9 +3,10 @@ import { MESSAGE_PAGE_SIZE, messageOf, readUpTo, type SpaceMessage } from '../..
 import { dropPicked } from '../files/dropPicked';
 import { failureText } from '../refusals';
 import type { OutgoingMessage, SpacesBackend } from '../spacesBackend';
-import { forgetUnsent, keepUnsent } from '../unsentStore';
+import { forgetArrived, forgetUnsent, keepUnsent } from '../unsentStore';
 import {
   type Changes,
+  hasArrived,
   holds,
   isStored,
   type MessagePage,
@@ -73,8 +74,9 @@ export function messageActions(store: Store): MessageActions {
       if (backend.kind !== 'local') void dropPicked(waiting.attachments);
     } catch (error) {
       const failed = { ...waiting, pending: false, failed: true };
+      const page = get().messages[channelId];
+      if (get().backend !== backend || (page && hasArrived(page, nonce))) return;
       changePage(backend, channelId, (page) => withMessage(page, failed));
-      if (get().backend !== backend) return;
       keepUnsent(failed);
       get().toast(failureText(error, 'Message failed to send'));
     }
@@ -187,7 +189,12 @@ const fetchPage = (
   channelId: string,
   before?: SpaceMessage,
   limit = MESSAGE_PAGE_SIZE,
-) => withChanges(backend, () => backend.fetchMessages(channelId, before?.id ?? null, limit));
+) =>
+  withChanges(backend, async () => {
+    const page = await backend.fetchMessages(channelId, before?.id ?? null, limit);
+    forgetArrived(page);
+    return page;
+  });
 
 /** With what has changed while the answer was on its way. */
 async function withChanges<Answer>(

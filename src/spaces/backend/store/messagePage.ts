@@ -20,6 +20,10 @@ export const isStored = ({ pending, failed }: SpaceMessage): boolean => !pending
 export const holds = (page: MessagePage | undefined, messageId: string): boolean =>
   page?.items.some(({ id }) => id === messageId) ?? false;
 
+/** Whether the server has stored what this device has sent with that nonce. */
+export const hasArrived = (page: MessagePage, sentNonce: string): boolean =>
+  page.items.some(({ nonce }) => nonce === sentNonce);
+
 /** Put into the list, such a message would make the next load skip all between. */
 export function liesBefore(page: MessagePage | undefined, message: SpaceMessage): boolean {
   const oldest = page?.loaded && page.hasMore ? page.items.find(isStored) : undefined;
@@ -29,10 +33,13 @@ export function liesBefore(page: MessagePage | undefined, message: SpaceMessage)
 
 /** A changed message keeps its place. */
 export function withMessage(page: MessagePage, message: SpaceMessage): MessagePage {
-  const items = holds(page, message.id)
-    ? page.items.map((item) => (item.id === message.id ? message : item))
-    : sortMsgs([...page.items, message]);
-  return { ...page, items };
+  const { items } = message.nonce ? withoutMessage(page, message.nonce) : page;
+  return {
+    ...page,
+    items: holds(page, message.id)
+      ? items.map((item) => (item.id === message.id ? message : item))
+      : sortMsgs([...items, message]),
+  };
 }
 
 export const withoutMessage = (page: MessagePage, messageId: string): MessagePage =>
@@ -52,7 +59,10 @@ export function withFirstPage(
 ): MessagePage {
   const first = loadedFrom(fetched, changes, limit);
   const meanwhile = page.items.filter(
-    (item) => !holds(first, item.id) && !(isStored(item) && liesBefore(first, item)),
+    (item) =>
+      !holds(first, item.id) &&
+      !hasArrived(first, item.id) &&
+      !(isStored(item) && liesBefore(first, item)),
   );
   return { ...first, items: sortMsgs([...first.items, ...meanwhile]) };
 }
@@ -75,7 +85,8 @@ export function withOlderPage(
   changes: Changes,
 ): MessagePage {
   const older = loadedFrom(fetched, changes);
-  return { ...older, items: [...older.items.filter(({ id }) => !holds(page, id)), ...page.items] };
+  const known = page.items.filter(({ id }) => !hasArrived(older, id));
+  return { ...older, items: [...older.items.filter(({ id }) => !holds(page, id)), ...known] };
 }
 
 const loadedFrom = (

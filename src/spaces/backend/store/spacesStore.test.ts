@@ -117,6 +117,18 @@ describe('messages', () => {
     expect(texts()).toEqual([]);
   });
 
+  test('what others see already is not handed back as unsent when its answer is lost', async () => {
+    await opensWith([]);
+    const sending = hold('sendMessage');
+    const sent = store().sendMessage(general, 'hello');
+    const nonce = store().messages[general]?.items[0]?.id;
+    arrives(numbered(1, { authorId: ME.id, nonce, content: 'hello' }));
+    expect(texts()).toEqual(['hello']);
+    sending.reject(new Error(''));
+    await sent;
+    expect([texts(), store().toasts]).toEqual([['hello'], []]);
+  });
+
   test('a channel loads at its next opening after a failure, and after a message sent from outside it', async () => {
     await store().sendMessage(general, 'from outside');
     hold('fetchMessages').reject(new Error(''));
