@@ -9,6 +9,7 @@ interface NativeView {
 /** After `modules/halu-device`. */
 export const haluDevice = (system: System, views: Views) => ({
   msSinceStart: () => performance.now() + system.sleptMs,
+  drawMarks() {},
   async confineWebView({ nativeTag }: NativeView) {
     const webView = allIn(views.find(nativeTag)).find(({ type }) => type === 'RNCWebView');
     if (!webView || !system.canConfine) throw new Error('There is no web view in it');

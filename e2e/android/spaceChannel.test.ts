@@ -14,7 +14,7 @@ test('a channel is written in and pressed long, its files go to other apps, and 
   const general = channels.find(({ name }) => name === 'general');
   await asha.followsLink(`halu://space/${general?.spaceId}/${general?.id}`);
 
-  await asha.fillsIn('Message', 'Look @mee');
+  await asha.fillsIn('Message', 'Look `here` @mee');
   await asha.presses('Meera');
   asha.willPick('view.png', 'image/png', Buffer.from('a photo'));
   await asha.presses('Add a photo');
@@ -23,7 +23,7 @@ test('a channel is written in and pressed long, its files go to other apps, and 
   await asha.presses('Open view.png');
   await expect.poll(() => JSON.stringify(handedOut)).toMatch(/share.*view\.png/);
 
-  await asha.holds(/: Look @Meera$/);
+  await asha.holds(/: Look here @Meera$/);
   await asha.presses('React 😮');
   await asha.sees('😮 1');
   await asha.presses('GIFs, stickers and emoji');

@@ -8,6 +8,7 @@ interface NativeView {
 /** In `modules/halu-device`. */
 export const HaluDevice = requireNativeModule<{
   msSinceStart(): number;
+  drawMarks(): void;
   confineWebView(frame: NativeView): Promise<void>;
   showKeyboard(window: NativeView): Promise<void>;
 }>('HaluDevice');

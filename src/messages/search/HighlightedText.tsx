@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { type StyleProp, Text, type TextStyle } from 'react-native';
-import { makeStyles } from '@/theme/ThemeProvider';
+import { MarkedWords } from '@/platform/system/MarkedWords';
+import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { mentionSegments } from '../format/mentions';
 import { highlightSegments } from './searchRules';
 
@@ -29,15 +30,18 @@ export function HighlightedText({
   selfName,
   children,
 }: HighlightedTextProps) {
+  const { c } = useTheme();
   const styles = useStyles();
   const segments = query
     ? highlightSegments(text, query).map((part) => ({
         text: part.text,
+        isMarked: part.match,
         style: part.match && [styles.match, highlightStyle],
       }))
     : (mentionSegments(text, mentions) ?? []).map((part) => ({
         text: part.text,
-        style: part.name && [styles.mention, part.name === selfName && styles.self, highlightStyle],
+        isMarked: !!part.name && part.name === selfName,
+        style: part.name && [styles.mention, highlightStyle],
       }));
 
   return (
@@ -48,7 +52,13 @@ export function HighlightedText({
             part.style ? (
               // biome-ignore lint/suspicious/noArrayIndexKey: words repeat, and their order is all there is.
               <Text key={index} style={part.style}>
-                {part.text}
+                {part.isMarked ? (
+                  <MarkedWords color={c.accentTint2} isWithinWord>
+                    {part.text}
+                  </MarkedWords>
+                ) : (
+                  part.text
+                )}
               </Text>
             ) : (
               part.text
@@ -60,7 +70,6 @@ export function HighlightedText({
 }
 
 const useStyles = makeStyles((c, _type, f) => ({
-  match: { fontFamily: f.semibold, borderRadius: 4, backgroundColor: c.accentTint2 },
+  match: { fontFamily: f.semibold },
   mention: { fontFamily: f.semibold, color: c.accentText },
-  self: { borderRadius: 4, backgroundColor: c.accentTint2 },
 }));

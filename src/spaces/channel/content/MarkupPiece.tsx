@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { MarkedWords } from '@/platform/system/MarkedWords';
 import { openLink } from '@/platform/system/otherApps';
-import { textEdge } from '@/platform/system/textEdge';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { MarkupToken } from '../../model/markup';
@@ -19,6 +19,7 @@ export interface MarkupPlace {
 }
 
 export function MarkupPiece({ token, ...place }: MarkupPlace & { token: MarkupToken }) {
+  const S = useS();
   const styles = useStyles();
   switch (token.t) {
     case 'text':
@@ -33,7 +34,7 @@ export function MarkupPiece({ token, ...place }: MarkupPlace & { token: MarkupTo
         </InlineLink>
       );
     case 'everyone':
-      return <Text style={styles.mention}>{marked(token.v)}</Text>;
+      return <Mention words={token.v} />;
     case 'user':
       return <UserMention id={token.id} {...place} />;
     case 'role':
@@ -41,68 +42,86 @@ export function MarkupPiece({ token, ...place }: MarkupPlace & { token: MarkupTo
     case 'channel':
       return <ChannelMention id={token.id} {...place} />;
     case 'code':
-      return <Text style={styles.code}>{marked(token.v)}</Text>;
+      return (
+        <Text style={styles.code}>
+          <MarkedWords color={S.bg3}>{token.v}</MarkedWords>
+        </Text>
+      );
     default:
       return <Text style={styles[token.t]}>{token.v}</Text>;
   }
 }
 
-const marked = (words: string) => `${textEdge}${words}${textEdge}`;
-
 function Spoiler({ text }: { text: string }) {
-  const styles = useStyles();
+  const S = useS();
   const revealsAll = useSpacesPrefs((prefs) => prefs.revealSpoilers);
   const [isRevealed, setRevealed] = useState(false);
-  if (revealsAll || isRevealed) return <Text style={styles.revealed}>{text}</Text>;
+  if (revealsAll || isRevealed) return <MarkedWords color={S.border}>{text}</MarkedWords>;
   return (
-    <InlineLink onPress={() => setRevealed(true)} style={styles.hidden}>
-      {text.replace(/[^\n]/g, '█')}
+    <InlineLink onPress={() => setRevealed(true)} style={{ color: S.field }}>
+      <MarkedWords color={S.field}>{text.replace(/[^\n]/g, '█')}</MarkedWords>
     </InlineLink>
   );
 }
 
 type MentionProps = MarkupPlace & { id: string };
 
+function Mention({
+  words,
+  color,
+  background,
+  onPress,
+}: {
+  words: string;
+  color?: string;
+  background?: string;
+  onPress?: () => void;
+}) {
+  const S = useS();
+  return (
+    <InlineLink onPress={onPress} style={{ color: color ?? S.accentLight, fontWeight: '500' }}>
+      <MarkedWords color={background ?? S.active}>{words}</MarkedWords>
+    </InlineLink>
+  );
+}
+
 function UserMention({ id, spaceId, onPressUser }: MentionProps) {
-  const styles = useStyles();
+  const S = useS();
   const { name } = useMemberDisplay(spaceId, id);
   const isMe = useMyId() === id;
   return (
-    <InlineLink
+    <Mention
+      words={`@${name}`}
       onPress={onPressUser && (() => onPressUser(id))}
-      style={[styles.mention, isMe && styles.me]}
-    >
-      <Text>{marked(`@${name}`)}</Text>
-    </InlineLink>
+      {...(isMe && { color: S.text, background: S.activeBorder })}
+    />
   );
 }
 
 function RoleMention({ id, spaceId }: MentionProps) {
   const t = useT();
   const S = useS();
-  const styles = useStyles();
   const role = useSpacesStore((state) =>
     dataOf(state, spaceId).roles.find((role) => role.id === id),
   );
   const color = roleInk(S, roleColorHex(role?.color)) ?? S.accentLight;
   return (
-    <Text style={[styles.mention, { color, backgroundColor: `${color}22` }]}>
-      {marked(`@${role?.name ?? t('spaces.msg.deletedRole')}`)}
-    </Text>
+    <Mention
+      words={`@${role?.name ?? t('spaces.msg.deletedRole')}`}
+      color={color}
+      background={`${color}22`}
+    />
   );
 }
 
 function ChannelMention({ id, spaceId, onPressChannel }: MentionProps) {
   const t = useT();
-  const styles = useStyles();
   const name = useSpacesStore((state) => channelOf(state, spaceId, id)?.name);
   return (
-    <InlineLink
+    <Mention
+      words={`#${name ?? t('spaces.msg.unknownChannel')}`}
       onPress={name && onPressChannel ? () => onPressChannel(id) : undefined}
-      style={styles.mention}
-    >
-      <Text>{marked(`#${name ?? t('spaces.msg.unknownChannel')}`)}</Text>
-    </InlineLink>
+    />
   );
 }
 
@@ -110,22 +129,6 @@ const useStyles = spacesStyles((S) => ({
   bold: { fontWeight: '800' },
   italic: { fontStyle: 'italic' },
   strike: { textDecorationLine: 'line-through' },
-  code: {
-    paddingHorizontal: 3,
-    borderRadius: 3,
-    backgroundColor: S.bg3,
-    fontFamily: S.font.mono,
-    fontSize: 13.5,
-  },
+  code: { fontFamily: S.font.mono, fontSize: 13.5 },
   link: { color: S.accentLight, textDecorationLine: 'underline' },
-  mention: {
-    paddingHorizontal: 2,
-    borderRadius: 3,
-    backgroundColor: S.active,
-    color: S.accentLight,
-    fontWeight: '500',
-  },
-  me: { backgroundColor: S.activeBorder, color: S.text },
-  hidden: { borderRadius: 4, backgroundColor: S.field, color: S.field },
-  revealed: { borderRadius: 4, backgroundColor: S.border },
 }));

@@ -3,6 +3,7 @@ package app.halu.device
 import android.os.SystemClock
 import android.view.View
 import android.view.ViewGroup
+import com.facebook.react.bridge.ReactContext
 import expo.modules.kotlin.functions.Queues
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
@@ -14,6 +15,8 @@ class HaluDeviceModule : Module() {
 
     // Nobody can set this clock, and it runs on while the phone sleeps.
     Function("msSinceStart") { SystemClock.elapsedRealtime().toDouble() }
+
+    Function("drawMarks") { drawMarks(appContext.reactContext as ReactContext) }
 
     AsyncFunction("confineWebView") { frame: View ->
       confine(checkNotNull(webViewIn(frame)) { "There is no web view in it" })

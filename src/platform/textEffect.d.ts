@@ -1,0 +1,7 @@
+/** The package has no types for it. */
+declare module 'react-native/Libraries/Text/requireNativeTextEffect' {
+  import type { ComponentType, ReactNode } from 'react';
+  export default function requireNativeTextEffect<Props>(
+    name: string,
+  ): ComponentType<Props & { children: ReactNode }>;
+}
