@@ -1,4 +1,4 @@
-import { isInForeground } from '@/platform/system/appState';
+import { keepTimersRunning } from '@/platform/calls/inBackground';
 import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 import { untilSignOut } from './auth/signOutSteps';
 import { noticeServerTime } from './serverClock';
@@ -90,8 +90,10 @@ async function ask(...[input, init]: Parameters<typeof fetch>): Promise<Response
     if (!address.includes('/rest/v1/')) return askOtherService(input, init);
     const response = await askDatabase(input, init);
     if (!(await isTooEarly(response)) || performance.now() > givesUpAt) return response;
-    // In the background, the timer would not run on Android.
-    if (isInForeground()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    // The app may have been left.
+    const letTimersRest = keepTimersRunning();
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    letTimersRest();
   }
 }
 

@@ -39,4 +39,4 @@ export function showOngoingCall({ title, text }: { title: string; text: string }
 }
 
 const complain = (error: Error) =>
-  console.warn('[Calls] the call may end in the background:', error.message);
+  console.warn('[Android] work in the background may stop:', error.message);
