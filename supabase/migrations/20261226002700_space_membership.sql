@@ -261,13 +261,10 @@ begin
   perform public.space_begin(p_space);
   perform public.insist(
     public.space_may_moderate(p_space, p_user, p_permission)
-      -- Or nobody could ban who writes and leaves at once.
+      -- Or nobody could ban who writes and leaves at once, and perhaps takes back what they wrote.
       or p_permission = 'BAN_MEMBERS' and public.space_has(p_space, p_permission)
         and public.space_rank(p_space, p_user) < 0
-        and (
-          exists (select from public.space_messages where author_id = p_user and space_id = p_space)
-          or exists (select from public.space_bans where user_id = p_user and space_id = p_space)
-        ),
+        and exists (select from public.profiles where id = p_user),
     format('You can''t %s this member (missing permission or they have an equal/higher role).', p_verb)
   );
 end $$;

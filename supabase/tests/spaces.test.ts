@@ -221,18 +221,26 @@ test('a moderator opens the microphone of nobody who has not raised their hand',
 });
 
 test('who writes and leaves at once can be banned, and what they wrote goes', async () => {
-  const [owner, spammer, passerBy] = await senders(backend, 'owner', 'spammer', 'passer');
-  const { id: p_space, open, code } = await makeSpace(owner, 'community', spammer);
+  const [owner, spammer, coward] = await senders(backend, 'owner', 'spammer', 'coward');
+  const { id: p_space, open, code } = await makeSpace(owner, 'community', spammer, coward);
   await say(spammer, open, 'buy now');
   await spammer.call('space_leave', { p_space });
-  const ban = ({ id: p_user }: Sender, p_purge_seconds: number) =>
+  const ban = ({ id: p_user }: { id: string }, p_purge_seconds: number) =>
     owner.call('space_ban_member', { p_space, p_user, p_reason: null, p_purge_seconds });
   // Twice: the first time too little goes.
   for (const seconds of [0, 3600]) await ban(spammer, seconds);
   const page = { p_channel: open, p_before: null, p_limit: 50 };
   expect(JSON.stringify(await owner.call('space_get_messages', page))).not.toContain('buy now');
-  await expect(spammer.call('space_accept_invite', { p_code: code })).rejects.toThrow('banned');
-  await expect(ban(passerBy, 0)).rejects.toThrow("You can't ban this member");
+
+  // Takes back everything, also the notice of having joined.
+  await say(coward, open, 'nasty');
+  for (const { id: p_message, authorId } of await owner.call('space_get_messages', page))
+    if (authorId === coward.id) await coward.call('space_delete_message', { p_message });
+  await coward.call('space_leave', { p_space });
+  await ban(coward, 0);
+  for (const banned of [spammer, coward])
+    await expect(banned.call('space_accept_invite', { p_code: code })).rejects.toThrow('banned');
+  await expect(ban({ id: randomUUID() }, 0)).rejects.toThrow("You can't ban this member");
 });
 
 test('one person neither covers a message with reactions nor takes the last place for a channel', async () => {
