@@ -28,6 +28,10 @@ create table public.space_messages (
   unique (author_id, nonce)
 );
 create index space_messages_objects on public.space_messages using gin (objects) where objects <> '{}';
+create index space_messages_newest on public.space_messages (space_id, created_at);
+create extension if not exists btree_gin with schema extensions;
+create index space_messages_words on public.space_messages
+  using gin (space_id, author_id, lower(content) extensions.gin_trgm_ops) where content is not null;
 
 create table public.space_message_reactions (
   message_id uuid references public.space_messages on delete cascade,
@@ -172,26 +176,53 @@ grant execute on function public.space_get_named_messages to authenticated;
 -- Also for finding spaces and looking at invites, which the app does with every key.
 insert into public.limits values ('space searches', 600, '10 minutes');
 
+-- However many messages a space has, a search reads the newest 50,000, and 5,000 of the older ones that
+-- the index names: by a word of three letters or more, by who has written them, or by both.
 create function public.space_search_messages(
   p_space uuid, p_query public.sent_text, p_from public.sent_text
 ) returns json
-language plpgsql security definer set search_path = '' as $$
+language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
+declare
+  v_has_word boolean := p_query ~ '[[:alnum:]]{3}';
+  -- Without the characters that mean something in a pattern.
+  v_pattern text := '%' || regexp_replace(lower(p_query), '([\\%_])', '\\\1', 'g') || '%';
+  v_since timestamptz;
+  v_authors uuid[];
 begin
   perform public.spend('space searches');
+  v_since := coalesce((
+    select created_at from public.space_messages where space_id = p_space
+    order by created_at desc offset 50000 limit 1
+  ), '-infinity');
+  if p_from is not null then
+    v_authors := array(
+      select id from public.profiles
+      where (strpos(username, lower(p_from)) > 0 or strpos(lower(display_name), lower(p_from)) > 0)
+        and id in (
+          select user_id from public.space_members where space_id = p_space
+          -- Some have left.
+          union select author_id from public.space_messages where space_id = p_space and created_at > v_since
+        )
+    );
+  end if;
   return (
-    select coalesce(json_agg(public.space_message_json(newest) order by created_at desc), '[]') from (
-      select hit.* from public.space_my_channels(p_space) mine, lateral (
-        select * from public.space_messages
-        where channel_id = mine.channel_id and created_at >= mine.since
-          and strpos(lower(content), lower(p_query)) > 0
-          and (p_from is null or exists (
-            select from public.profiles where id = author_id
-              and (strpos(username, lower(p_from)) > 0 or strpos(lower(display_name), lower(p_from)) > 0)
-          ))
-        order by created_at desc limit 50
-      ) hit
+    -- By itself, so that the planner does not hope to come across a rare word soon without the index.
+    with older as materialized (
+      select * from public.space_messages
+      where space_id = p_space and created_at <= v_since and (v_has_word or p_from is not null)
+        and (not v_has_word or lower(content) like v_pattern)
+        and (p_from is null or author_id = any (v_authors))
+    )
+    select coalesce(json_agg(public.space_message_json(hit) order by created_at desc), '[]') from (
+      select message.* from (
+        select * from public.space_messages where space_id = p_space and created_at > v_since
+        union all (select * from older limit 5000)
+      ) message
+      join public.space_my_channels(p_space) mine using (channel_id)
+      where created_at >= mine.since and strpos(lower(content), lower(p_query)) > 0
+        and (p_from is null or author_id = any (v_authors))
       order by created_at desc limit 50
-    ) newest
+    ) hit
   );
 end $$;
 grant execute on function public.space_search_messages to authenticated;

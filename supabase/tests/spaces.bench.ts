@@ -42,6 +42,11 @@ export async function bench(): Promise<BenchRow[]> {
         count: await broadcasts(large),
         aim: await broadcasts(small),
       },
+      {
+        what: 'messages read by a search for a rare word among 1,000,000',
+        count: await database.asOwner((query) => search(query, member, large)),
+        aim: 101_000,
+      },
       await compare(
         'the snapshot of a space of 5,000 members, in one request',
         2,
@@ -52,6 +57,18 @@ export async function bench(): Promise<BenchRow[]> {
   } finally {
     await database.close();
   }
+}
+
+/** Gives how many messages it has read. */
+async function search(query: Query, member: Claims, { id }: Made): Promise<number> {
+  await query(`select set_config('request.jwt.claims', $1, true)`, [member]);
+  const [read] = await query<{ count: number }>(
+    `select (seq_tup_read + idx_tup_fetch)::int as count
+     from public.space_search_messages($1, 'rare', null), pg_stat_xact_user_tables
+     where relname = 'space_messages'`,
+    [id],
+  );
+  return read?.count ?? Number.NaN;
 }
 
 interface Made {

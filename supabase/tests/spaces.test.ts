@@ -262,6 +262,30 @@ test('one person neither covers a message with reactions nor takes the last plac
   await owner.call('space_create_channel', { ...channel, ...rights });
 });
 
+test('a search finds what is rare behind 50,000 newer messages, for those who may view it', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id: p_space, open, hidden } = await makeSpace(owner, 'community', member);
+  const write = (channel: string, text: string, first: number, last = first) =>
+    sql(
+      `insert into public.space_messages (channel_id, space_id, author_id, kind, content, created_at)
+       select $1, $2, $3, 'default', $4, now() - n * interval '1 second' from generate_series($5::int, $6::int) n`,
+      [channel, p_space, owner.id, text, first, last],
+    );
+  await write(open, 'Good morning', 1, 50_000);
+  await write(open, 'An old Mango', 50_001);
+  await write(hidden, 'A hidden mango', 50_002);
+
+  const search = async (who: Sender, p_query: string, p_from: string | null = null) => {
+    const found = await who.call('space_search_messages', { p_space, p_query, p_from });
+    return found.map(({ content }: { content: string }) => content);
+  };
+  expect(await search(member, 'MANGO')).toEqual(['An old Mango']);
+  expect(await search(member, 'mango', 'owner')).toEqual(['An old Mango']);
+  expect(await search(member, 'mango', 'member')).toEqual([]);
+  expect(await search(member, 'morning')).toEqual(Array(50).fill('Good morning'));
+  expect(await search(owner, 'mango')).toHaveLength(2);
+});
+
 test('leaving and coming back ends no timeout', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open, code } = await makeSpace(owner, 'community', member);
