@@ -86,9 +86,13 @@ end $$;
 create function public.check_new_password() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  -- By now the service has ended all sign-ins but the one that asks. The project's own functions have
-  -- none.
-  if not exists (select from auth.sessions where user_id = new.id) then return null; end if;
+  -- By now the service has ended all sign-ins but the one that asks. There is none when a bot gets a new
+  -- token; for a person, that only means that somebody has logged out at the same moment.
+  if not exists (select from auth.sessions where user_id = new.id)
+    and exists (select from public.bots where user_id = new.id)
+  then
+    return null;
+  end if;
   if not exists (
     select from auth.sessions session
     join auth.mfa_amr_claims claim on claim.session_id = session.id

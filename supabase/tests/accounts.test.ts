@@ -54,6 +54,15 @@ test('nobody and nothing is called by a trick, or by nothing that can be seen', 
   }
 });
 
+test('nobody gets past the mailed link by ending all sign-ins while the new password is on its way', async () => {
+  const asha = await backend.signedIn('asha');
+  const changes = backend.database.asOwner(async (query) => {
+    await query(`update auth.users set encrypted_password = 'new' where id = $1`, [asha.id]);
+    await query('delete from auth.sessions where user_id = $1', [asha.id]);
+  });
+  await expect(changes).rejects.toThrow('needs the link');
+});
+
 test('a taken username is refused in words that can be read', async () => {
   const asha = await backend.signedIn('asha');
   const { data } = await asha.from('profiles').select('username').eq('id', asha.id).single();
