@@ -51,6 +51,22 @@ test('a file reaches the members of its conversation and nobody else', async () 
   expect((await bucket.upload('own', 'x')).error).toBeTruthy();
 });
 
+test('who has left a group opens and forwards the files of their time, and no later ones', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  const p_conversation_id = await asha.startsGroup(bela);
+  const [to, early] = [
+    await bela.startsChat(chandra),
+    await upload(asha, p_conversation_id, 'old'),
+  ];
+  await asha.call('remove_group_member', { p_conversation_id, p_user_id: bela.id });
+  const late = await upload(asha, p_conversation_id, 'new');
+  const forward = (p_media_id: string) =>
+    bela.call('forward_media', { p_media_id, p_conversation_id: to });
+  expect([await download(bela, early), await download(bela, late)]).toEqual(['old', 404]);
+  expect(await download(chandra, await forward(early))).toBe('old');
+  await expect(forward(late)).rejects.toThrow('no longer available');
+});
+
 test('a file counts only once it is there as a whole, and 50 MB are the most', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);

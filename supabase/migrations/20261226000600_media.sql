@@ -71,12 +71,21 @@ begin
 end $$;
 grant execute on function public.confirm_media to authenticated;
 
--- The file behind an attachment, for members of its conversation; null for everybody else.
+-- Whoever has left can still open what was sent in their time.
+create function public.was_there(p_conversation_id uuid, p_moment timestamptz) returns boolean
+language sql stable set search_path = '' as $$
+  select exists (
+    select from public.conversation_stays
+    where user_id = public.my_id() and conversation_id = p_conversation_id
+      and (left_at is null or p_moment < left_at)
+  )
+$$;
+
+-- The file behind an attachment; null for those who may not open it.
 create function public.get_media_file(p_media_id uuid) returns text
 language sql stable security definer set search_path = '' as $$
   select file from public.media
-  where id = p_media_id and arrived_at is not null
-    and conversation_id in (select public.my_conversation_ids())
+  where id = p_media_id and arrived_at is not null and public.was_there(conversation_id, created_at)
 $$;
 grant execute on function public.get_media_file to authenticated;
 
@@ -90,8 +99,7 @@ begin
   perform public.require_writer(p_conversation_id);
   -- Locked, so that the file stays while the copy is made.
   select * into original from public.media
-  where id = p_media_id and arrived_at is not null
-    and conversation_id in (select public.my_conversation_ids())
+  where id = p_media_id and arrived_at is not null and public.was_there(conversation_id, created_at)
   for key share;
   if original.id is null then raise exception 'This file is no longer available.'; end if;
 

@@ -4626,6 +4626,10 @@ export type Database = {
         Args: { p_conversation_id: string; p_user_id: string };
         Returns: boolean;
       };
+      was_there: {
+        Args: { p_conversation_id: string; p_moment: string };
+        Returns: boolean;
+      };
       withdraw_story: {
         Args: { p_story_id: string; p_user_ids: string[] };
         Returns: number;

@@ -2,7 +2,7 @@ import { asCaller, asServer, passOn, refuse, type Settings } from '../_shared/ba
 
 const ADDRESS_SECONDS = 60;
 
-/** Leads members of a conversation to the sealed file of an attachment. */
+/** Leads those who may open an attachment to its sealed file. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const query = new URL(request.url).searchParams;
   const media = await asCaller(request, settings).rpc('get_media_file', {
