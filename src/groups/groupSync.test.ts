@@ -101,6 +101,29 @@ test('who is removed keeps the group as it was then, until they are back or dele
   expect((await bela.sends(group, 'thanks')).status).toBe('sent');
 });
 
+test.for([
+  ['at once', false],
+  ['at the next start', true],
+] as const)('who is removed before anything is read learns of it %s', async ([, isCut]) => {
+  const [asha, bela] = await people('asha', 'bela');
+  const group = await asha.startsGroup('Hikers', bela);
+  await bela.seesInList(group, { groupName: 'Hikers' });
+  let lost = 0;
+  if (isCut)
+    bela.phone.setNetwork(async (send) => {
+      const answer = await send();
+      return answer.url.includes('group_events') && ++lost ? offline(send) : answer;
+    });
+  await groups(asha).removeMember(group, bela.id);
+  if (isCut) {
+    await expect.poll(() => lost).toBe(1);
+    await bela.restarts();
+    bela.phone.setNetwork(online);
+    bela.startsApp();
+  }
+  await bela.seesInList(group, { hasLeft: true, lastMessage: { content: 'asha removed you' } });
+});
+
 test('what was cleared of the history stays away, and another account has its own', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const group = await asha.startsGroup('Hikers', bela);

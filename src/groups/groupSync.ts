@@ -55,8 +55,13 @@ export const followDepartures = (): (() => void) =>
   useChatsStore.subscribe(({ conversations }, { conversations: before }) => {
     if (conversations === before) return;
     const hadLeft = new Map(before.map(({ id, hasLeft }) => [id, hasLeft]));
-    for (const { id, hasLeft } of conversations)
-      if (hadLeft.has(id) && hadLeft.get(id) !== hasLeft) syncGroupEvents(id).catch(warnOfEvents);
+    for (const { id, hasLeft, lastMessage } of conversations) {
+      // At the app's start, the notice may be missing since the last time.
+      const isNews = hadLeft.has(id)
+        ? hadLeft.get(id) !== hasLeft
+        : hasLeft && lastMessage?.messageType !== 'system';
+      if (isNews) syncGroupEvents(id).catch(warnOfEvents);
+    }
   });
 
 /**

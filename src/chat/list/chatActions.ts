@@ -83,9 +83,7 @@ function markRead({ id, unreadCount }: ConversationRecord): void {
 
 /** On this device. A new message brings the chat back; a group that was left is gone for good. */
 async function deleteChat({ id, archivedAt, hasLeft }: ConversationRecord): Promise<void> {
-  const { setFavorite, setMarkedUnread } = useChatPrefsStore.getState();
-  setFavorite(id, false);
-  setMarkedUnread(id, false);
+  useChatPrefsStore.getState().forgetChat(id);
   await useMessagesStore.getState().clearLocalHistory(id);
   if (!archivedAt && !hasLeft)
     await orTell('chats.archiveFailed', useChatsStore.getState().setArchived(id, true));

@@ -29,6 +29,8 @@ interface ChatPrefsState extends ChatPrefs {
   /** In one step, so that the text is never lost. */
   leaveDraft(conversationId: string, messageId: string, text: string): void;
   forgetLeaving(messageId: string): void;
+  /** Of a chat that is deleted, nothing that was being written stays either. */
+  forgetChat(conversationId: string): void;
 }
 
 export const useChatPrefsStore = create<ChatPrefsState>()(
@@ -56,6 +58,15 @@ export const useChatPrefsStore = create<ChatPrefsState>()(
         })),
       forgetLeaving: (messageId) =>
         set(({ leaving: { [messageId]: _, ...others } }) => ({ leaving: others })),
+      forgetChat: (conversationId) =>
+        set(({ favorites, markedUnread, drafts, leaving }) => ({
+          favorites: withFlag(favorites, conversationId, false),
+          markedUnread: withFlag(markedUnread, conversationId, false),
+          drafts: withDraft(drafts, conversationId, ''),
+          leaving: Object.fromEntries(
+            Object.entries(leaving).filter(([, text]) => text.conversationId !== conversationId),
+          ),
+        })),
     }),
     {
       name: 'halu-chat-prefs',

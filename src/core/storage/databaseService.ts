@@ -265,6 +265,11 @@ export class DatabaseService {
         [conversationId],
       );
       await connection.run(`${HIDE_MESSAGES} WHERE conversation_id = ?`, [now(), conversationId]);
+      // A group that was left is kept for what was written there.
+      await connection.run(
+        "DELETE FROM conversations_cache WHERE id = ? AND json ->> '$.hasLeft'",
+        [conversationId],
+      );
     });
     await this.emptyLog();
   }
@@ -322,13 +327,18 @@ export class DatabaseService {
     });
   }
 
-  getCachedConversations(): Promise<ConversationRecord[]> {
-    return this.safe('getCachedConversations', [], async (database) => {
-      const rows = await database.all<{ json: string }>(
-        'SELECT json FROM conversations_cache ORDER BY updated_at DESC',
-      );
-      return rows.map(({ json }) => JSON.parse(json));
-    });
+  /** Null means "not known": some are stored nowhere else. */
+  getCachedConversations(): Promise<ConversationRecord[] | null> {
+    return this.safe<ConversationRecord[] | null>(
+      'getCachedConversations',
+      null,
+      async (database) => {
+        const rows = await database.all<{ json: string }>(
+          'SELECT json FROM conversations_cache WHERE json_valid(json) ORDER BY updated_at DESC',
+        );
+        return rows.map(({ json }) => JSON.parse(json));
+      },
+    );
   }
 
   getVerifiedSafetyNumber(userId: string): Promise<string | null> {

@@ -261,8 +261,10 @@ async function refresh(): Promise<void> {
     ),
   }));
 
-  if (gone.size > 0)
+  if (gone.size > 0) {
+    for (const id of gone) useChatPrefsStore.getState().forgetChat(id);
     await databaseService.saveConversations(useChatsStore.getState().conversations);
+  }
 
   const nextExpiry = toMillis(await databaseService.getNextExpiry());
   clearTimeout(nextRefresh);

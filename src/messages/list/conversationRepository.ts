@@ -71,6 +71,8 @@ export class ConversationRepository {
   /** As the backend has them now; only what has changed is loaded. Fails when it cannot be reached. */
   async getConversations(userId: string): Promise<ConversationRecord[]> {
     const cached = await databaseService.getCachedConversations();
+    // Otherwise the new list would lack the groups that were left.
+    if (!cached) throw new Error('The stored list of chats could not be read');
     const current = cached.filter(({ hasLeft }) => !hasLeft);
     const p_sum = current.reduce((sum, { version = 1 }) => sum + version, 0);
     const versions = await callProcedure('get_conversation_versions', { p_sum });
@@ -88,7 +90,7 @@ export class ConversationRepository {
 
   /** As they were when the backend was last asked. */
   async getCachedConversations(userId: string): Promise<ConversationRecord[]> {
-    return this.withLocalState(await databaseService.getCachedConversations(), userId);
+    return this.withLocalState((await databaseService.getCachedConversations()) ?? [], userId);
   }
 
   /**
@@ -102,15 +104,16 @@ export class ConversationRepository {
     // By now, the open database may be that of another account.
     if (!isSignedIn(userId)) return conversations;
     await takeOverReadMarks(conversations, userId);
-    const [lastMessages, unreadCounts] = await Promise.all([
+    const [lastMessages, unreadCounts, stored] = await Promise.all([
       databaseService.getLastMessages(),
       databaseService.getUnreadCounts(),
+      findStored(),
     ]);
-    // After a failure, no group that was left goes from the list.
-    if (!lastMessages) return conversations;
+    // After a failure, the list stays as it is.
+    if (!lastMessages || !stored) return conversations;
     return sortConversations(
       conversations
-        .filter(({ id, hasLeft }) => !hasLeft || lastMessages.has(id))
+        .filter(({ id, hasLeft }) => !hasLeft || stored.has(id))
         .map((conversation) => {
           const message = lastMessages.get(conversation.id);
           return {
@@ -131,7 +134,8 @@ export class ConversationRepository {
     userId: string,
   ): Promise<ConversationRecord | null | undefined> {
     const findCached = async () =>
-      (await databaseService.getCachedConversations()).filter(({ id }) => id === conversationId);
+      (await databaseService.getCachedConversations())?.filter(({ id }) => id === conversationId) ??
+      [];
     try {
       const [found] = await fetchConversations(userId, [conversationId]);
       return found ?? (await keepLeft(await findCached()))[0] ?? null;
@@ -249,22 +253,42 @@ async function fetchChanged(
 /** Of conversations that are gone from the account, the groups that it has left, as they are now. */
 async function keepLeft(gone: ConversationRecord[]): Promise<ConversationRecord[]> {
   const groups = gone.filter(({ conversationType }) => conversationType === 'group');
-  const left = new Set(groups.filter(({ hasLeft }) => hasLeft).map(({ id }) => id));
-  const unknown = groups.map(({ id }) => id).filter((id) => !left.has(id));
-  for (const ids of slices(unknown, MAX_NAMED)) {
-    // Nothing is to stay of others, such as a group that a block has taken away.
-    const { data } = await supabase
-      .from('conversation_stays')
-      .select('conversation_id')
-      .in('conversation_id', ids)
-      .throwOnError();
-    for (const { conversation_id } of data) left.add(conversation_id);
-  }
+  const taken = await findTaken(groups.filter(({ hasLeft }) => !hasLeft));
   return groups.flatMap(({ version: _, members, formerNames, ...group }) => {
-    if (!left.has(group.id)) return [];
+    if (taken.has(group.id)) return [];
     const names = Object.fromEntries(members.map(({ id, displayName }) => [id, displayName]));
     return { ...group, members: [], formerNames: { ...formerNames, ...names }, hasLeft: true };
   });
+}
+
+/**
+ * Those that a block has taken away, of which nothing is to stay. They had two members, and the
+ * backend knows nothing more of them; nor does it of a group that everybody has left.
+ */
+async function findTaken(groups: ConversationRecord[]): Promise<Set<string>> {
+  const taken = new Set<string>();
+  const pairs = groups.filter(({ members }) => members.length === 2);
+  for (const some of slices(pairs, MAX_NAMED / 2)) {
+    const people = some.flatMap(({ members }) => members.map(({ id }) => id));
+    const ids = some.map(({ id }) => id);
+    const [blocks, stays] = await Promise.all([
+      supabase
+        .from('blocks')
+        .select('blocked_user_id')
+        .in('blocked_user_id', people)
+        .throwOnError(),
+      supabase
+        .from('conversation_stays')
+        .select('conversation_id')
+        .in('conversation_id', ids)
+        .throwOnError(),
+    ]);
+    const blocked = new Set(blocks.data.map(({ blocked_user_id }) => blocked_user_id));
+    const left = new Set(stays.data.map(({ conversation_id }) => conversation_id));
+    for (const { id, members } of some)
+      if (!left.has(id) && members.some((member) => blocked.has(member.id))) taken.add(id);
+  }
+  return taken;
 }
 
 /** All of them, or only these. Another account has its own database, so its answer is not for us. */
@@ -357,6 +381,13 @@ function summaryOf(
     status: isOwn ? computeStatus(message, members, userId) : undefined,
   };
 }
+
+/** The ids of the stored list. */
+const findStored = (): Promise<Set<string> | null> =>
+  databaseService.safe<Set<string> | null>('findStored', null, async (database) => {
+    const rows = await database.all<{ id: string }>('SELECT id FROM conversations_cache');
+    return new Set(rows.map(({ id }) => id));
+  });
 
 /** What was read on another device is read here, too. */
 async function takeOverReadMarks(

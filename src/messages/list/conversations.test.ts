@@ -3,6 +3,8 @@ import { expect, test, vi } from 'vitest';
 import { Device } from '../../../test/device';
 import { holdsAnswers, offline, online } from '../../../test/network';
 import { people, person } from '../../../test/person';
+import { onServer } from '../../../test/sharedDatabase';
+import { expectWarnings } from '../../../test/warnings';
 
 test('people find each other, and keep others away', async () => {
   const [asha, bela] = await people('asha', 'bela');
@@ -118,6 +120,25 @@ test('a pin that is answered late leaves the next account of the phone alone', a
     expect(list).toMatchObject([{ id: chat, pinnedAt, archivedAt: null }]);
 });
 
+test('who was away while their group came to its end still has what was written there', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const tablet = await asha.takesTablet();
+  const group = await asha.startsGroup('Trip', bela);
+  await asha.sends(group, 'hello');
+  await tablet.seesInList(group, { lastMessage: { content: 'hello' } });
+  tablet.phone.setNetwork(offline);
+  for (const { id, phone } of [bela, asha])
+    await phone.app.conversationRepository.leaveConversation(group, id);
+  await onServer((query) => query('delete from public.conversations where id = $1', [group]));
+  tablet.phone.setNetwork(online);
+  await tablet.seesInList(group, { hasLeft: true, lastMessage: { content: 'hello' } });
+
+  tablet.phone.app.useChatPrefsStore.getState().setDraft(group, 'what I think of you');
+  await tablet.messages.clearLocalHistory(group);
+  await expect.poll(() => tablet.chats.conversations).toEqual([]);
+  expect(JSON.stringify([...tablet.phone.values])).not.toContain('think');
+});
+
 test('a group that was left outlives a failed read, and a late answer brings it to no other account', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const { databaseService } = asha.phone.app;
@@ -131,9 +152,12 @@ test('a group that was left outlives a failed read, and a late answer brings it 
   const group = await leaves('Trip');
   await asha.chats.load();
   const read = databaseService.safe.bind(databaseService);
-  databaseService.safe = async (operation, fallback, work) =>
-    operation === 'getLastMessages' ? fallback : read(operation, fallback, work);
-  await asha.chats.load();
+  expectWarnings(/load failed.*stored list of chats/);
+  for (const question of ['getLastMessages', 'getCachedConversations']) {
+    databaseService.safe = async (operation, fallback, work) =>
+      operation === question ? fallback : read(operation, fallback, work);
+    await asha.chats.load();
+  }
   databaseService.safe = read;
   await asha.chats.load();
   expect(asha.chats.conversations).toMatchObject([{ id: group, hasLeft: true }]);

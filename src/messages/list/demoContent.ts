@@ -67,7 +67,8 @@ const CHATS: Chat[] = [
 
 /** Once: from then on the demo chats live like any others. */
 export async function seedDemoData(now = Date.now()): Promise<void> {
-  if ((await databaseService.getCachedConversations()).length > 0) return;
+  const cached = await databaseService.getCachedConversations();
+  if (!cached || cached.length > 0) return;
   const time = (minutesAgo: number) => new Date(now - minutesAgo * 60_000).toISOString();
   const messages = CHATS.flatMap((chat) => chat.lines.map((line) => ({ chat, line })));
   // The chats come last, because they tell that all is there.

@@ -233,7 +233,7 @@ test('nothing of one account reaches the next', async () => {
   await asha.chats.load();
   const { databaseService } = asha.phone.app;
   for (const chats of [asha.chats.conversations, await databaseService.getCachedConversations()])
-    expect(chats.map(({ id }) => id.startsWith('demo'))).toEqual([true, true, true]);
+    expect(chats?.map(({ id }) => id.startsWith('demo'))).toEqual([true, true, true]);
 });
 
 test('a message disappears on both sides when its time is over, also from open screens', async () => {
