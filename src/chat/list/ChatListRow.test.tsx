@@ -43,9 +43,11 @@ test('who hears the list knows whose chat it is, what is new and when', () => {
   expect(spoken()).toBe('Asha, Marked as unread, See you at eight, Yesterday');
 });
 
-test('a draft stands in for the last message until the chat is open beside the list', () => {
+test('a draft stands in for the last message, but not of an open chat or a group that was left', () => {
   useChatPrefsStore.getState().setDraft('Asha', 'I come\nat\n\nnine');
   expect(show({})).toContain('Draft: I come at nine');
   cleanup();
   expect(show({}, true)).toContain('See you at eight');
+  cleanup();
+  expect(show({ hasLeft: true })).toContain('See you at eight');
 });

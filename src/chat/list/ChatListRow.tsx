@@ -36,7 +36,7 @@ export function ChatListRow({
   onPress,
   onLongPress,
 }: ChatListRowProps) {
-  const { id, conversationType, unreadCount, lastMessage } = conversation;
+  const { id, conversationType, unreadCount, lastMessage, hasLeft } = conversation;
   const t = useT();
   const styles = useStyles();
   const now = useNow();
@@ -46,7 +46,7 @@ export function ChatListRow({
 
   const name = conversationTitle(conversation);
   const time = listTime(t, lastMessage?.createdAt, now);
-  const shownDraft = selected ? undefined : draft?.replace(/\s+/g, ' ');
+  const shownDraft = selected || hasLeft ? undefined : draft?.replace(/\s+/g, ' ');
   const isGroup = conversationType === 'group';
   const hasNews = unreadCount > 0;
   const preview = conversationPreview(t, conversation);

@@ -23,6 +23,7 @@ import { ConversationTop } from './ConversationTop';
 import { ForwardSheet } from './ForwardSheet';
 import { MessageActionSheet } from './MessageActionSheet';
 import { Messages } from './Messages';
+import { toggleReaction } from './messageCommands';
 import { RetrySheet } from './RetrySheet';
 import { UnavailableChat } from './UnavailableChat';
 import { useChatMessaging } from './useChatMessaging';
@@ -58,6 +59,7 @@ function Conversation(props: ChatThreadProps) {
   const hasLeft = conversation?.hasLeft === true;
   const group = useGroupChatSync(conversationId, isGroup && !isDemo && !hasLeft);
   const canSend = group.canSend && !hasLeft;
+  const onReact = hasLeft || group.settings?.deletedAt ? undefined : toggleReaction;
   const isProtected = useScreenProtectionStore(({ chats }) => chats[conversationId] === true);
   const isUnavailable = useMessagesStore(({ chats }) => chats[conversationId]?.isUnavailable);
 
@@ -135,6 +137,7 @@ function Conversation(props: ChatThreadProps) {
           onOpenActions={({ id }) => setActionsId(id)}
           onRetry={({ id }) => setRetryId(id)}
           onReply={canSend ? setReplyTo : undefined}
+          onReact={onReact}
           onLeave={() => input.current?.focus()}
         />
         <View style={{ paddingBottom: overlap > 0 ? 8 : spaceBelow }}>
@@ -173,6 +176,7 @@ function Conversation(props: ChatThreadProps) {
         messaging={messaging}
         onReply={canSend ? setReplyTo : undefined}
         onEdit={canSend ? edit : undefined}
+        onReact={onReact}
         onClose={() => setActionsId(null)}
       />
       <RetrySheet message={failedMessage} onClose={() => setRetryId(null)} />

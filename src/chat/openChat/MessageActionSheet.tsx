@@ -7,7 +7,7 @@ import { MotionView, startingAfter } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
 import { Sheet } from '@/ui/Sheet';
 import { SheetRow } from '@/ui/SheetRow';
-import { askToDelete, copyMessage, toggleReaction } from './messageCommands';
+import { askToDelete, copyMessage } from './messageCommands';
 import type { ChatMessaging } from './useChatMessaging';
 
 export const QUICK_REACTIONS = ['❤️', '😂', '👍', '🔥', '😮', '🙏'];
@@ -19,6 +19,8 @@ interface MessageActionSheetProps {
   /** These two are missing for those who may only read. */
   onReply?: (message: MessageRecord) => void;
   onEdit?: (message: MessageRecord) => void;
+  /** Missing where everybody can only read. */
+  onReact?: (message: MessageRecord, emoji: string) => void;
   onClose: () => void;
 }
 
@@ -32,7 +34,7 @@ export function MessageActionSheet({ message, ...props }: MessageActionSheetProp
 }
 
 function Actions(props: MessageActionSheetProps & { message: MessageRecord }) {
-  const { message, messaging, onReply, onEdit, onClose } = props;
+  const { message, messaging, onReply, onEdit, onReact, onClose } = props;
   const t = useT();
   const { messageType, content, status, revokedAt, editedAt, starred } = message;
   const isSystem = messageType === 'system';
@@ -47,8 +49,8 @@ function Actions(props: MessageActionSheetProps & { message: MessageRecord }) {
     <View>
       {!revokedAt && (
         <>
-          {isReadable && status !== 'failed' && (
-            <Reactions onPress={(emoji) => closing(() => toggleReaction(message, emoji))()} />
+          {onReact && isReadable && status !== 'failed' && (
+            <Reactions onPress={(emoji) => closing(() => onReact(message, emoji))()} />
           )}
           {onReply && (
             <SheetRow

@@ -5,7 +5,6 @@ import { messageRepository } from '@/messages/messageRepository';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { EndNotice } from '../messageList/EndNotice';
 import { MessageList } from '../messageList/MessageList';
-import { toggleReaction } from './messageCommands';
 import type { ChatMessaging } from './useChatMessaging';
 import { useConversation } from './useConversation';
 
@@ -19,6 +18,8 @@ interface MessagesProps {
   onRetry: (message: MessageRecord) => void;
   /** Missing for those who may only read. */
   onReply?: (message: MessageRecord) => void;
+  /** Missing where everybody can only read. */
+  onReact?: (message: MessageRecord, emoji: string) => void;
   /** The person leaves the list by keyboard. */
   onLeave: () => void;
 }
@@ -49,7 +50,7 @@ export function Messages({ conversationId, messaging, highlight, isTyping, ...on
         onLongPress: on.onOpenActions,
         onRetry: on.onRetry,
         onToggleSelect: messaging.toggleSelect,
-        onQuickReact: toggleReaction,
+        onQuickReact: on.onReact,
         onReply: on.onReply,
         onQuotePress: (messageId) => showQuoted(conversationId, messageId),
       }}
