@@ -72,21 +72,28 @@ end $$;
 grant execute on function public.confirm_media to authenticated;
 
 -- Whoever has left can still open what was sent in their time.
-create function public.was_there(p_conversation_id uuid, p_moment timestamptz) returns boolean
+create function public.was_there(p_user_id uuid, p_conversation_id uuid, p_moment timestamptz)
+returns boolean
 language sql stable set search_path = '' as $$
   select exists (
     select from public.conversation_stays
-    where user_id = public.my_id() and conversation_id = p_conversation_id
+    where user_id = p_user_id and conversation_id = p_conversation_id
       and (left_at is null or p_moment < left_at)
   )
 $$;
 
 -- The file behind an attachment; null for those who may not open it.
 create function public.get_media_file(p_media_id uuid) returns text
-language sql stable security definer set search_path = '' as $$
-  select file from public.media
-  where id = p_media_id and arrived_at is not null and public.was_there(conversation_id, created_at)
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+begin
+  return (
+    select file from public.media
+    where id = p_media_id and arrived_at is not null
+      and public.was_there(me, conversation_id, created_at)
+  );
+end $$;
 grant execute on function public.get_media_file to authenticated;
 
 -- Gives the id of a copy that belongs to the other conversation.
@@ -99,7 +106,8 @@ begin
   perform public.require_writer(p_conversation_id);
   -- Locked, so that the file stays while the copy is made.
   select * into original from public.media
-  where id = p_media_id and arrived_at is not null and public.was_there(conversation_id, created_at)
+  where id = p_media_id and arrived_at is not null
+    and public.was_there(public.my_id(), conversation_id, created_at)
   for key share;
   if original.id is null then raise exception 'This file is no longer available.'; end if;
 

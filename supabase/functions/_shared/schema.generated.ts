@@ -4627,7 +4627,7 @@ export type Database = {
         Returns: boolean;
       };
       was_there: {
-        Args: { p_conversation_id: string; p_moment: string };
+        Args: { p_conversation_id: string; p_moment: string; p_user_id: string };
         Returns: boolean;
       };
       withdraw_story: {
