@@ -89,6 +89,18 @@ begin
 end $$;
 grant execute on function public.my_device_ids to authenticated;
 
+-- Those of them that use this very sign-in. Only a device itself changes its keys and where its pushes go,
+-- and lets a new one in: a sign-in that is in no list could otherwise stay for ever, or cut phones off.
+create function public.tied_device_ids() returns setof uuid
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  return query
+  select id from public.devices
+  where user_id = public.my_id() and revoked_at is null
+    and session_id = (auth.jwt() ->> 'session_id')::uuid;
+end $$;
+grant execute on function public.tied_device_ids to authenticated;
+
 -- Keys that a device publishes: its signing key, bound to the identity key by a signature, and the
 -- prekeys with which others open sessions while it is offline.
 create table public.device_keys (
@@ -121,6 +133,13 @@ begin
   raise exception 'This device is not signed in to your account.' using errcode = '42501';
 end $$;
 
+create function public.require_this_device(p_device_id uuid) returns void
+language plpgsql stable set search_path = '' as $$
+begin
+  if p_device_id in (select public.tied_device_ids()) then return; end if;
+  raise exception 'This device is not signed in to your account.' using errcode = '42501';
+end $$;
+
 -- Unclaimed one-time prekeys are dropped: a device publishes its signing key again only when it has
 -- lost its store, and with it the secret halves.
 create function public.publish_device_signing_key(
@@ -128,7 +147,7 @@ create function public.publish_device_signing_key(
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.require_own_device(p_device_id);
+  perform public.require_this_device(p_device_id);
   insert into public.device_keys (device_id, signing_public_key, identity_signature)
   values (p_device_id, p_signing_key, p_identity_signature)
   on conflict (device_id) do update set
@@ -149,7 +168,7 @@ create function public.upload_prekeys(
 ) returns integer
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.require_own_device(p_device_id);
+  perform public.require_this_device(p_device_id);
   if jsonb_array_length(p_one_time_prekeys) > 100 then
     raise exception 'At most 100 one-time prekeys can be uploaded at once.';
   end if;
@@ -271,8 +290,8 @@ create index push_tokens_token on public.push_tokens (token);
 
 alter table public.push_tokens enable row level security;
 grant select, insert, update, delete on public.push_tokens to authenticated;
-create policy "own devices" on public.push_tokens to authenticated
-  using (device_id in (select public.my_device_ids()));
+create policy "devices themselves" on public.push_tokens to authenticated
+  using (device_id in (select public.tied_device_ids()));
 
 -- An installation belongs to who used it last: the one before may have signed out without a line.
 create function public.take_over_push_token() returns trigger

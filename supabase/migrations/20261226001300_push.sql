@@ -12,10 +12,10 @@ create index push_chat_channels_conversation_id on public.push_chat_channels (co
 
 alter table public.push_chat_channels enable row level security;
 grant select, insert, update, delete on public.push_chat_channels to authenticated;
-create policy "own devices, in own chats" on public.push_chat_channels to authenticated
-  using (device_id in (select public.my_device_ids()))
+create policy "devices themselves, in own chats" on public.push_chat_channels to authenticated
+  using (device_id in (select public.tied_device_ids()))
   with check (
-    device_id in (select public.my_device_ids())
+    device_id in (select public.tied_device_ids())
     and conversation_id in (select public.my_conversation_ids())
   );
 

@@ -100,7 +100,7 @@ begin
   where id = p_id and kind = p_kind and status = 'pending' and expires_at > now()
     and (kind = 'link' or user_id = public.my_id())
     and receiver_public_key = p_receiver_key and p_sender_key is not null
-    and p_device_id in (select public.my_device_ids());
+    and p_device_id in (select public.tied_device_ids());
   if found then return; end if;
   -- Asked again, because the answer was lost.
   perform from public.device_link_requests

@@ -102,6 +102,38 @@ test('a sign-in that registers no device ends after a day', async () => {
   expect(await Promise.all(all.map(isIn))).toEqual([true, false, false, true]);
 });
 
+test('a sign-in without a device lets no other in, and neither silences nor locks the phones of the person', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const intruder = await backend.signedInAgain(asha);
+  await publish(asha.client, asha.deviceId, 3);
+  const p_device_id = asha.deviceId;
+  const link = { p_public_key: key('r'), p_device_id, p_sender_public_key: key('s') };
+  const approve = async (caller: Caller) => {
+    const [row] = await backend.database.asOwner((query) =>
+      query<{ id: string }>('select id from public.create_device_link($1, $2, null, null)', [
+        'a'.repeat(64),
+        key('r'),
+      ]),
+    );
+    return caller.rpc('approve_device_link', { p_id: row?.id, ...link });
+  };
+  const phone = { device_id: asha.deviceId, token: 'of her phone', platform: 'android' };
+  await asha.client.from('push_tokens').insert(phone).throwOnError();
+  const keys = { p_device_id, p_signing_key: key('x'), p_identity_signature: key('x', 86) };
+  const prekeys = { p_device_id, p_signed_prekey: null, p_one_time_prekeys: [] };
+  for (const attempt of [
+    approve(intruder),
+    intruder.from('push_tokens').upsert({ ...phone, token: 'of theirs' }),
+    intruder.rpc('publish_device_signing_key', keys),
+    intruder.rpc('upload_prekeys', prekeys),
+  ])
+    expect((await attempt).error).not.toBeNull();
+  await intruder.from('push_tokens').delete().eq('device_id', asha.deviceId);
+  const { data } = await asha.client.from('push_tokens').select('token').throwOnError();
+  expect(data).toEqual([{ token: 'of her phone' }]);
+  expect((await approve(asha.client)).error).toBeNull();
+});
+
 test('who takes over a phone of the account logs it out, and its next sign-in ends theirs', async () => {
   const [asha] = await senders(backend, 'asha');
   const phone = asha.client;

@@ -3477,6 +3477,7 @@ export type Database = {
       require_own_device: { Args: { p_device_id: string }; Returns: undefined };
       require_own_story: { Args: { p_story_id: string }; Returns: undefined };
       require_room_for_bot: { Args: { p_owner_id: string }; Returns: undefined };
+      require_this_device: { Args: { p_device_id: string }; Returns: undefined };
       require_writer: {
         Args: { p_conversation_id: string };
         Returns: undefined;
@@ -4560,6 +4561,7 @@ export type Database = {
       take_out_of_calls: { Args: { p_user: string }; Returns: undefined };
       take_out_of_spaces: { Args: { p_user: string }; Returns: undefined };
       take_place: { Args: Record<PropertyKey, never>; Returns: undefined };
+      tied_device_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
       topic_id: { Args: { kind: string }; Returns: string };
       touch_last_seen: { Args: Record<PropertyKey, never>; Returns: undefined };
       transfer_group_ownership: {
