@@ -324,6 +324,8 @@ test('who had a sign-in for a minute cannot keep the account', async () => {
   await authOf(phone).completeOAuth(await openMailedLink(email));
   expect(await authOf(phone).setNewPassword('battery staple')).toMatchObject({ success: true });
   expect((await auth.getUser()).error).not.toBeNull();
+  const { data: left } = await phone.app.supabase.auth.getUserIdentities();
+  expect(left?.identities.map(({ provider }) => provider).sort()).toEqual(['email', 'google']);
   expect(await signInWithGoogle(`intruder-${email}`)).not.toBe(userId);
   expect(await signInWithGoogle(email)).toBe(userId);
   expect(await phone.app.isDriveConnected(String(userId))).toBe(true);
