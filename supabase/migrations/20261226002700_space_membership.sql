@@ -38,6 +38,15 @@ select cron.schedule('spent invites to spaces', '20 3 * * *', $$
   delete from public.space_invites invite where not public.space_invite_works(invite)
 $$);
 
+-- Who has used it: coming and going uses up no invite for the others.
+create table public.space_invite_uses (
+  code text references public.space_invites on delete cascade,
+  user_id uuid references public.profiles on delete cascade,
+  primary key (code, user_id)
+);
+create index space_invite_uses_user_id on public.space_invite_uses (user_id);
+alter table public.space_invite_uses enable row level security;
+
 create table public.space_bans (
   space_id uuid references public.spaces on delete cascade,
   user_id uuid references public.profiles on delete cascade,
@@ -208,7 +217,8 @@ begin
   if not found then return public.kept_refusal('This invite is invalid or has expired.'); end if;
 
   if public.space_admit(v_space) then
-    update public.space_invites set uses = uses + 1 where code = p_code;
+    insert into public.space_invite_uses values (p_code, public.my_id()) on conflict do nothing;
+    if found then update public.space_invites set uses = uses + 1 where code = p_code; end if;
   end if;
   return (select public.space_json(space) from public.spaces space where id = v_space);
 end $$;

@@ -48,6 +48,19 @@ test('the last use of an invite and the last seat of a room go to one of those w
   expect(await winners('space_join_voice', { p_channel: room.id })).toHaveLength(1);
 });
 
+test('one person, who comes and goes, uses up no invite', async () => {
+  const [owner, restless, guest] = await senders(backend, 'owner', 'restless', 'guest');
+  const { id: p_space } = await makeSpace(owner);
+  const invite = { p_space, p_channel: null, p_max_uses: 2, p_max_age: 0 };
+  const { code: p_code } = await owner.call('space_create_invite', invite);
+  for (let turn = 0; turn < 2; turn++) {
+    await restless.call('space_accept_invite', { p_code });
+    await restless.call('space_leave', { p_space });
+  }
+  await guest.call('space_accept_invite', { p_code });
+  await expect(restless.call('space_accept_invite', { p_code })).rejects.toThrow('invalid');
+});
+
 test('sending, inviting, making spaces and guessing invites are paid for', async () => {
   const [asha] = await senders(backend, 'asha');
   const { id, open } = await makeSpace(asha);

@@ -1970,6 +1970,36 @@ export type Database = {
           },
         ];
       };
+      space_invite_uses: {
+        Row: {
+          code: string;
+          user_id: string;
+        };
+        Insert: {
+          code: string;
+          user_id: string;
+        };
+        Update: {
+          code?: string;
+          user_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'space_invite_uses_code_fkey';
+            columns: ['code'];
+            isOneToOne: false;
+            referencedRelation: 'space_invites';
+            referencedColumns: ['code'];
+          },
+          {
+            foreignKeyName: 'space_invite_uses_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       space_invites: {
         Row: {
           channel_id: string | null;
