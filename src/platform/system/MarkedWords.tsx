@@ -1,4 +1,4 @@
-import { processColor, Text } from 'react-native';
+import { processColor } from 'react-native';
 // biome-ignore lint/suspicious/noReactNativeDeepImports: The package has no other way in.
 import requireNativeTextEffect from 'react-native/Libraries/Text/requireNativeTextEffect';
 import { HaluDevice } from '../haluDevice';
@@ -19,8 +19,6 @@ interface MarkedWordsProps {
  */
 export function MarkedWords({ color, isWithinWord, children }: MarkedWordsProps) {
   return (
-    <Mark color={processColor(color)}>
-      <Text>{isWithinWord ? children : `\u202F${children}\u202F`}</Text>
-    </Mark>
+    <Mark color={processColor(color)}>{isWithinWord ? children : `\u202F${children}\u202F`}</Mark>
   );
 }
