@@ -161,6 +161,25 @@ test.for(['halu', 'drive'] as const)(
   },
 );
 
+test('of two devices that backed up to two places, the older file can be restored, too', async () => {
+  const { asha, app, recoveryKey } = await withHistory(300);
+  await choosesDrive(asha);
+  await app.backups.setupBackup(asha.id, { recoveryKey });
+  const tablet = await asha.takesTablet();
+  await tablet.phone.app.backups.setupBackup(asha.id, { passphrase: 'of the tablet' });
+
+  const fresh = await asha.takesTablet();
+  await choosesDrive(fresh);
+  const { backups, downloadBackup, getRemoteBackupInfo } = fresh.phone.app;
+  const newest = await getRemoteBackupInfo(asha.id);
+  expect(newest).toMatchObject({ source: 'halu' });
+  await backups.restoreBackup(asha.id, await downloadBackup(asha.id, 'drive'), { recoveryKey });
+  expect(await countMessages(fresh)).toBe(300);
+  // From now on it is this device's own.
+  await backups.runBackup(asha.id);
+  expect(await app.PLACES.halu.info(asha.id)).toMatchObject({ size: newest?.size });
+});
+
 test('erasing the device takes the backup key, the Drive and a pending transfer', async () => {
   const { asha, app, recoveryKey } = await withHistory(1);
   const { id, phone } = asha;

@@ -25,7 +25,7 @@ import {
 import { parseRecoveryKey } from './format/recoveryKey';
 import { claimBackup, findOthersBackup, uploadOwnBackup } from './ownBackups';
 import type { Destination } from './places/backupPlace';
-import { getRemoteBackupInfo, PLACES } from './remoteBackup';
+import { findBackups, PLACES } from './remoteBackup';
 
 export const MAX_BACKUP_BYTES = 50 * 2 ** 20;
 
@@ -117,8 +117,9 @@ export const restoreBackup = (
       waitsFor: null,
     });
     // Without an answer, the next backup asks the person.
-    const file = await getRemoteBackupInfo(userId).catch(() => null);
-    if (file?.size === bytes.length) await claimBackup(session, file.source, file);
+    const files = await findBackups(userId).catch(() => []);
+    const file = files.find(({ size }) => size === bytes.length);
+    if (file) await claimBackup(session, file.source, file);
     return rows;
   });
 

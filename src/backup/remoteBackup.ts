@@ -15,8 +15,11 @@ export interface RemoteBackupInfo extends BackupFileInfo {
 
 export const PLACES: Record<Destination, BackupPlace> = { halu: haluCloud, drive: googleDrive };
 
-/** The newest of both places. One that cannot be asked counts only when the other has none. */
-export async function getRemoteBackupInfo(userId: string): Promise<RemoteBackupInfo | null> {
+/**
+ * What lies in both places, the newest first. One that cannot be asked counts only when the other has
+ * none.
+ */
+export async function findBackups(userId: string): Promise<RemoteBackupInfo[]> {
   await backupStoreReady();
   const sources: Destination[] =
     backupStatus(userId).destination === 'drive' ? ['drive', 'halu'] : ['halu', 'drive'];
@@ -26,16 +29,20 @@ export async function getRemoteBackupInfo(userId: string): Promise<RemoteBackupI
       return info && { ...info, source };
     }),
   );
-  const [newest] = answers
+  const found = answers
     .flatMap((answer) => (answer.status === 'fulfilled' && answer.value) || [])
     .sort((one, other) => compareDesc(one.updatedAt, other.updatedAt));
   const failure = answers.find((answer) => answer.status === 'rejected');
-  if (!newest && failure) throw failure.reason;
-  return newest ?? null;
+  if (found.length === 0 && failure) throw failure.reason;
+  return found;
 }
 
-export async function downloadBackup(userId: string): Promise<Uint8Array> {
-  const newest = await getRemoteBackupInfo(userId);
-  if (!newest) throw new NoBackupError('No backup found for this account.');
-  return PLACES[newest.source].download(userId);
+export const getRemoteBackupInfo = async (userId: string): Promise<RemoteBackupInfo | null> =>
+  (await findBackups(userId))[0] ?? null;
+
+/** The newest, unless a place is named. */
+export async function downloadBackup(userId: string, from?: Destination): Promise<Uint8Array> {
+  const source = from ?? (await getRemoteBackupInfo(userId))?.source;
+  if (!source) throw new NoBackupError('No backup found for this account.');
+  return PLACES[source].download(userId);
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
 import { friendlyError } from '@/core/backend';
 import { useTx } from '@/i18n/phrases';
@@ -18,12 +18,21 @@ interface RestoreFormProps {
   userId: string;
   bytes: Uint8Array;
   header: BackupHeader;
+  /** Between this backup and another one. */
+  choice: ReactNode;
   onRestored: (rows: number) => void;
   onSkip: () => void;
 }
 
 /** Asks for a secret of the backup until one opens it. */
-export function RestoreForm({ userId, bytes, header, onRestored, onSkip }: RestoreFormProps) {
+export function RestoreForm({
+  userId,
+  bytes,
+  header,
+  choice,
+  onRestored,
+  onSkip,
+}: RestoreFormProps) {
   const tx = useTx();
   const flow = useFlowStyles();
   const styles = useStyles();
@@ -65,6 +74,7 @@ export function RestoreForm({ userId, bytes, header, onRestored, onSkip }: Resto
       <Text style={flow.body}>
         {tx('Backup from {{when}}', { when: dayAndTimeOf(header.createdAt) })}
       </Text>
+      {!restoring && choice}
       {header.slots.length > 1 && (
         <View style={styles.tabs}>
           <Segmented

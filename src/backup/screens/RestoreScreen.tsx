@@ -11,8 +11,9 @@ import { FlowScreen } from '@/ui/flow/FlowScreen';
 import { Note } from '@/ui/flow/Note';
 import { dismissRestoreOffer } from '../backupRoutine';
 import { type BackupHeader, parseBackup } from '../format/backupFile';
-import { NoBackupError } from '../places/backupPlace';
-import { downloadBackup } from '../remoteBackup';
+import { type Destination, NoBackupError } from '../places/backupPlace';
+import { downloadBackup, findBackups, type RemoteBackupInfo } from '../remoteBackup';
+import { BackupChoice } from './BackupChoice';
 import { RestoreForm } from './RestoreForm';
 import { Working } from './Working';
 
@@ -33,10 +34,13 @@ export function RestoreScreen() {
     void hasBegunAnew(userId).then(setIsAnew);
   }, [userId]);
 
+  const [files, setFiles] = useState<RemoteBackupInfo[]>([]);
+  const [place, setPlace] = useState<Destination>();
+
   const isLoading = state.is === 'loading';
   useEffect(() => {
-    if (isLoading) void load(userId).then(setState);
-  }, [isLoading, userId]);
+    if (isLoading) void load(userId, place, setFiles).then(setState);
+  }, [isLoading, userId, place]);
 
   const openChats = () => {
     void acceptBeginning(userId);
@@ -57,6 +61,17 @@ export function RestoreScreen() {
       },
     });
 
+  const choice = (
+    <BackupChoice
+      files={files}
+      chosen={place ?? files[0]?.source}
+      onChoose={(chosen) => {
+        setPlace(chosen);
+        setState({ is: 'loading' });
+      }}
+    />
+  );
+
   return (
     <FlowScreen title={tx('Restore chats')}>
       {isAnew && state.is !== 'done' && (
@@ -74,6 +89,7 @@ export function RestoreScreen() {
       {state.is === 'failed' && (
         <>
           <Note tone="warning">{state.error}</Note>
+          {choice}
           <Button label={tx('Try again')} onPress={() => setState({ is: 'loading' })} />
           <Button label={tx('Skip')} variant="secondary" onPress={skip} />
         </>
@@ -83,6 +99,7 @@ export function RestoreScreen() {
           userId={userId}
           bytes={state.bytes}
           header={state.header}
+          choice={choice}
           onRestored={(rows) => {
             void acceptBeginning(userId);
             setState({ is: 'done', rows });
@@ -107,9 +124,15 @@ export function RestoreScreen() {
   );
 }
 
-async function load(userId: string): Promise<State> {
+async function load(
+  userId: string,
+  place: Destination | undefined,
+  onFound: (files: RemoteBackupInfo[]) => void,
+): Promise<State> {
   try {
-    const bytes = await downloadBackup(userId);
+    const files = await findBackups(userId);
+    onFound(files);
+    const bytes = await downloadBackup(userId, place ?? files[0]?.source);
     return { is: 'ready', bytes, header: parseBackup(bytes).header };
   } catch (error) {
     if (error instanceof NoBackupError) return { is: 'missing' };

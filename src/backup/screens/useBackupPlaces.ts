@@ -12,7 +12,7 @@ import { backupStatus, useBackupStore } from '../backupStore';
 import { findOthersBackup } from '../ownBackups';
 import type { Destination } from '../places/backupPlace';
 import { disconnectDrive, isDriveConnected } from '../places/driveAccess';
-import { getRemoteBackupInfo, type RemoteBackupInfo } from '../remoteBackup';
+import { findBackups, type RemoteBackupInfo } from '../remoteBackup';
 
 const MOVED = {
   drive: 'New backups go to your Google Drive. Back up now to copy your chats there.',
@@ -37,10 +37,12 @@ export function useBackupPlaces(userId: string) {
     ]);
     setHere({ isConfigured, hasDrive });
     // Without an answer, no restore is offered.
-    if (!isConfigured) return setRemote(await getRemoteBackupInfo(userId).catch(() => null));
-    setRemote(null);
+    const files = isConfigured ? [] : await findBackups(userId).catch(() => []);
+    const { destination } = backupStatus(userId);
+    setRemote(files.find(({ source }) => source === destination) ?? files[0] ?? null);
+    if (!isConfigured) return;
     const session = currentSession();
-    if (session) await findOthersBackup(session, backupStatus(userId).destination).catch(() => {});
+    if (session) await findOthersBackup(session, destination).catch(() => {});
   }, [userId]);
   useFocusEffect(useCallback(() => void refresh(), [refresh]));
 
