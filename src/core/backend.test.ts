@@ -1,3 +1,4 @@
+import { AuthRetryableFetchError, StorageApiError } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
 import { friendlyError } from './backend';
 
@@ -26,6 +27,8 @@ test('people read what went wrong, not what the program calls it', () => {
     { message: 'SQLite3Error: SQLITE_IOERR: disk I/O error' },
     { message: '<!DOCTYPE html><title>halu.test | 522: Connection timed out</title>' },
     { message: 'HTTP 522 error' },
+    new AuthRetryableFetchError('Bad Gateway', 502),
+    new StorageApiError('Internal Server Error', 500, 'InternalError'),
     { message: 'Edge Function returned a non-2xx status code' },
     { message: 'canceling statement due to statement timeout', code: '57014' },
     { message: 'Timed out acquiring connection from connection pool.', code: 'PGRST003' },

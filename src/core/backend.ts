@@ -101,6 +101,9 @@ const DEVICE_FULL = /disk is full/i;
 /** To a person. "{}", "HTTP 522 error" or a whole page: the clients make that of a server in trouble. */
 const SAYS_NOTHING = /^(\{\}|HTTP \d+ error)?$|^\s*<|sqlite|edge function/i;
 
+/** Of sign-in and storage. With a status of 500 or more they speak to programmers, too. */
+const SERVICE_ERROR = /^(AuthRetryableFetch|StorageApi)Error$/;
+
 /** Of the database and its API. */
 const CODE = /^(PGRST\w+|(?=.*\d)[0-9A-Z]{5})$/;
 const OUR_CODE = /^(P0001|P0002|53400|PT\d{3})$/;
@@ -116,11 +119,14 @@ export function isRefusal(error: unknown): boolean {
  * among the phrases are said in the person's language.
  */
 export function friendlyError(error: unknown, fallback = 'Something went wrong'): string {
-  const { message, code } = Object(error);
+  const { message, code, name, status } = Object(error);
   const text = typeof message === 'string' ? message : '';
   if (TOO_OFTEN.test(code)) return tx('You are doing that too fast. Wait a moment and try again.');
   if (NO_CONNECTION.test(text)) return tx('No connection. Check your internet and try again.');
   if (DEVICE_FULL.test(text)) return tx('This device is full. Free up some space and try again.');
-  const saysNothing = SAYS_NOTHING.test(text) || (CODE.test(code) && !isRefusal(error));
+  const saysNothing =
+    SAYS_NOTHING.test(text) ||
+    (SERVICE_ERROR.test(name) && status >= 500) ||
+    (CODE.test(code) && !isRefusal(error));
   return tx((saysNothing ? fallback : text) as Phrase);
 }
