@@ -78,6 +78,8 @@ test('who shares a name with thousands is found by their own username', async ()
       [profile?.username],
     ),
   );
+  // Her row lies behind those of the others from now on.
+  await bela.client.from('profiles').update({ about: 'Hello' }).eq('id', bela.id).throwOnError();
   const found = await asha.call('search_profiles', { p_query: profile?.username });
   expect(found).toMatchObject([{ id: bela.id }]);
 });
