@@ -85,6 +85,8 @@ declare
   me text := auth.uid();
 begin
   if me is null then return; end if;
+  -- Whoever was logged out would otherwise keep the places taken until their token ends.
+  perform public.my_id();
   for place in 1..10 loop
     if pg_try_advisory_xact_lock(hashtextextended(me, place)) then return; end if;
   end loop;

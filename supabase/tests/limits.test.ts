@@ -215,13 +215,23 @@ test('of 30 devices that register at once, ten stay', async () => {
   expect(await sql(active, [asha.id])).toHaveLength(10);
 });
 
+await sql(`create function public.wait_long() returns void language sql security definer
+  as 'select pg_advisory_xact_lock_shared(1)'`);
+await sql('grant execute on function public.wait_long to authenticated');
+
+test('who was logged out takes no place from the devices of the person', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const intruder = await backend.signedInAgain(asha);
+  await sql('delete from auth.sessions where id = $1', [intruder.sessionId]);
+  await backend.database.asOwner(async (query) => {
+    await query('select pg_advisory_xact_lock(1)');
+    expect((await intruder.rpc('wait_long')).error?.message).toBe('Not signed in');
+  });
+});
+
 test('of one account ten requests are under way at most, and the others are answered', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
-  await sql(`create function public.wait_long() returns void language sql security definer
-    as 'select pg_advisory_xact_lock_shared(1)'`);
-  await sql('grant execute on function public.wait_long to authenticated');
-
   const asksFunction = () => asha.client.functions.invoke('turn-credentials');
   await asksFunction();
 
