@@ -197,12 +197,11 @@ begin
   if p_from is not null then
     v_authors := array(
       select id from public.profiles
-      where (strpos(username, lower(p_from)) > 0 or strpos(lower(display_name), lower(p_from)) > 0)
-        and id in (
-          select user_id from public.space_members where space_id = p_space
-          -- Some have left.
-          union select author_id from public.space_messages where space_id = p_space and created_at > v_since
-        )
+      where id = any (array(
+        select user_id from public.space_members where space_id = p_space
+        -- Some have left.
+        union select author_id from public.space_messages where space_id = p_space and created_at > v_since
+      )) and (strpos(username, lower(p_from)) > 0 or strpos(lower(display_name), lower(p_from)) > 0)
     );
   end if;
   return (

@@ -61,14 +61,18 @@ export async function bench(): Promise<BenchRow[]> {
 
 /** Gives how many messages it has read. */
 async function search(query: Query, member: Claims, { id }: Made): Promise<number> {
+  // The connection's earlier work may still be counted with it.
+  const rowsRead = async () => {
+    const [table] = await query<{ read: string }>(
+      `select seq_tup_read + idx_tup_fetch as read from pg_stat_xact_user_tables
+       where relname = 'space_messages'`,
+    );
+    return Number(table?.read);
+  };
   await query(`select set_config('request.jwt.claims', $1, true)`, [member]);
-  const [read] = await query<{ count: number }>(
-    `select (seq_tup_read + idx_tup_fetch)::int as count
-     from public.space_search_messages($1, 'rare', null), pg_stat_xact_user_tables
-     where relname = 'space_messages'`,
-    [id],
-  );
-  return read?.count ?? Number.NaN;
+  const before = await rowsRead();
+  await query(`select public.space_search_messages($1, 'rare', null)`, [id]);
+  return (await rowsRead()) - before;
 }
 
 interface Made {
