@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { spaceWith, started } from '../src/spaces/backend/hosted/actors.fixture.ts';
 import { askService } from '../test/askService.ts';
-import { type Person, person } from '../test/person.ts';
+import { person } from '../test/person.ts';
 import { visitor } from './visitor.ts';
 
 test('Google signs in from a window that closes by itself; a mailed link, opened beside Halu, sets a password', async () => {
@@ -44,7 +44,7 @@ test('a link that was opened without an account opens after the sign-in, for tha
   ]);
   const { code } = await spaceWith('community', await started(bela));
   const isLoggedOut = async () => {
-    await account.phone.app.authRepository.revokeOtherDevices(await otherDevicesOf(account));
+    await account.phone.app.authRepository.revokeOtherDevices(account.account.deviceId);
     await asha.sees('Welcome back');
   };
 
@@ -68,8 +68,3 @@ test('a link that was opened without an account opens after the sign-in, for tha
   // The backend has told it that it is logged out by refusing.
   expect(asha.errors.splice(0).filter((error) => !/40[013]/.test(error))).toEqual([]);
 });
-
-const otherDevicesOf = async ({ phone, account }: Person) =>
-  (await phone.app.authRepository.listDevices())
-    .filter(({ id, revokedAt }) => id !== account.deviceId && !revokedAt)
-    .map(({ id }) => id);

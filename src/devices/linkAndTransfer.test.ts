@@ -212,13 +212,28 @@ test('an approval without an answer is asked again, and giving up without a line
   await expect(receiving).rejects.toThrow('cancelled on the other device');
 });
 
-test('a log-out that the backend refuses is not reported as done, and ends no other', async () => {
+test('a log-out that the backend refuses is not reported as done', async () => {
   const [asha, bela] = await people('asha', 'bela');
-  const ids = [bela.phone, await asha.addsDevice()].map(({ app }) => app.requireSession().deviceId);
   const { authRepository } = asha.phone.app;
-  await expect(authRepository.revokeOtherDevices(ids)).rejects.toThrow('Not signed in');
-  expect((await authRepository.listDevices()).map(({ revokedAt }) => revokedAt)).toEqual([
-    null,
-    null,
-  ]);
+  const { deviceId } = bela.phone.app.requireSession();
+  await expect(authRepository.revokeDevice(deviceId)).rejects.toThrow('Not signed in');
+});
+
+test('the other devices are logged out even while they keep the database too busy for anything else', async () => {
+  const [asha] = await people('asha');
+  await asha.addsDevice();
+  const { authRepository, requireSession } = asha.phone.app;
+  const { loggedOut } = await onServer(async (query) => {
+    await query(
+      'select pg_advisory_xact_lock(hashtextextended($1, place)) from generate_series(1, 10) place',
+      [asha.id],
+    );
+    const loggedOut = authRepository.revokeOtherDevices(requireSession().deviceId);
+    const signIns = () => query('select from auth.sessions where user_id = $1', [asha.id]);
+    await expect.poll(signIns).toHaveLength(1);
+    return { loggedOut };
+  });
+  await loggedOut;
+  const devices = await authRepository.listDevices();
+  expect(devices.filter(({ revokedAt }) => !revokedAt)).toHaveLength(1);
 });

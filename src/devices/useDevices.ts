@@ -64,15 +64,13 @@ export function useDevices() {
       ),
       confirmLabel: tx('Log out others'),
       destructive: true,
-      onConfirm: () => revoke('others', 'Could not log out other devices', revokeAllBut(ownId)),
+      onConfirm: () =>
+        revoke(
+          'others',
+          'Could not log out other devices',
+          authRepository.revokeOtherDevices(ownId),
+        ),
     });
 
   return { devices, ownId, busy, logOut, logOutOthers };
-}
-
-/** Also those that have come since the list was read. */
-async function revokeAllBut(ownId: string | null) {
-  const all = await authRepository.listDevices();
-  const others = all.filter(({ id, revokedAt }) => id !== ownId && !revokedAt);
-  await authRepository.revokeOtherDevices(others.map(({ id }) => id));
 }

@@ -248,11 +248,15 @@ export class AuthRepository {
     if (data.length === 0) throw new Error('Not signed in');
   }
 
-  /** Also ends the sign-ins that no device is tied to. Stops at the first failure. */
-  async revokeOtherDevices(deviceIds: string[]): Promise<void> {
-    for (const id of deviceIds) await this.revokeDevice(id);
+  /**
+   * First ends their sign-ins, also those that no device is tied to: an intruder could keep the database
+   * too busy to be asked for anything else.
+   */
+  async revokeOtherDevices(ownId: string | null): Promise<void> {
     const { error } = await supabase.auth.signOut({ scope: 'others' });
     if (error) throw error;
+    for (const { id, revokedAt } of await this.listDevices())
+      if (id !== ownId && !revokedAt) await this.revokeDevice(id);
   }
 
   /** Null when there is none or it could not be read. */
