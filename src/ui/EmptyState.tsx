@@ -23,7 +23,7 @@ export function EmptyState({ icon, hasPicture = true, title, body, action }: Emp
   const styles = useStyles();
   const kind = KIND_BY_ICON[icon];
   return (
-    <Rise style={styles.column}>
+    <Rise style={[styles.column, !hasPicture && styles.wordsOnly]}>
       {hasPicture && (
         <MotionView style={springIn}>
           {kind ? (
@@ -74,6 +74,7 @@ const springIn = animation(
 
 const useStyles = makeStyles((c, type) => ({
   column: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 10, padding: 32 },
+  wordsOnly: { paddingVertical: 12 },
   art: { width: ART_SIZE, height: ART_SIZE },
   tile: {
     width: 92,

@@ -32,6 +32,8 @@ export function ChatsHeader(props: ChatsHeaderProps) {
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
+  // On a phone, the longest title needs the room beside it.
+  const buttonSize = isWide ? 44 : 40;
 
   return (
     <View style={styles.header}>
@@ -42,18 +44,21 @@ export function ChatsHeader(props: ChatsHeaderProps) {
         </Text>
         <IconButton
           icon="star"
+          size={buttonSize}
           label={t('thread.starred')}
           variant="filled"
           onPress={() => router.navigate('/starred')}
         />
         <IconButton
           icon="megaphone"
+          size={buttonSize}
           label={t('chats.channels')}
           variant="filled"
           onPress={() => router.navigate('/channels')}
         />
         <IconButton
           icon="users"
+          size={buttonSize}
           label={t('chats.newGroup')}
           variant="filled"
           onPress={() => router.navigate('/new-group')}
@@ -107,7 +112,7 @@ function Notice() {
 
 const useStyles = makeStyles((_c, type) => ({
   header: { gap: 14, paddingTop: 14, paddingBottom: 8 },
-  titleLine: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 20 },
+  titleLine: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingHorizontal: 20 },
   title: { ...type.title, flex: 1 },
   notice: { paddingHorizontal: 20 },
   search: { marginHorizontal: 20 },

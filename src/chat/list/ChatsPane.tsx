@@ -1,7 +1,7 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { router } from 'expo-router';
 import { useState } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
@@ -135,12 +135,13 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
 
 function NoChats({ isSearch, isFiltered }: { isSearch: boolean; isFiltered: boolean }) {
   const t = useT();
+  // Above the round button, phones have room for the words only.
   const { isWide } = useLayout();
-  const { height } = useWindowDimensions();
   if (isSearch || isFiltered)
     return (
       <EmptyState
         icon="search"
+        hasPicture={isWide}
         title={t('chats.nothing')}
         body={t(isSearch ? 'chats.nothingBody' : 'chats.nothingInFilter')}
       />
@@ -148,8 +149,7 @@ function NoChats({ isSearch, isFiltered }: { isSearch: boolean; isFiltered: bool
   return (
     <EmptyState
       icon="chat"
-      // Above the round button, a low phone has room for the words only.
-      hasPicture={isWide || height >= 800}
+      hasPicture={isWide}
       title={t('chats.empty')}
       body={t('chats.emptyBody')}
       action={<Button label={t('chats.start')} icon="chatPlus" size="md" onPress={beginNewChat} />}
