@@ -5,6 +5,7 @@ import { sessionService } from '@/core/crypto/sessionService';
 import { databaseService } from '@/core/storage/databaseService';
 import { onlyTab } from '@/core/tabStore';
 import { userChannel } from '@/core/userChannel';
+import { type Phrase, tx } from '@/i18n/phrases';
 import { onForegroundChange } from '@/platform/system/appState';
 import { applyAccountTheme, setThemeSync } from '@/theme/appearanceStore';
 import {
@@ -225,8 +226,8 @@ async function signIn<Result extends AuthResult | null>(
 }
 
 /** What a return link has left with the backend client. */
-async function takeSession(error = GOOGLE_FAILED): Promise<AuthResult> {
-  return (await authRepository.restoreSession()) ?? { success: false, error };
+async function takeSession(error: Phrase = GOOGLE_FAILED): Promise<AuthResult> {
+  return (await authRepository.restoreSession()) ?? { success: false, error: tx(error) };
 }
 
 async function enter(
