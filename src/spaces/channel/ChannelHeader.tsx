@@ -89,7 +89,7 @@ const useStyles = spacesStyles((S) => ({
   },
   withBack: { paddingLeft: 8 },
   parent: { flexShrink: 0, maxWidth: '25%', color: S.text3, fontSize: 14 },
-  // The topic gives way first; the name only where it would push the buttons out.
+  // The topic gives way first, then the search; the name only where it would push the buttons out.
   name: { flexShrink: 1, maxWidth: 260, color: S.text, fontSize: 16, fontWeight: '700' },
   rest: { flex: 1, overflow: 'hidden' },
   topic: {
@@ -102,6 +102,8 @@ const useStyles = spacesStyles((S) => ({
   },
   search: {
     width: 160,
+    minWidth: 72,
+    flexShrink: 20,
     height: 26,
     marginHorizontal: 4,
     paddingHorizontal: 8,
