@@ -53,6 +53,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
   const [pressed, setPressed] = useState<ConversationRecord | null>(null);
   const { results: matches, searching } = useMessageSearch(query, undefined, MAX_MATCHES);
 
+  const isFirstLoad = isLoading && conversations.length === 0;
   const isPlain = query === '' && filter === 'all';
   const shown = findChats(conversations, query, filter, { favorites, markedUnread });
   const { active, archived } = splitArchived(conversations);
@@ -107,7 +108,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
         }
         ListEmptyComponent={
           <View>
-            {isLoading && conversations.length === 0 ? (
+            {isFirstLoad ? (
               <SkeletonRows count={7} avatar={52} />
             ) : (
               matches.length === 0 &&
@@ -125,7 +126,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
         }
         contentContainerStyle={{ paddingBottom: isWide || shown.length === 0 ? 24 : 110 }}
         // Rows can lie below the round button for a moment. What stands still keeps clear of it.
-        style={[styles.list, !isWide && shown.length === 0 && styles.aboveButton]}
+        style={[styles.list, !isWide && shown.length === 0 && !isFirstLoad && styles.aboveButton]}
       />
       {!isWide && <NewChatButton />}
       <ChatActionSheet conversation={pressed} onClose={() => setPressed(null)} />
