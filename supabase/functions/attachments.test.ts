@@ -156,3 +156,13 @@ test('a file is removed when it is larger than announced, or comes after its row
     sql('select from storage.objects where name = any ($1)', [[large.mediaId, late.mediaId]]);
   await expect.poll(stored).toEqual([]);
 });
+
+test('a database in trouble is told by its code, and not taken for a missing sign-in', async () => {
+  const [asha] = await senders(backend, 'asha');
+  await sql(`create or replace function public.my_id() returns uuid language plpgsql as $$
+    begin raise 'canceling statement due to statement timeout' using errcode = '57014'; end $$`);
+  for (const name of ['media-upload', 'turn-credentials', 'payment-link', 'google-token']) {
+    const { error } = await asha.client.functions.invoke(name, { body: { action: 'create' } });
+    expect([error.context.status, (await error.context.json()).code]).toEqual([502, '57014']);
+  }
+});

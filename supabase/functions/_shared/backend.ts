@@ -58,6 +58,18 @@ interface Failed {
   status: number;
 }
 
+const isInTrouble = ({ status }: Failed) => status === 0 || status >= 500;
+
 /** Passes on what the database has refused. By the code, the app knows what is said to people. */
-export const passOn = ({ error: { message, code }, status }: Failed) =>
-  Response.json({ error: message, code }, { status: status < 500 && status > 0 ? status : 502 });
+export const passOn = (failed: Failed) =>
+  Response.json(
+    { error: failed.error.message, code: failed.error.code },
+    { status: isInTrouble(failed) ? 502 : failed.status },
+  );
+
+/** The id of the person who calls the function, or the answer when that cannot be said. */
+export async function findCaller(request: Request, settings: Settings): Promise<string | Response> {
+  const me = await asCaller(request, settings).rpc('my_id');
+  if (me.data) return me.data;
+  return me.error && isInTrouble(me) ? passOn(me) : refuse(401, 'Not signed in');
+}

@@ -1,12 +1,12 @@
-import { asCaller, refuse, type Settings } from '../_shared/backend.ts';
+import { findCaller, refuse, type Settings } from '../_shared/backend.ts';
 
 const TOKEN_URL = 'https://oauth2.googleapis.com/token';
 const PATIENCE_MS = 15_000;
 
 /** Renews a person's access to their Google Drive. That takes a secret which no app may hold. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
-  const { data: me } = await asCaller(request, settings).rpc('my_id');
-  if (!me) return refuse(401, 'Not signed in');
+  const me = await findCaller(request, settings);
+  if (me instanceof Response) return me;
   const { refresh_token } = Object(await request.json().catch(() => null));
   if (typeof refresh_token !== 'string' || !refresh_token)
     return refuse(400, '"refresh_token" is missing.');

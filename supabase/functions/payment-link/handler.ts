@@ -1,4 +1,4 @@
-import { asCaller, refuse, type Settings } from '../_shared/backend.ts';
+import { findCaller, refuse, type Settings } from '../_shared/backend.ts';
 
 /** Of the gateway's record of a link. */
 interface Link {
@@ -20,8 +20,8 @@ const LINK_ID = /^plink_[A-Za-z\d]{1,58}$/;
  */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const wish = Object(await request.json().catch(() => null));
-  const { data: userId } = await asCaller(request, settings).rpc('my_id');
-  if (!userId) return refuse(401, 'Not signed in');
+  const userId = await findCaller(request, settings);
+  if (userId instanceof Response) return userId;
 
   const configured = Boolean(settings.PAYMENT_KEY_ID && settings.PAYMENT_KEY_SECRET);
   const makers = (settings.PAYMENT_LINK_USER_IDS ?? '').split(/[\s,]+/);

@@ -1,4 +1,4 @@
-import { asCaller, refuse, type Settings } from '../_shared/backend.ts';
+import { findCaller, type Settings } from '../_shared/backend.ts';
 
 /** A connection that starts anew uses the same credentials: they outlive the app's cache and a call. */
 const TTL_SECONDS = 86_400;
@@ -8,8 +8,8 @@ const TTL_SECONDS = 86_400;
  * least. Whoever asks all day long stays one user there, with the share of one.
  */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
-  const { data: userId } = await asCaller(request, settings).rpc('my_id');
-  if (!userId) return refuse(401, 'Not signed in');
+  const userId = await findCaller(request, settings);
+  if (userId instanceof Response) return userId;
 
   const { TURN_SECRET, TURN_URLS } = settings;
   if (!TURN_SECRET || !TURN_URLS) return Response.json({ iceServers: [], ttl: TTL_SECONDS });
