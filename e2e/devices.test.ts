@@ -69,6 +69,8 @@ test('a new device signs in by its code and has the recent history; then it is l
     .getByLabel(/^Log out Chrome/)
     .nth(1)
     .waitFor({ state: 'detached' });
+  // A sign-in without a device is in no list.
+  await asha.sees('Log out all other devices');
   // The backend has told it that it is logged out by refusing.
   laptop.errors.splice(
     0,
