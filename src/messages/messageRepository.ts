@@ -7,6 +7,7 @@ import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
 import {
+  LAST_MOMENTS_MS,
   type MessageRecord,
   type MessageStatus,
   type SendOptions,
@@ -42,9 +43,6 @@ import {
 import { saveSyncState } from './stored/syncState';
 
 type OnLocal = (message: MessageRecord) => void;
-
-/** A page still runs for as long after its requests have been cut off. */
-const LAST_MOMENTS_MS = 500;
 
 /** The one way by which chat messages leave this device and reach it. */
 export class MessageRepository {

@@ -1,4 +1,5 @@
 import { generateUUID } from '@/core/backend';
+import { LAST_MOMENTS_MS } from '@/core/storage/messageRecord';
 import { MESSAGE_PAGE_SIZE, messageOf, readUpTo, type SpaceMessage } from '../../model/message';
 import { dropPicked } from '../files/dropPicked';
 import { failureText } from '../refusals';
@@ -77,7 +78,11 @@ export function messageActions(store: Store): MessageActions {
       const page = get().messages[channelId];
       if (get().backend !== backend || (page && hasArrived(page, nonce))) return;
       changePage(backend, channelId, (page) => withMessage(page, failed));
-      keepUnsent(failed);
+      // Who leaves the page has cut this off: kept as being sent, it goes on at the next start.
+      setTimeout(() => {
+        const { items = [] } = get().messages[channelId] ?? {};
+        if (items.some(({ id, failed }) => id === nonce && failed)) keepUnsent(failed);
+      }, LAST_MOMENTS_MS);
       get().toast(failureText(error, 'Message failed to send'));
     }
   }
