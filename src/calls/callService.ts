@@ -15,7 +15,7 @@ import { type CallInvite, callRepository, mapInvite } from './callRepository';
 import { useCallStore } from './callStore';
 import { prefetchIceServers } from './connection/iceConfig';
 import { LocalMedia } from './connection/localMedia';
-import { logCall, syncCallHistory } from './history/callHistory';
+import { isLogged, logCall, syncCallHistory } from './history/callHistory';
 import { DirectCall } from './ongoing/directCall';
 import { GroupCall } from './ongoing/groupCall';
 import type { OngoingCall } from './ongoing/ongoingCall';
@@ -251,7 +251,9 @@ class CallService {
     if (!me) return;
     const checkPendingInvite = async () => {
       const invite = await callRepository.findRinging();
-      if (invite && currentSession()?.userId === me.userId) this.#onInvite(invite);
+      // A group call rings on for the others, when this device has declined it before the app ended.
+      if (!invite || (await isLogged(invite.callId))) return;
+      if (currentSession()?.userId === me.userId) this.#onInvite(invite);
     };
     await Promise.allSettled([
       checkPendingInvite(),

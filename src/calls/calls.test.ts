@@ -172,6 +172,30 @@ test('a group call stops ringing on the other devices of who has joined it', asy
   await hasLogged(tablet, 'incoming');
 });
 
+test('who was away when a group call began is rung on coming back, but not after declining it', async () => {
+  const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
+  bela.phone.kill();
+  const id = await service(asha).startGroupCall(await groupOf(asha, bela));
+  await bela.restarts();
+  bela.startsApp();
+  await bela.seesCall({ id, status: 'ringing' });
+  service(bela).rejectCall();
+  await hasLogged(bela, 'missed');
+
+  await bela.restarts();
+  const isRead = Promise.withResolvers<void>();
+  bela.phone.setNetwork(async (send) => {
+    const answer = await send();
+    if (answer.url.includes(`call_sessions`) && answer.url.includes(id)) isRead.resolve();
+    return answer;
+  });
+  bela.startsApp();
+  await isRead.promise;
+  // Otherwise she would be busy.
+  const direct = await rings(chitra, bela);
+  await bela.seesCall({ id: direct, status: 'ringing' });
+});
+
 test('"Answer" on the notification of one call does not accept another', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const old = await rings(chitra, bela);

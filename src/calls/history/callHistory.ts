@@ -27,6 +27,11 @@ export async function logCall(entry: CallLogEntry): Promise<void> {
   await loadCallHistory();
 }
 
+/** Whether the call is over for this device. */
+export async function isLogged(callId: string): Promise<boolean> {
+  return (await databaseService.getCallLogs(SHOWN)).some(({ id }) => id === callId);
+}
+
 /** Adds the calls that this device has not seen: it was off, or they were made on another one. */
 export async function syncCallHistory(userId: string, isSeen: (callId: string) => boolean) {
   const finished = await callRepository.listFinished(userId);
