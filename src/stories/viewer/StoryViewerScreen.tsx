@@ -35,17 +35,23 @@ export function StoryViewerScreen() {
   const styles = useStyles();
   const { userId = '' } = useLocalSearchParams<{ userId?: string }>();
   const { isWide, width, height } = useLayout();
+  const { top } = useSafeAreaInsets();
   const loaded = useStoriesStore((state) => state.loaded);
   useStoriesLive();
 
-  const cardWidth = Math.min(MAX_CARD_WIDTH, ((height - 32) * 9) / 16);
+  const cardWidth = Math.min(MAX_CARD_WIDTH, ((height - top - 32) * 9) / 16);
   const card = [styles.card, { width: cardWidth, height: (cardWidth * 16) / 9 }];
   return (
-    <View style={styles.backdrop}>
+    <View style={[styles.backdrop, isWide && { paddingTop: top }]}>
       <StatusBar hidden style="light" />
       {loaded ? (
         <View style={isWide ? card : styles.whole}>
-          <StoryViewer key={userId} startUserId={userId} width={isWide ? cardWidth : width} />
+          <StoryViewer
+            key={userId}
+            startUserId={userId}
+            width={isWide ? cardWidth : width}
+            top={isWide ? 0 : top}
+          />
         </View>
       ) : (
         <Spinner color={INK} />
@@ -54,10 +60,17 @@ export function StoryViewerScreen() {
   );
 }
 
-function StoryViewer({ startUserId, width }: { startUserId: string; width: number }) {
+interface StoryViewerProps {
+  startUserId: string;
+  width: number;
+  /** What lies over its upper edge. */
+  top: number;
+}
+
+function StoryViewer({ startUserId, width, top }: StoryViewerProps) {
   const t = useT();
   const styles = useStyles();
-  const { top, bottom } = useSafeAreaInsets();
+  const { bottom } = useSafeAreaInsets();
   const frame = useRef<ComponentRef<typeof View>>(null);
   const overlap = useKeyboardOverlap(frame);
   const markSeen = useStoriesStore((store) => store.markSeen);
