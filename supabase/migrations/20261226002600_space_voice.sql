@@ -48,18 +48,21 @@ return json_build_object(
   'startedAt', public.iso_time(s.started_at)
 );
 
--- The person is told, too: they may have been moved to where they see nothing.
+-- The person is told, too: they may have been moved to where they see nothing. First where they are
+-- now, as their device hangs up when it hears that they are gone.
 create function public.tell_of_voice() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.space_tell_viewers(
-    channel, 'voice.remove', jsonb_build_object('userId', old.user_id, 'channelId', id), old.user_id
-  )
-  from public.space_channels channel where id = old.channel_id and id is distinct from new.channel_id;
-  perform public.space_tell_viewers(
     channel, 'voice.upsert', jsonb_build_object('state', public.space_voice_json(new)), new.user_id
   )
   from public.space_channels channel where id = new.channel_id;
+  perform public.space_tell_viewers(
+    channel, 'voice.remove',
+    jsonb_build_object('userId', old.user_id, 'channelId', id, 'joinedAt', public.iso_time(old.joined_at)),
+    old.user_id
+  )
+  from public.space_channels channel where id = old.channel_id and id is distinct from new.channel_id;
   return null;
 end $$;
 create trigger tell after insert or delete on public.space_voice_states

@@ -20,7 +20,7 @@ export type SpacesEvent =
   | { type: 'message.remove'; channelId: string; messageId: string }
   | { type: 'typing'; channelId: string; userId: string }
   | { type: 'voice.upsert'; state: VoiceState }
-  | { type: 'voice.remove'; userId: string; channelId: string }
+  | ({ type: 'voice.remove' } & Pick<VoiceState, 'userId' | 'channelId' | 'joinedAt'>)
   | { type: 'voice.speaking'; userId: string; speaking: boolean }
   | { type: 'stage.upsert'; stage: SpaceStage }
   | { type: 'stage.remove'; channelId: string }

@@ -7,6 +7,7 @@ import { allowWarnings } from '../../../../test/warnings.ts';
 import { FOR_MEMBER, FOR_ROLE } from '../../model/channel';
 import { NONE, P } from '../../model/permissions';
 import type { Actor } from '../scenarios/cast';
+import { myVoiceState } from '../store/spacesState';
 import { actorOf, seesTexts, spaceWith, started } from './actors.fixture';
 
 // What people learn of each other without asking.
@@ -15,8 +16,8 @@ async function two() {
   const [ashas, belas] = await Promise.all([person('Asha'), person('Bela')]);
   const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
   const space = await spaceWith('community', asha, bela);
-  const newChannel = async (name: string) => {
-    const channel = await asha.does.createChannel({ spaceId: space.spaceId, type: 'text', name });
+  const newChannel = async (name: string, type: 'text' | 'voice' = 'text') => {
+    const channel = await asha.does.createChannel({ spaceId: space.spaceId, type, name });
     await bela.seesChannel(channel).toBeDefined();
     return channel.id;
   };
@@ -86,6 +87,17 @@ test('a channel is unread from joining on, also a later one, and each mention co
     await readOf(bela, general).toMatchObject({ mentionCount: 1 });
     await Promise.all([bela.starts(), chand.starts()]);
   }
+});
+
+test('whom a moderator moves to another room stays connected there', async () => {
+  const { asha, bela, spaceId, newChannel } = await two();
+  const [quiet, loud] = [await newChannel('quiet', 'voice'), await newChannel('loud', 'voice')];
+  await bela.store.joinVoice(quiet);
+  await asha.does.moderateVoice(spaceId, bela.id, { moveTo: loud });
+  const roomOfBela = () => myVoiceState(bela.store)?.channelId;
+  await expect.poll(roomOfBela).toBe(loud);
+  await asha.does.moderateVoice(spaceId, bela.id, { moveTo: null });
+  await expect.poll(roomOfBela).toBeUndefined();
 });
 
 test('a closed channel for few shows to them, with its threads, what is new and who is mentioned', async () => {

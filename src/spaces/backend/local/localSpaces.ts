@@ -201,8 +201,8 @@ export class LocalSpaces {
   removeVoice(isGone: (state: VoiceState) => boolean): void {
     const gone = this.db.voice.filter(isGone);
     this.db.voice = this.db.voice.filter((state) => !gone.includes(state));
-    for (const { userId, channelId } of gone)
-      this.announce({ type: 'voice.remove', userId, channelId });
+    for (const { userId, channelId, joinedAt } of gone)
+      this.announce({ type: 'voice.remove', userId, channelId, joinedAt });
   }
 
   removeMember(spaceId: string, userId: string): void {

@@ -84,6 +84,7 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
       local.audit(spaceId, 'MEMBER_DISCONNECT', `disconnected ${name} from voice`, userId);
       return local.removeVoice((other) => other === state);
     }
+    const { channelId, joinedAt } = state;
     if (moveTo) {
       local.audit(
         spaceId,
@@ -91,10 +92,11 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
         `moved ${name} to ${local.findChannel(moveTo).name}`,
         userId,
       );
-      local.announce({ type: 'voice.remove', userId, channelId: state.channelId });
       state.channelId = moveTo;
     }
     local.announce({ type: 'voice.upsert', state });
+    if (channelId !== state.channelId)
+      local.announce({ type: 'voice.remove', userId, channelId, joinedAt });
   },
 
   async startStage(channelId, typed) {

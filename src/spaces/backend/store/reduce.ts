@@ -98,8 +98,9 @@ export function reduce(
       }));
     }
     case 'voice.remove': {
-      const isGone = ({ userId, channelId }: VoiceState) =>
-        userId === event.userId && channelId === event.channelId;
+      // Whoever has left and come back can hear of it after both.
+      const isGone = ({ userId, channelId, joinedAt }: VoiceState) =>
+        userId === event.userId && channelId === event.channelId && joinedAt === event.joinedAt;
       return withSpeaking(withoutVoice(state, isGone), event.userId, false);
     }
     case 'voice.speaking':

@@ -3,7 +3,7 @@ import { clearAccountData, sayGoodbye } from '@/core/auth/signOutSteps';
 import { watchMicrophoneLevel } from '@/platform/media/microphoneLevel';
 import { playSound } from '@/platform/media/sounds';
 import { messageOf, type SpaceMessage } from '../../model/message';
-import { voiceStateOf } from '../../model/voice';
+import { type VoiceState, voiceStateOf } from '../../model/voice';
 import { seed } from '../local/demo/seed';
 import { createLocalSpacesBackend } from '../local/localSpacesBackend';
 import type { SpacesBackend } from '../spacesBackend';
@@ -73,6 +73,7 @@ const range = (first: number, count: number) =>
   Array.from({ length: count }, (_, index) => numbered(first + index));
 const arrives = (message: SpaceMessage) => server.emit({ type: 'message.upsert', message });
 const texts = () => store().messages[general]?.items.map(({ content }) => content) ?? [];
+const myVoice = () => myVoiceState(store()) as VoiceState;
 const sounds = () => vi.mocked(playSound).mock.calls.map(([name]) => name);
 
 async function opensWith(messages: SpaceMessage[]) {
@@ -351,15 +352,12 @@ describe('voice', () => {
     const state = voiceStateOf({ userId: 'bela', spaceId, channelId: room, joinedAt: '' });
     for (const selfMute of [false, true])
       server.emit({ type: 'voice.upsert', state: { ...state, selfMute } });
-    server.emit({ type: 'voice.remove', userId: 'bela', channelId: room });
+    server.emit({ ...state, type: 'voice.remove' });
     expect(sounds()).toEqual(['join', 'userJoin', 'userLeave']);
   });
 
   test.each([
-    [
-      'they are disconnected',
-      () => server.emit({ type: 'voice.remove', userId: ME.id, channelId: room }),
-    ],
+    ['they are disconnected', () => server.emit({ ...myVoice(), type: 'voice.remove' })],
     [
       'the channel is deleted',
       () => server.emit({ type: 'channel.remove', spaceId, channelId: room }),
@@ -369,6 +367,13 @@ describe('voice', () => {
     await store().joinVoice(room);
     happen();
     expect(closeMicrophone).toHaveBeenCalledOnce();
+  });
+
+  test('it stays open when they have come back to the channel before they hear of having left it', async () => {
+    await store().joinVoice(room);
+    server.emit({ ...myVoice(), type: 'voice.remove', joinedAt: 'earlier' });
+    expect(closeMicrophone).not.toHaveBeenCalled();
+    expect(myVoice().channelId).toBe(room);
   });
 
   test('with a media service the person is told that there is no sound', async () => {
