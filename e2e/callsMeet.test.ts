@@ -59,6 +59,7 @@ test('a voice room is left for a call that is accepted, and not entered during i
   await asha.presses('Accept');
   await inVoice().toEqual([]);
   await asha.presses('Minimise call');
+  expect(await coveredByBar(asha)).toEqual([]);
   await asha.presses('Join channel');
   await asha.sees(REFUSAL);
 
@@ -80,6 +81,16 @@ async function twoWithAChat() {
   await bela.writes('Hello');
   return { asha, bela, scene };
 }
+
+/** What could be pressed if the way back to the call did not lie there. */
+const coveredByBar = ({ page }: Visitor) =>
+  page.getByLabel('Return to call').evaluate((bar) => {
+    const { bottom } = bar.getBoundingClientRect();
+    return Array.from(document.querySelectorAll('button, input, [role=heading]'))
+      .filter((one) => one !== bar && one.checkVisibility({ visibilityProperty: true }))
+      .filter((one) => one.getBoundingClientRect().top < bottom)
+      .map((one) => one.ariaLabel ?? one.textContent);
+  });
 
 const hasLeftCall = ({ page }: Visitor) =>
   page.getByLabel('Minimise call').waitFor({ state: 'detached' });

@@ -31,8 +31,10 @@ test('a group is made, gets a picture, lets somebody in by link, and changes han
 
   await asha.presses('Only admins can send messages');
   await bela.page.getByText('Only admins can send messages', { exact: true }).waitFor();
+  expect(await bela.page.getByLabel('Start group call').count()).toBe(0);
   await asha.presses('bela');
   await asha.presses('Make admin');
+  await bela.sees('Start group call');
   await bela.writes('Now I may');
   await chitra.sees('Now I may');
 

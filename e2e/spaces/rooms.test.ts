@@ -75,10 +75,16 @@ test('a voice room keeps its limit, and on a stage a raised hand is answered', a
   await asha.page.mouse.up();
   await asha.presses('Invite');
   await heading(bela, 'On stage · 2');
+  const microphone = bela.page.getByRole('switch', { name: 'Mute or unmute microphone' });
+  expect(await microphone.isChecked()).toBe(true);
   await asha.page.keyboard.press('Escape');
   await button(asha, 'Bela').click();
   await asha.page.getByRole('dialog').getByLabel('Move to audience').click();
   await bela.sees('Raise hand');
+  // This time she has not asked.
+  await button(asha, 'Bela').click();
+  await asha.presses('Invite to speak');
+  expect(await microphone.isChecked()).toBe(false);
   await asha.presses('End stage');
   await bela.sees('Nothing is live right now.');
 });
