@@ -53,7 +53,7 @@ test('photos, videos, documents and voice notes go both ways', async () => {
   await bela.presses('Camera');
   await bela.presses('Video');
   await bela.presses('Done');
-  await bela.sees('Camera unavailable');
+  await bela.sees('Recording failed. Please try again.');
 });
 
 test('a recording is held, locked and thrown away by finger, mouse and keyboard', async () => {

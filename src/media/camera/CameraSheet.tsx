@@ -1,11 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
+import { tx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { useCallHold } from '@/platform/media/callHold';
 import type { PickedFile } from '@/platform/media/pickedFile';
 import { closeCamera, openCamera, startFilm, takePhoto } from '@/platform/media/webCameraStream';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
+import { notify } from '@/ui/dialogs';
 import { Sheet } from '@/ui/Sheet';
 import { formatDuration } from '../playback';
 
@@ -23,7 +25,7 @@ export function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetPro
   const view = useRef<HTMLVideoElement>(null);
   const [stream, setStream] = useState<MediaStream>();
   const [isLive, setLive] = useState(false);
-  const [film, setFilm] = useState<{ end: () => Promise<PickedFile> }>();
+  const [film, setFilm] = useState<{ end: () => void }>();
   const [seconds, setSeconds] = useState(0);
   const isInCall = useCallHold(({ microphone }) => microphone);
 
@@ -47,11 +49,17 @@ export function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetPro
 
   const isFull = maxVideoSeconds !== undefined && seconds >= maxVideoSeconds;
   useEffect(() => {
-    if (isFull) film?.end().then(onPick, onError);
-  }, [isFull, film, onPick, onError]);
+    if (isFull) film?.end();
+  }, [isFull, film]);
 
   function start() {
-    if (view.current && stream) setFilm({ end: startFilm(view.current, stream) });
+    if (!view.current || !stream) return;
+    const end = startFilm(view.current, stream);
+    const fail = () => {
+      onPick(null);
+      notify(t('thread.camera'), tx('Recording failed. Please try again.'));
+    };
+    setFilm({ end: () => void end().then(onPick, fail) });
   }
 
   return (
@@ -73,12 +81,7 @@ export function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetPro
       </View>
       <View style={styles.buttons}>
         {film ? (
-          <Button
-            label={t('common.done')}
-            icon="check"
-            style={styles.button}
-            onPress={() => film.end().then(onPick, onError)}
-          />
+          <Button label={t('common.done')} icon="check" style={styles.button} onPress={film.end} />
         ) : (
           <>
             <Button

@@ -39,7 +39,7 @@ export function startFilm(view: HTMLVideoElement, stream: MediaStream): () => Pr
     recorder.stop();
     const { videoWidth: width, videoHeight: height } = view;
     const content = await film;
-    if (content.size === 0) throw new Error('Camera unavailable');
+    if (content.size === 0) throw new Error('The film is empty');
     return { ...fileOf(content), isVideo: true, width, height, durationMs };
   };
 }
