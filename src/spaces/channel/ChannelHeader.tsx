@@ -101,9 +101,10 @@ const useStyles = spacesStyles((S) => ({
     fontSize: 13.5,
   },
   search: {
-    width: 160,
-    minWidth: 72,
-    flexShrink: 20,
+    // Before the topic gets any room.
+    flexGrow: 100,
+    flexBasis: 72,
+    maxWidth: 160,
     height: 26,
     marginHorizontal: 4,
     paddingHorizontal: 8,
