@@ -619,7 +619,8 @@ create function public.space_create_thread(
   p_parent uuid, p_name public.sent_text, p_from uuid, p_private boolean, p_tags public.sent_texts,
   p_content public.sent_text default null, p_ciphertext public.sent_text default null,
   p_key_version integer default null, p_mentions public.sent_texts default '{}',
-  p_mention_roles public.sent_texts default '{}', p_mention_everyone boolean default false
+  p_mention_roles public.sent_texts default '{}', p_mention_everyone boolean default false,
+  p_nonce public.sent_text default null
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -632,6 +633,12 @@ declare
   v_text text;
   v_refusal json;
 begin
+  -- An earlier try may have made it, and only the answer was lost.
+  select thread.* into v_thread from public.space_messages message
+  join public.space_channels thread on thread.id = message.channel_id
+  where author_id = public.my_id() and nonce = p_nonce and thread.parent_id = p_parent;
+  if found and public.space_may(v_parent, 'VIEW_CHANNEL') then return public.space_channel_json(v_thread); end if;
+
   if v_parent.type = 'forum' then
     perform public.insist(public.space_may(v_parent, 'SEND_MESSAGES'), 'You can’t create posts in this forum.');
     perform public.insist(not v_parent.require_tag or v_tags <> '{}', 'This forum requires at least one tag.');
@@ -669,7 +676,7 @@ begin
   );
   if coalesce(p_content, p_ciphertext) is not null then
     perform public.space_send_message(
-      v_thread.id, null, p_content, p_ciphertext, p_key_version, p_mentions => p_mentions,
+      v_thread.id, p_nonce, p_content, p_ciphertext, p_key_version, p_mentions => p_mentions,
       p_mention_roles => p_mention_roles, p_mention_everyone => p_mention_everyone
     );
     select * into v_thread from public.space_channels where id = v_thread.id;

@@ -3885,6 +3885,7 @@ export type Database = {
           p_mention_roles?: string[];
           p_mentions?: string[];
           p_name: string;
+          p_nonce?: string;
           p_parent: string;
           p_private: boolean;
           p_tags: string[];

@@ -25,17 +25,27 @@ async function two() {
   return { ashas, belas, asha, bela, newChannel, topicsOfBela, ...space };
 }
 
-test('a space whose answer was lost is there once after the second try', async () => {
+test('a space or a post whose answer was lost is there once after the second try', async () => {
   const ashas = await person('Asha');
   const asha = await started(ashas);
-  const create = () =>
-    asha.does.createSpace({ name: 'Club', mode: 'community', templateId: 'blank' });
-  ashas.phone.setNetwork(losesAnswers);
-  await expect(create()).rejects.toThrow();
-  ashas.phone.setNetwork(online);
-  const { id } = await create();
+  async function triesTwice<Made>(create: () => Promise<Made>) {
+    ashas.phone.setNetwork(losesAnswers);
+    await expect(create()).rejects.toThrow();
+    ashas.phone.setNetwork(online);
+    return create();
+  }
+  const club = { name: 'Club', mode: 'community', templateId: 'blank' } as const;
+  const { id, systemChannelId } = await triesTwice(() => asha.does.createSpace(club));
   expect((await asha.does.listSpaces()).map((space) => space.id)).toEqual([id]);
-  expect((await create()).id).not.toBe(id);
+  expect((await asha.does.createSpace(club)).id).not.toBe(id);
+
+  const post = { parentChannelId: systemChannelId ?? '', name: 'Maps', content: 'Which way?' };
+  const thread = await triesTwice(() => asha.does.createThread(post));
+  const { channels } = await asha.does.getSnapshot(id);
+  expect(channels.filter(({ name }) => name === 'Maps')).toMatchObject([
+    { id: thread.id, messageCount: 1 },
+  ]);
+  expect((await asha.does.createThread(post)).id).not.toBe(thread.id);
 });
 
 test('messages, their changes and typing arrive; what a member says on the topic is only a hint', async () => {

@@ -11,6 +11,7 @@ import type { MessageOperations, OutgoingMessage } from '../spacesBackend';
 import { decodeMessage } from './decodeMessage';
 import { indexShared, keyFor } from './hostedFileTree';
 import type { HostedSpaces } from './hostedSpaces';
+import { idsOfTries } from './idsOfTries';
 import { packBody } from './keys/sealedFormats';
 import { type SpaceKey, spaceCrypto } from './keys/spaceCrypto';
 import { type Uploaded, uploadObject } from './uploadObject';
@@ -19,6 +20,7 @@ import { toWire } from './wire';
 export function messageOperations(hosted: HostedSpaces): MessageOperations {
   /** Of messages that are not stored yet, by their nonce and the file's address on this device. */
   const uploadsByNonce = new Map<string, Map<string, Uploaded>>();
+  const withNonce = idsOfTries();
 
   /** Never guessed: nothing leaves before it is known whether it has to be sealed. */
   async function spaceOf(channelId: string, refusal: Phrase): Promise<Space> {
@@ -107,18 +109,22 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
     setPinned: (messageId, _, pinned) =>
       callProcedure('space_set_pinned', { p_message: messageId, p_pinned: pinned }),
 
-    async createThread({ parentChannelId, name, fromMessageId, isPrivate, tagIds, content }) {
+    async createThread(input) {
+      const { parentChannelId, name, fromMessageId, isPrivate, tagIds, content } = input;
       const text = content?.trim() && checkedContent(content, false);
       const space = text && (await spaceOf(parentChannelId, 'You can’t create threads here.'));
       const body = space && (await bodyOf(await keyFor(space), text));
-      const thread = await callProcedure('space_create_thread', {
-        p_parent: parentChannelId,
-        p_name: name,
-        p_from: fromMessageId ?? null,
-        p_private: isPrivate ?? false,
-        p_tags: tagIds ?? [],
-        ...body,
-      });
+      const thread = await withNonce(input, (p_nonce) =>
+        callProcedure('space_create_thread', {
+          p_parent: parentChannelId,
+          p_name: name,
+          p_from: fromMessageId ?? null,
+          p_private: isPrivate ?? false,
+          p_tags: tagIds ?? [],
+          ...body,
+          p_nonce,
+        }),
+      );
       return hosted.addChannel(thread);
     },
 

@@ -1,14 +1,14 @@
-import { callProcedure, generateUUID } from '@/core/backend';
+import { callProcedure } from '@/core/backend';
 import { cleanName } from '@/core/cleanName';
 import { instantiateTemplate } from '../../model/instantiateTemplate';
 import { NONE, permsToString } from '../../model/permissions';
 import type { ChannelOperations, RoleOperations, SpaceOperations } from '../spacesBackend';
 import type { HostedSpaces } from './hostedSpaces';
+import { idsOfTries } from './idsOfTries';
 import { toRole, toWire } from './wire';
 
 export function spaceOperations(hosted: HostedSpaces): SpaceOperations {
-  /** By what was asked for. When only the answer was lost, the next try finds what the last has made. */
-  const unanswered = new Map<string, string>();
+  const withId = idsOfTries();
 
   return {
     listSpaces: () => hosted.listSpaces(),
@@ -16,17 +16,13 @@ export function spaceOperations(hosted: HostedSpaces): SpaceOperations {
     getSnapshot: (spaceId) => hosted.getSnapshot(spaceId),
 
     async createSpace(input) {
-      const wanted = JSON.stringify(input);
-      const spaceId = unanswered.get(wanted) ?? generateUUID();
-      unanswered.set(wanted, spaceId);
-      const { space, roles, channels, owner } = instantiateTemplate({
-        ...input,
-        ownerId: hosted.me,
-        spaceId,
+      const made = await withId(input, (spaceId) => {
+        const template = { ...input, ownerId: hosted.me, spaceId };
+        const { space, roles, channels, owner } = instantiateTemplate(template);
+        const p_payload = toWire({ space, roles, channels, creatorRoleIds: owner.roleIds });
+        return callProcedure('space_create', { p_payload });
       });
-      const p_payload = toWire({ space, roles, channels, creatorRoleIds: owner.roleIds });
-      const made = hosted.addSpace(await callProcedure('space_create', { p_payload }));
-      unanswered.delete(wanted);
+      hosted.addSpace(made);
       await hosted.tendKeys(made.id);
       return made;
     },
