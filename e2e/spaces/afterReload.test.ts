@@ -41,6 +41,8 @@ test('a mention in a thread leads there, and what is written, refused or left op
   await bela.fillsIn('Message', 'Half a sent');
   await bela.presses('Hangout');
   await bela.sees('In a voice channel');
+  await bela.page.close({ runBeforeUnload: true });
+  await expect.poll(async () => (await asha.does.getSnapshot(spaceId)).voiceStates).toEqual([]);
   await bela.opensHalu('/spaces');
   await bela.sees('Join channel');
   await bela.presses('Hangout');

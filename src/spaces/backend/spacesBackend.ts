@@ -240,6 +240,8 @@ export interface BanOptions {
 export interface VoiceOperations {
   joinVoice(channelId: string): Promise<VoiceJoinResult>;
   leaveVoice(): Promise<void>;
+  /** From a page that is ending. */
+  leaveVoiceWithPage(): void;
   updateVoice(patch: VoicePatch): Promise<void>;
   moderateVoice(spaceId: string, userId: string, action: VoiceModeration): Promise<void>;
   startStage(channelId: string, topic: string): Promise<void>;

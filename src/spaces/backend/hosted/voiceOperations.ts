@@ -1,5 +1,5 @@
 import { FunctionsHttpError } from '@supabase/supabase-js';
-import { callProcedure, supabase } from '@/core/backend';
+import { callAsLastWord, callProcedure, supabase } from '@/core/backend';
 import type { VoiceJoinResult, VoiceOperations } from '../spacesBackend';
 
 /** The server takes out whom it has not heard of for 90 seconds: two of these may be lost. */
@@ -44,6 +44,8 @@ export const voiceOperations = (signOfLife: SignOfLife): VoiceOperations => ({
     signOfLife.stop();
     return callProcedure('space_leave_voice');
   },
+
+  leaveVoiceWithPage: () => callAsLastWord('space_leave_voice', {}),
 
   updateVoice: (patch) => callProcedure('space_update_voice', { p_patch: { ...patch } }),
 

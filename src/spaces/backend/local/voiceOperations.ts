@@ -39,6 +39,8 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
   },
 
   leaveVoice: async () => local.removeVoice(({ userId }) => userId === local.me),
+  // The device is the only one that knows.
+  leaveVoiceWithPage() {},
 
   async updateVoice(patch) {
     const state = local.voiceOf();

@@ -1,5 +1,6 @@
 import { tx } from '@/i18n/phrases';
 import { callHolds, NOT_DURING_A_CALL } from '@/platform/media/callHold';
+import { onPageEnd } from '@/platform/system/page';
 import { playSfx } from '../playSfx';
 import { failureText } from '../refusals';
 import type { SpacesBackend, VoiceJoinResult, VoicePatch } from '../spacesBackend';
@@ -49,6 +50,10 @@ export function voiceActions(store: Store): VoiceActions {
     if ((selfMute && !state.selfMute) || (selfDeaf && !state.selfDeaf))
       await change({ selfMute, selfDeaf });
   }
+
+  onPageEnd(() => {
+    if (myVoiceState(get())) get().backend?.leaveVoiceWithPage();
+  });
 
   return {
     async joinVoice(channelId) {
