@@ -279,10 +279,11 @@ begin
   );
 end $$;
 
+-- Only who was a member is told: a ban can name anybody.
 create function public.space_shut_out(p_space uuid, p_user uuid) returns void
 language sql set search_path = '' as $$
-  select public.space_release(p_space, p_user);
-  select public.space_tell_people(p_space, array[p_user], 'member.remove', jsonb_build_object('userId', p_user));
+  select public.space_tell_people(p_space, array[p_user], 'member.remove', jsonb_build_object('userId', p_user))
+  where public.space_release(p_space, p_user)
 $$;
 
 create function public.space_kick_member(p_space uuid, p_user uuid, p_reason public.sent_text)

@@ -267,7 +267,11 @@ test('who writes and leaves at once can be banned, and what they wrote goes', as
   for (const { id: p_message, authorId } of await owner.call('space_get_messages', page))
     if (authorId === coward.id) await coward.call('space_delete_message', { p_message });
   await coward.call('space_leave', { p_space });
+  const told = () => sql('select from realtime.messages where topic = $1', [`spuser:${coward.id}`]);
+  const before = await told();
   await ban(coward, 0);
+  // Or a space of one's own would reach everybody's devices.
+  expect(await told()).toEqual(before);
   for (const banned of [spammer, coward])
     await expect(banned.call('space_accept_invite', { p_code: code })).rejects.toThrow('banned');
   await expect(ban({ id: randomUUID() }, 0)).rejects.toThrow("You can't ban this member");
