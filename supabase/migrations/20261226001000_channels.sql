@@ -314,6 +314,9 @@ language plpgsql security definer set search_path = '' as $$
 declare
   their_role text;
 begin
+  if p_user_id = public.my_id() and p_channel_id not in (select public.my_run_channel_ids()) then
+    return; -- Has stepped down already.
+  end if;
   perform public.begin_channel_change(
     p_channel_id, case p_user_id when public.my_id() then 'admin' else 'owner' end
   );

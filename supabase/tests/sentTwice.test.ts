@@ -49,6 +49,16 @@ test.each<[what: string, prepare: () => Promise<Request> | Request]>([
     ],
   ],
   [
+    'stepping down',
+    async () => {
+      const p_channel_id = await bela.call(...channel(`ebb_${Date.now()}`));
+      const admin = { p_channel_id, p_user_id: asha.id };
+      await asha.call('follow_channel', { p_channel_id });
+      await bela.call('add_channel_admin', admin);
+      return ['remove_channel_admin', admin];
+    },
+  ],
+  [
     'another owner',
     async () => [
       'transfer_group_ownership',
