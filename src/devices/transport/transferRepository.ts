@@ -1,4 +1,4 @@
-import { callProcedure, supabase } from '@/core/backend';
+import { callProcedure, ROW_EXISTS, supabase } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import { toMillis } from '@/messages/format/times';
 
@@ -50,7 +50,7 @@ export async function insertChunk(requestId: string, idx: number, ciphertext: st
     .from('device_transfer_chunks')
     .insert({ request_id: requestId, idx, ciphertext });
   // The answer to an earlier try was lost.
-  if (error && error.code !== '23505') throw Object.assign(new Error(error.message), error);
+  if (error && error.code !== ROW_EXISTS) throw Object.assign(new Error(error.message), error);
 }
 
 export async function cancelTransfer(requestId: string): Promise<void> {
