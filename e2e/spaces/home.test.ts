@@ -26,6 +26,8 @@ test('a space is made, its link goes through a chat, and the friend comes and le
   await asha.presses('Invite, Bela');
   await asha.sees('Sent, Bela');
   await pressesAll(bela, 'Spaces', 'Your chats, 1 unread', 'Asha, 1 unread');
+  // The list that is still there for a moment shows the message, too.
+  await bela.sees('Asha, open profile');
   await bela.sees('Join me in Valley on Halu');
   const [address] = /\/s\/\w+/.exec(await bela.page.innerText('body')) ?? [];
   await bela.opensHalu(address);
