@@ -1,4 +1,4 @@
-import { generateUUID } from '@/core/backend';
+import { generateUUID, isRefusal } from '@/core/backend';
 import { LAST_MOMENTS_MS } from '@/core/storage/messageRecord';
 import { MESSAGE_PAGE_SIZE, messageOf, readUpTo, type SpaceMessage } from '../../model/message';
 import { dropPicked } from '../files/dropPicked';
@@ -78,11 +78,13 @@ export function messageActions(store: Store): MessageActions {
       const page = get().messages[channelId];
       if (get().backend !== backend || (page && hasArrived(page, nonce))) return;
       changePage(backend, channelId, (page) => withMessage(page, failed));
-      // Who leaves the page has cut this off: kept as being sent, it goes on at the next start.
-      setTimeout(() => {
+      // Who leaves the page has cut off what got no answer: kept as being sent, it goes on at the next start.
+      const keepFailed = () => {
         const { items = [] } = get().messages[channelId] ?? {};
         if (items.some(({ id, failed }) => id === nonce && failed)) keepUnsent(failed);
-      }, LAST_MOMENTS_MS);
+      };
+      if (isRefusal(error)) keepFailed();
+      else setTimeout(keepFailed, LAST_MOMENTS_MS);
       get().toast(failureText(error, 'Message failed to send'));
     }
   }
