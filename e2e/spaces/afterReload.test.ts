@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { LAST_MOMENTS_MS } from '@/core/storage/messageRecord';
 import { desktop } from '../visitor.ts';
 import { signedIn, spaceOfTwo } from './channelScenes.ts';
 import { rowOf } from './channelSteps.ts';
@@ -38,9 +39,13 @@ test('a mention in a thread leads there, and what is written, refused or left op
   await bela.page.route('**/space_send_message', (route) => route.abort());
   await bela.writes('Refused');
   await bela.sees('Not sent · tap to retry');
+  // Whoever leaves at once may have cut it off: then it would go on by itself.
+  await bela.page.waitForTimeout(LAST_MOMENTS_MS);
   await bela.fillsIn('Message', 'Half a sent');
   await bela.presses('Hangout');
   await bela.sees('In a voice channel');
+  // Otherwise the browser would hold back the page's last word.
+  await bela.page.unrouteAll();
   await bela.page.close({ runBeforeUnload: true });
   await expect.poll(async () => (await asha.does.getSnapshot(spaceId)).voiceStates).toEqual([]);
   await bela.opensHalu('/spaces');
