@@ -20,7 +20,14 @@ export async function bench(): Promise<BenchRow[]> {
   const empty = createServer((_, response) => response.end()).listen(0, '127.0.0.1');
   await once(empty, 'listening');
   const emptyAddress = `http://localhost:${(empty.address() as AddressInfo).port}`;
-  const claims: Claims = { role: 'authenticated', sub: '00000000-0000-4000-8000-000000000000' };
+  const [ids] = await backend.database.asOwner((query) =>
+    query<Pick<Claims, 'sub' | 'session_id'>>(
+      `with person as (insert into auth.users (email) values ('asha@halu.test') returning id)
+       insert into auth.sessions (user_id) select id from person
+       returning user_id as sub, id as session_id`,
+    ),
+  );
+  const claims: Claims = { role: 'authenticated', ...ids };
   const headers = {
     apikey: PUBLIC_KEY,
     authorization: `Bearer ${backend.tokens.sign(claims)}`,
