@@ -85,9 +85,9 @@ declare
   me text := auth.uid();
 begin
   if me is null then return; end if;
-  -- Whoever was logged out would otherwise keep the places taken until their token ends.
-  perform public.my_id();
   for place in 1..10 loop
+    -- Whoever was logged out would otherwise keep all of them taken until their token ends.
+    if place = 4 then perform public.my_id(); end if;
     if pg_try_advisory_xact_lock(hashtextextended(me, place)) then return; end if;
   end loop;
   raise 'You are doing that too fast. Wait a moment and try again.' using errcode = 'PT423';

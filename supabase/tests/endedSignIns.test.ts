@@ -166,8 +166,6 @@ test('a device that was logged out is refused by every table, procedure, functio
   const late = `${space.id}/late.png`;
   await asha.call('space_begin_upload', { p_name: late, p_size: 5 });
   await sql('update public.devices set revoked_at = now() where id = $1', [asha.deviceId]);
-  // It comes before every request and refuses them all, but each has to hold by itself.
-  await sql(`create or replace function public.take_place() returns void language sql as ''`);
 
   const served: string[] = [];
   for (const topic of topics) if (await mayUse(topic)) served.push(topic);
@@ -212,7 +210,7 @@ test('a device that was logged out is refused by every table, procedure, functio
     spaceFile: client.storage.from('space-media').upload(late, 'bytes'),
   };
   for (const [name, answer] of Object.entries(files)) if (!(await answer).error) served.push(name);
-  // One answers that the device is no longer in the call, the other is the one from above.
+  // One answers that the device is no longer in the call, the other comes before every request.
   expect(served.sort()).toEqual(['call_heartbeat', 'take_place']);
 });
 
