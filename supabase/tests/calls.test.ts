@@ -211,9 +211,8 @@ test('who is removed, logged out or silent for a minute has left the call', asyn
     return (await asha.client.from('call_participants').select('user_id').is('left_at', null)).data;
   };
   await expect.poll(present).toEqual([{ user_id: asha.id }]);
-  const beats = [asha, removed, silent].map((one) => does(one, 'call_heartbeat', call));
-  expect(await Promise.all(beats)).toEqual([true, false, false]);
-  await expect(does(revoked, 'call_heartbeat', call)).rejects.toThrow('Not signed in');
+  const beats = people.map((one) => does(one, 'call_heartbeat', call));
+  expect(await Promise.all(beats)).toEqual([true, false, false, false]);
 });
 
 test('after a minute a call that still rings is missed, and one that nobody joined is over', async () => {
