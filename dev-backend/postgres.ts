@@ -60,7 +60,12 @@ export async function startThrowawayPostgres(original?: string): Promise<Postgre
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-postgres-'));
   if (original) execFileSync('cp', ['-a', `${original}/.`, folder]);
   const quick = ['fsync=off', 'synchronous_commit=off', 'full_page_writes=off'];
-  const watched = ['shared_preload_libraries=pg_stat_statements', 'pg_stat_statements.track=all'];
+  const watched = [
+    'shared_preload_libraries=pg_stat_statements',
+    'pg_stat_statements.track=all',
+    // All tests share it, and what is rare would be forgotten first.
+    'pg_stat_statements.max=50000',
+  ];
   const settings = [...quick, ...watched, 'max_connections=400'].flatMap((one) => ['-c', one]);
   return start(folder, settings, folder);
 }
