@@ -39,6 +39,11 @@ begin
   return not is_there;
 end $$;
 
+-- For "like": finds the text as it stands, also the characters that mean something in a pattern.
+create function public.as_pattern(p_text text) returns text
+language sql immutable
+return regexp_replace(p_text, '([\\%_])', '\\\1', 'g');
+
 -- The id in the private topic that is being joined, such as "user:<id>"; null for a topic of
 -- another kind or with a malformed id, so that one rule never breaks the joining of other topics.
 create function public.topic_id(kind text) returns uuid

@@ -26,8 +26,7 @@ language plpgsql security definer set search_path = '' set plan_cache_mode = for
 declare
   me uuid := public.my_id();
   wanted text := lower(ltrim(trim(p_query), '@'));
-  -- Without the characters that mean something in a pattern.
-  pattern text := '% ' || regexp_replace(wanted, '([\\%_])', '\\\1', 'g') || '%';
+  pattern text := '% ' || public.as_pattern(wanted) || '%';
 begin
   -- The index knows only letters and digits: without any, every profile would be read.
   if char_length(wanted) < 2 or wanted !~ '[[:alnum:]]' then return '[]'; end if;

@@ -179,8 +179,7 @@ create function public.search_channels(p_query public.sent_text, p_limit integer
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
   wanted text := left(lower(ltrim(trim(coalesce(p_query, '')), '@')), 64);
-  -- Without the characters that mean something in a pattern.
-  pattern text := '%' || regexp_replace(wanted, '([\\%_])', '\\\1', 'g') || '%';
+  pattern text := '%' || public.as_pattern(wanted) || '%';
   most integer := least(greatest(p_limit, 1), 30);
 begin
   perform public.spend('channel requests');

@@ -184,8 +184,7 @@ create function public.space_search_messages(
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
   v_has_word boolean := p_query ~ '[[:alnum:]]{3}';
-  -- Without the characters that mean something in a pattern.
-  v_pattern text := '%' || regexp_replace(lower(p_query), '([\\%_])', '\\\1', 'g') || '%';
+  v_pattern text := '%' || public.as_pattern(lower(p_query)) || '%';
   v_since timestamptz;
   v_authors uuid[];
 begin

@@ -2973,6 +2973,7 @@ export type Database = {
         Returns: string;
       };
       are_bot_commands: { Args: { p_commands: Json }; Returns: boolean };
+      as_pattern: { Args: { p_text: string }; Returns: string };
       before_user_created: { Args: { event: Json }; Returns: Json };
       begin_bot: { Args: { p_username: string }; Returns: string };
       begin_change: {
