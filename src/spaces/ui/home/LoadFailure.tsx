@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
-import { useIsGone } from '@/ui/useIsGone';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
@@ -13,13 +12,12 @@ export function LoadFailure() {
   const failure = useSpacesStore((state) => state.failure);
   const reload = useSpacesStore((state) => state.reload);
   const [isLoading, setLoading] = useState(false);
-  const isGone = useIsGone();
   const title = tx('Failed to load Spaces');
 
   async function retry() {
     setLoading(true);
     await reload();
-    if (!isGone()) setLoading(false);
+    setLoading(false);
   }
 
   return (

@@ -66,7 +66,7 @@ export function VoiceRoom({ channel, ...props }: ChannelViewProps & { channel: S
             {mine?.channelId === channelId ? (
               <ControlBar voice={mine} />
             ) : (
-              <JoinBox channel={channel} count={present.length} isElsewhere={mine !== null} />
+              <JoinBox channel={channel} present={present} isElsewhere={mine !== null} />
             )}
           </View>
         )}
@@ -124,23 +124,24 @@ function Tiles({ present, onPressUser }: TilesProps) {
 
 interface JoinBoxProps {
   channel: SpaceChannel;
-  count: number;
+  present: VoiceState[];
   isElsewhere: boolean;
 }
 
-function JoinBox({ channel: { id, spaceId, userLimit }, count, isElsewhere }: JoinBoxProps) {
+function JoinBox({ channel: { id, spaceId, userLimit }, present, isElsewhere }: JoinBoxProps) {
   const t = useT();
   const tx = useTx();
   const styles = useStyles();
   const perms = useChannelPerms(spaceId, id);
   const joinVoice = useSpacesStore((state) => state.joinVoice);
   const myId = useMyId();
-  const others = useVoiceMembers(spaceId, id).filter(({ userId }) => userId !== myId).length;
+  const others = present.filter(({ userId }) => userId !== myId).length;
 
   const isFull = Boolean(userLimit && others >= userLimit) && !has(perms, P.MOVE_MEMBERS);
   const obstacle = has(perms, P.CONNECT)
     ? isFull && t('spaces.ui.channelFull')
     : t('spaces.ui.noConnectPerm');
+  const count = present.length;
   const here = count > 0 ? t('spaces.ui.inVoice', { count }) : t('spaces.ui.readyToTalk');
   const caption = userLimit ? `${here} · ${tx('limit {{limit}}', { limit: userLimit })}` : here;
 
