@@ -132,7 +132,9 @@ async function load(
   try {
     const files = await findBackups(userId);
     onFound(files);
-    const bytes = await downloadBackup(userId, place ?? files[0]?.source);
+    const [newest] = files;
+    if (!newest) return { is: 'missing' };
+    const bytes = await downloadBackup(userId, place ?? newest.source);
     return { is: 'ready', bytes, header: parseBackup(bytes).header };
   } catch (error) {
     if (error instanceof NoBackupError) return { is: 'missing' };
