@@ -261,10 +261,7 @@ async function refresh(): Promise<void> {
     ),
   }));
 
-  if (gone.size > 0) {
-    for (const id of gone) useChatPrefsStore.getState().forgetChat(id);
-    await databaseService.saveConversations(useChatsStore.getState().conversations);
-  }
+  for (const id of gone) useChatPrefsStore.getState().forgetChat(id);
 
   const nextExpiry = toMillis(await databaseService.getNextExpiry());
   clearTimeout(nextRefresh);
