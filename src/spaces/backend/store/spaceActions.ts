@@ -1,4 +1,6 @@
+import { coalesced } from '@/messages/list/coalesced';
 import { withNotificationSetting } from '../../model/message';
+import type { SpacesBackend } from '../spacesBackend';
 import type { SpacesEvent } from '../spacesEvents';
 import { getPrefs } from '../spacesPrefs';
 import { apply } from './apply';
@@ -10,11 +12,11 @@ import { saveUiState } from './uiState';
 /** Events that change what a snapshot holds. */
 const PART_OF_SNAPSHOT = /^(space|channel|role|member|user|voice|stage)\.(upsert|remove|bump)$/;
 
+/** By space. Large ones are told of many changes while they load, and each would load them again. */
+const refreshesByBackend = new WeakMap<SpacesBackend, Map<string, () => Promise<void>>>();
+
 export function spaceActions(store: Store): SpaceActions {
   const { getState: get, setState: set } = store;
-  /** Answers may overtake each other, so requests for snapshots are numbered. */
-  let requests = 0;
-  const shownRequestBySpace = new Map<string, number>();
 
   function remember(change: Partial<SpacesUiState>) {
     set(change);
@@ -30,27 +32,13 @@ export function spaceActions(store: Store): SpaceActions {
     },
 
     async refreshSpace(spaceId) {
-      const { backend, spaces } = get();
+      const { backend } = get();
       if (!backend) return;
-      const request = ++requests;
-      const isUnwanted = () =>
-        get().backend !== backend || (spaces[spaceId] && !get().spaces[spaceId]);
-      const meanwhile: SpacesEvent[] = [];
-      const stop = backend.subscribe(
-        (event) => PART_OF_SNAPSHOT.test(event.type) && meanwhile.push(event),
-      );
-      try {
-        const snapshot = await backend.getSnapshot(spaceId);
-        if (isUnwanted() || request < (shownRequestBySpace.get(spaceId) ?? 0)) return;
-        shownRequestBySpace.set(spaceId, request);
-        apply(store, { type: 'snapshot', snapshot, meanwhile });
-      } catch (error) {
-        if (isUnwanted()) return;
-        console.warn('[Spaces] snapshot failed', error);
-        tryAgain(store, spaceId, () => get().spaces[spaceId] && get().refreshSpace(spaceId));
-      } finally {
-        stop();
-      }
+      const refreshes = refreshesByBackend.get(backend) ?? new Map<string, () => Promise<void>>();
+      refreshesByBackend.set(backend, refreshes);
+      const refresh = refreshes.get(spaceId) ?? coalesced(() => loadSpace(store, backend, spaceId));
+      refreshes.set(spaceId, refresh);
+      await refresh();
     },
 
     setLastChannel(spaceId, channelId) {
@@ -75,4 +63,24 @@ export function spaceActions(store: Store): SpaceActions {
         await get().setNotification({ spaceId, channelId: null, level, mutedUntil: null });
     },
   };
+}
+
+async function loadSpace(store: Store, backend: SpacesBackend, spaceId: string): Promise<void> {
+  const { getState: get } = store;
+  const isUnwanted = () => get().backend !== backend || !get().spaces[spaceId];
+  if (isUnwanted()) return;
+  const meanwhile: SpacesEvent[] = [];
+  const stop = backend.subscribe(
+    (event) => PART_OF_SNAPSHOT.test(event.type) && meanwhile.push(event),
+  );
+  try {
+    const snapshot = await backend.getSnapshot(spaceId);
+    if (!isUnwanted()) apply(store, { type: 'snapshot', snapshot, meanwhile });
+  } catch (error) {
+    if (isUnwanted()) return;
+    console.warn('[Spaces] snapshot failed', error);
+    tryAgain(store, spaceId, () => get().spaces[spaceId] && get().refreshSpace(spaceId));
+  } finally {
+    stop();
+  }
 }

@@ -248,15 +248,21 @@ describe('answers that come late', () => {
     expect(toasts).toMatchObject([{ kind: 'info', text: 'You were removed from this Space.' }]);
   });
 
-  test('an older snapshot does not replace a newer one', async () => {
-    const old = await backend.getSnapshot(spaceId);
-    const late = hold('getSnapshot');
-    const slow = store().refreshSpace(spaceId);
-    await backend.updateSpace(spaceId, { name: 'Newer' });
-    await store().refreshSpace(spaceId);
-    late.resolve(old);
-    await slow;
-    expect(store().spaces[spaceId]?.name).toBe('Newer');
+  test('a space into which many come while it loads is loaded once more, not for each of them', async () => {
+    const snapshot = await backend.getSnapshot(spaceId);
+    store().teardown();
+    const first = hold('getSnapshot');
+    const starting = store().init(ME, () => backend);
+    await vi.advanceTimersByTimeAsync(0);
+    const { space } = snapshot;
+    const asked = vi.spyOn(backend, 'getSnapshot');
+    asked.mockResolvedValue({ ...snapshot, space: { ...space, name: 'Newer' } });
+    for (let memberCount = 1; memberCount <= 50; memberCount++)
+      server.emit({ type: 'space.upsert', space: { ...space, memberCount } });
+    first.resolve(snapshot);
+    await starting;
+    expect(asked).toHaveBeenCalledTimes(1);
+    await expect.poll(() => store().spaces[spaceId]?.name).toBe('Newer');
   });
 
   test('a space that is joined or renamed while all are loaded anew stays so', async () => {
