@@ -40,8 +40,10 @@ const orders = new WeakMap<SpaceMember[], { names: string[]; sorted: SpaceMember
 export function sortedByName(members: SpaceMember[], names: string[]): SpaceMember[] {
   const known = orders.get(members);
   if (known?.names.every((name, index) => name === names[index])) return known.sorted;
+  // The order of the letters' codes is quick, and leaves the alphabet little to compare.
   const sorted = members
     .map((member, index) => ({ member, name: names[index] ?? '' }))
+    .sort((a, b) => Number(a.name > b.name) - Number(a.name < b.name))
     .sort((a, b) => alphabet.compare(a.name, b.name))
     .map(({ member }) => member);
   orders.set(members, { names, sorted });
