@@ -6,7 +6,8 @@ import { onServer } from '../../test/sharedDatabase.ts';
 import { shown, signUp } from '../benchSteps.ts';
 import { foundSpace } from './foundSpace.ts';
 
-const TURNS = [1, 2, 3, 4, 5, 6, 7];
+/** Enough that the first ones, which run cold code, don't decide. */
+const TURNS = Array.from({ length: 15 }, (_, index) => index + 1);
 const SIZES = [50, 5000] as const;
 
 /** In the built app, on the server. Each list is opened only once, so its names are yet to be sorted. */
@@ -49,6 +50,8 @@ const makeSpaces = () =>
         const channels = new Map([[`hall-${size}-${turn}`, randomUUID()]]);
         await foundSpace(query, randomUUID(), userIds, channels, `${size}-${turn}`);
       }
+    // Otherwise the app hears of each member while it is timed.
+    await query('delete from realtime.messages');
   });
 
 /** From the press until the screen is full of members. */
