@@ -18,7 +18,10 @@ export interface TimedRow {
   aim: number;
 }
 
-/** Measures both in turns, so that a busy machine slows them alike, and takes the middle of each. */
+/**
+ * Measures both in turns, so that a busy machine slows them alike, and takes the middle of each. The
+ * first turns run cold code: quick work needs more of them.
+ */
 export async function compare(
   what: string,
   aim: number,

@@ -35,6 +35,7 @@ export async function bench(): Promise<BenchRow[]> {
       await databaseService.getUnreadCounts();
     },
     () => useChatsStore.getState().refreshLocal(),
+    60,
   );
   return [opening, listing];
 }
