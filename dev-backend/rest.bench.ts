@@ -13,7 +13,10 @@ import { PUBLIC_KEY } from './tokens.ts';
 const CALLS = 300;
 const NAME = 'nobody_has_this';
 
-/** A small procedure; the floor is its bare query with the change of role, and an empty request. */
+/**
+ * A small procedure; the floor is an empty request, and the bare query with what the database does
+ * for every caller: the change of role, and taking one of the account's places.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-bench-'));
   const backend = await startBackend({ databaseUrl: await askService('database'), folder });
@@ -45,6 +48,7 @@ export async function bench(): Promise<BenchRow[]> {
         for (let call = 0; call < CALLS; call++) {
           await send(emptyAddress);
           await backend.database.queryAsCaller(claims, {
+            first: { text: 'select public.take_place()' },
             text: 'select public.username_available($1)',
             values: [NAME],
           });
