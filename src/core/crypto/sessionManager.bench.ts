@@ -1,7 +1,7 @@
 import { RATCHET_TABLE } from '@/core/storage/sealedSessionStore';
 import { getSodium, type Sodium } from '@/platform/crypto/sodium';
 import { type BenchRow, compare } from '../../../test/bench';
-import { fromUtf8 } from './bytes';
+import { concat, fromUtf8 } from './bytes';
 import { parseSlot, serializeSlot } from './keySlot';
 import {
   associatedDataV3,
@@ -87,19 +87,18 @@ async function withStorage(asha: TestDevice, others: TestDevice[]): Promise<Benc
   const sodium = await getSodium();
   const { envelope } = await asha.sends(TEXT, ...others);
   const bare = bareCalls(sodium, envelope);
-  const [key, nonce] = [sodium.randombytes_buf(32), sodium.randombytes_buf(24)];
-  const seal = (text: string) =>
-    sodium.to_base64(sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(text, '', null, nonce, key));
-  const open = (text: string) =>
-    fromUtf8(
-      sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(
-        null,
-        sodium.from_base64(text),
-        '',
-        nonce,
-        key,
-      ),
-    );
+  const key = sodium.randombytes_buf(32);
+  const seal = (text: string) => {
+    // Each row needs one of its own.
+    const nonce = sodium.randombytes_buf(24);
+    const box = sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(text, '', null, nonce, key);
+    return sodium.to_base64(concat(nonce, box));
+  };
+  const open = (text: string) => {
+    const bytes = sodium.from_base64(text);
+    const [nonce, box] = [bytes.subarray(0, 24), bytes.subarray(24)];
+    return fromUtf8(sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(null, box, '', nonce, key));
+  };
   const write = (rows: string[][]) =>
     asha.database.transaction((connection) =>
       connection.runMany(`REPLACE INTO ${RATCHET_TABLE} VALUES (?, ?, ?, NULL, NULL, 0)`, rows),
@@ -127,6 +126,7 @@ async function withStorage(asha: TestDevice, others: TestDevice[]): Promise<Benc
       1.5,
       () => repeat(10, floor),
       () => repeat(10, () => asha.sends(TEXT, ...others)),
+      60,
     ),
   ];
 }
