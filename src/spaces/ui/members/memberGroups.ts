@@ -43,7 +43,7 @@ export function sortedByName(members: SpaceMember[], names: string[]): SpaceMemb
   // The order of the letters' codes is quick, and leaves the alphabet little to compare.
   const sorted = members
     .map((member, index) => ({ member, name: names[index] ?? '' }))
-    .sort((a, b) => Number(a.name > b.name) - Number(a.name < b.name))
+    .sort((a, b) => (a.name < b.name ? -1 : Number(a.name > b.name)))
     .sort((a, b) => alphabet.compare(a.name, b.name))
     .map(({ member }) => member);
   orders.set(members, { names, sorted });
