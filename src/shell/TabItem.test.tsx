@@ -1,9 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, render, screen } from '@testing-library/react';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { BottomItem, RailItem } from './TabItem';
-
-afterEach(cleanup);
 
 test('a tab shows up to 99 unread messages and names them all; the rail shows a dot', () => {
   const item = { name: 'chats', focused: true, onPress: () => {}, badge: 150 } as const;

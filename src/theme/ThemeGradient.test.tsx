@@ -1,10 +1,8 @@
 // @vitest-environment jsdom
-import { cleanup, render } from '@testing-library/react';
+import { render } from '@testing-library/react';
 import { Text } from 'react-native';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { ThemeGradient } from './ThemeGradient';
-
-afterEach(cleanup);
 
 test('colours are spread evenly from edge to edge', () => {
   const { container } = render(<ThemeGradient colors={['#111111', '#222222', '#333333']} />);

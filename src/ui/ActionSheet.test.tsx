@@ -1,9 +1,7 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, test } from 'vitest';
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
 import { ActionSheet } from './ActionSheet';
-
-afterEach(cleanup);
 
 test('a sheet is closed before its action runs, and a popover has no row to cancel', () => {
   const steps: string[] = [];

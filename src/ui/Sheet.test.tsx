@@ -1,10 +1,8 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Sheet } from './Sheet';
 import { SheetRow } from './SheetRow';
-
-afterEach(cleanup);
 
 test('a sheet starts at its first choice; Escape and a press outside ask to close it', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });

@@ -1,11 +1,9 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import { Button } from './Button';
 import { confirmAction, notify } from './dialogs';
 import { WebDialogHost } from './WebDialogHost';
-
-afterEach(cleanup);
 
 const button = (name: string) => screen.getByRole('button', { name });
 

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ComponentProps } from 'react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { messageWith } from '@/messages/message.fixture';
 import { clockTime } from '../timeTexts';
@@ -9,8 +9,6 @@ import { Bubble } from './Bubble';
 
 // Its players need a real browser.
 vi.mock('./Attachment', () => ({ hasAttachment: () => false }));
-
-afterEach(cleanup);
 
 function show(changes: Partial<MessageRecord>, props: Partial<ComponentProps<typeof Bubble>> = {}) {
   const message = messageWith({ isOwn: false, senderName: 'Ann Lee', ...changes });

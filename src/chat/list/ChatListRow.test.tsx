@@ -1,14 +1,12 @@
 // @vitest-environment jsdom
 import { cleanup, render, screen } from '@testing-library/react';
 import dayjs from 'dayjs';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useMuteStore } from '../muteStore';
 import { ChatListRow } from './ChatListRow';
 import { chatWith } from './conversation.fixture';
-
-afterEach(cleanup);
 
 const yesterday = dayjs().subtract(1, 'day').toISOString();
 const lastMessage = {

@@ -1,12 +1,10 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { messageWith } from '@/messages/message.fixture';
 import { ForwardSheet } from './ForwardSheet';
-
-afterEach(cleanup);
 
 test.each([
   ['five chats at most', 3, ['1', '2', '3', '4', '5']],

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/core/auth/authStore';
 import type { MessageMedia } from '@/core/storage/messageRecord';
 import { getDecryptedUri } from '@/media/extensionMedia';
@@ -25,7 +25,6 @@ beforeEach(() => {
   useAuthStore.setState({ user: { id: 'asha' }, deviceId: 'phone' } as never);
   vi.clearAllMocks();
 });
-afterEach(cleanup);
 
 test('a sticker of a newer app is shown by its emoji, and cannot be kept', () => {
   render(<StickerContent message={bundled('grin')} />);

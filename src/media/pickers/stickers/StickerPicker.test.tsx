@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { confirmAction, notify } from '@/ui/dialogs';
 import { StickerPicker } from './StickerPicker';
 import { stickerService } from './stickerService';
@@ -16,7 +16,6 @@ const sticker = (emoji: string) => screen.getByRole('button', { name: `Sticker $
 const tab = () => screen.getByRole('tab', { selected: true }).ariaLabel;
 
 beforeEach(() => useStickerStore.setState({ accounts: {} }));
-afterEach(cleanup);
 
 const picker = (changes = {}) => (
   <StickerPicker userId="asha" isDemo={false} onSend={onSend} onSendKlipy={onSend} {...changes} />

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
 import { copyText } from '@/platform/system/clipboard';
 import { spaceUserOf } from '../../backend/startSpaces';
 import { useSpacesStore } from '../../backend/store/spacesStore';
@@ -8,7 +8,6 @@ import { ProfilePopout } from './ProfilePopout';
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('@/platform/system/clipboard', () => ({ copyText: vi.fn() }));
-afterEach(cleanup);
 
 const press = (name: string, role = 'button') => fireEvent.click(screen.getByRole(role, { name }));
 
