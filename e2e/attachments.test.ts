@@ -123,6 +123,10 @@ async function twoInAChat(): Promise<[Visitor, Visitor]> {
 
 /** The first press only asks for the microphone. */
 async function allowsMicrophone(somebody: Visitor) {
+  // With a fake microphone, newer browsers say that the person has agreed before.
+  await somebody.page.evaluate(() => {
+    navigator.permissions.query = async () => ({ state: 'prompt' }) as PermissionStatus;
+  });
   await somebody.presses('Record voice message');
   // Until the browser has answered, it shows the lock, and takes no further press.
   const place = somebody.page.getByLabel('Record voice message').locator('..');
