@@ -19,6 +19,7 @@ export { discoveryRepository } from '@/contacts/discovery/discoveryRepository';
 export * as verification from '@/contacts/verification/contactVerification';
 export { authRepository } from '@/core/auth/authRepository';
 export { useAuthStore } from '@/core/auth/authStore';
+export { clientStorage, SESSION_KEY } from '@/core/auth/clientStorage';
 export { connectGoogleDrive } from '@/core/auth/googleSignIn';
 export { currentSession, requireSession } from '@/core/auth/session';
 export { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';

@@ -53,7 +53,14 @@ export function createServices() {
       functionSettings,
     });
     endings.push(push.close, close);
-    return { secretKey: tokens.secretKey, address, databaseUrl, pushService: push.address };
+    const endedToken = tokens.sign({ role: 'authenticated', exp: 1 });
+    return {
+      secretKey: tokens.secretKey,
+      endedToken,
+      address,
+      databaseUrl,
+      pushService: push.address,
+    };
   });
 
   const services = {

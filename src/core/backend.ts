@@ -4,7 +4,7 @@ import { type Phrase, tx } from '@/i18n/phrases';
 import { onForegroundChange } from '@/platform/system/appState';
 import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 import { untilSignOut } from './auth/signOutSteps';
-import { backendFetch } from './backendFetch';
+import { backendFetch, onEndedToken } from './backendFetch';
 
 /** The id of everything that this device names itself: messages, calls, stories. */
 export { randomUUID as generateUUID } from '@/platform/crypto/random';
@@ -77,11 +77,22 @@ onForegroundChange((inForeground) =>
 export async function renewSession(): Promise<void> {
   Object.assign(supabase.auth, { lastRefreshFailure: null });
   const signIn = untilSignOut();
+  const session = await clientStorage.getItem(SESSION_KEY);
   const { error } = await supabase.auth.getUser();
+  // By a clock that was set back the token is still good, and the client would go on with it.
+  if (error?.code === 'bad_jwt') {
+    if (session && session === (await clientStorage.getItem(SESSION_KEY)))
+      await clientStorage.setItem(
+        SESSION_KEY,
+        JSON.stringify({ ...JSON.parse(session), expires_at: 1 }),
+      );
+    await supabase.auth.getSession();
+  }
   // The client gives up a session that has ended, but not that of a deleted account.
   if (error?.code === 'user_not_found' && !signIn.aborted)
     await supabase.auth.signOut({ scope: 'local' });
 }
+onEndedToken(renewSession);
 
 /** The database's code for a key that is taken. */
 export const ROW_EXISTS = '23505';

@@ -30,6 +30,13 @@ const refusalListeners = new Set<() => void>();
 /** The backend has said no, which it does to everything once this sign-in has ended. */
 export const onRefusal = (listener: () => void): void => void refusalListeners.add(listener);
 
+let renewEnded = async () => {};
+
+/** The server says so; a device whose clock was set back would not notice. */
+export const onEndedToken = (renew: () => Promise<void>): void => {
+  renewEnded = renew;
+};
+
 /** Every request to the backend. Whatever an account has left running, none leaves without one. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
@@ -89,6 +96,7 @@ async function ask(...[input, init]: Parameters<typeof fetch>): Promise<Response
     if (!mayLeave) return notSignedIn();
     if (!address.includes('/rest/v1/')) return askOtherService(input, init);
     const response = await askDatabase(input, init);
+    if (await isRefusedAs(/JWT expired/, response)) await renewEnded();
     if (!(await isTooEarly(response)) || performance.now() > givesUpAt) return response;
     // The app may have been left.
     const letTimersRest = keepTimersRunning();
@@ -99,8 +107,10 @@ async function ask(...[input, init]: Parameters<typeof fetch>): Promise<Response
 
 /** Nothing has been done. The API's clock can be behind that of the sign-in service, too. */
 const isTooEarly = async (response: Response): Promise<boolean> =>
-  response.status === TOO_MANY_AT_ONCE ||
-  (response.status === 401 && /issued at future/.test(await response.text()));
+  response.status === TOO_MANY_AT_ONCE || (await isRefusedAs(/issued at future/, response));
+
+const isRefusedAs = async (reason: RegExp, response: Response): Promise<boolean> =>
+  response.status === 401 && reason.test(await response.text());
 
 /** What the sign-in service answers when it is the session that it refuses. */
 const SESSION_REFUSALS = [400, 401, 403];

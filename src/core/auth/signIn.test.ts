@@ -87,6 +87,40 @@ test.each([3, -3])(
   },
 );
 
+/** As an hour after the sign-in, on a phone whose clock was set back by a day. */
+async function letTokenEnd({ clientStorage, SESSION_KEY }: Device['app']) {
+  const { endedToken } = await askService('backend');
+  const session = JSON.parse(String(await clientStorage.getItem(SESSION_KEY)));
+  const ended = { ...session, access_token: endedToken, expires_at: Date.now() / 1000 + 86_400 };
+  await clientStorage.setItem(SESSION_KEY, JSON.stringify(ended));
+}
+
+test('a phone whose clock was set back sends and gets messages with a new token', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await bela.opens(chat);
+  await asha.sends(chat, 'Where are you?');
+  await bela.sees(chat, 'Where are you?');
+
+  await letTokenEnd(bela.phone.app);
+  expect(await bela.sends(chat, 'In Lisbon')).toMatchObject({ status: 'sent' });
+  await letTokenEnd(bela.phone.app);
+  await asha.sends(chat, 'Since when?');
+  await bela.sees(chat, 'Where are you?', 'In Lisbon', 'Since when?');
+});
+
+test('a device that is logged out notices it also when its clock was set back', async () => {
+  allowWarnings(LOGGED_OUT);
+  const { account, phone } = await signedUp('asha');
+  const tablet = new Device();
+  await authOf(tablet).login(account.email, account.password);
+  await letTokenEnd(phone.app);
+  await tablet.app.authRepository.revokeDevice(String(authOf(phone).deviceId));
+  phone.setInForeground(true);
+  await expect.poll(() => authOf(phone)).toMatchObject({ user: null, wasLoggedOut: true });
+});
+
 test.each([
   ['too many phones share an address', 429],
   ['the plan is used up', 402],
