@@ -16,7 +16,7 @@ test.for([
 test('the form is filled in without touching it, also after a taken username', async () => {
   const [other, asha] = await Promise.all([person('asha'), visitor('asha')]);
   const { keyboard } = asha.page;
-  await asha.presses('Create an account');
+  await asha.page.getByRole('link', { name: 'Create an account' }).press('Enter');
   await asha.fillsIn('Display name', 'Asha');
   await keyboard.press('Enter');
   for (const text of [other.username, `new.${other.email}`, other.password, other.password]) {

@@ -16,18 +16,18 @@ export const EngineView = View;
 type EnginePressableProps = Omit<PressableProps, 'children'> & Pick<ViewProps, 'children'>;
 
 /**
- * Adds what React Native's pressable lacks here: the space key on switches, deafness to held keys,
- * what belongs to a long press, and room around small buttons.
+ * Adds what React Native's pressable lacks here: the space key on switches, Enter on links without
+ * an address, deafness to held keys, what belongs to a long press, and room around small buttons.
  */
 export function EnginePressable({ hitSlop, children, ...props }: EnginePressableProps) {
   const isSwitch = ['switch', 'radio', 'checkbox'].includes(props.role ?? '');
+  const ownKey = isSwitch ? ' ' : props.role === 'link' ? 'Enter' : null;
 
   const onKeyDownCapture: PressableProps['onKeyDownCapture'] = (event) => {
     const { key, repeat, currentTarget } = event as unknown as KeyboardEvent<HTMLElement>;
     // A key that is still down from elsewhere, as after sending a form, presses nothing.
     const isHeld = repeat && (key === 'Enter' || key === ' ');
-    const flips = isSwitch && key === ' ';
-    if (!flips && !isHeld) return;
+    if (key !== ownKey && !isHeld) return;
     event.stopPropagation();
     event.preventDefault();
     if (!isHeld) currentTarget.click();
