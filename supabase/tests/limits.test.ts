@@ -31,6 +31,18 @@ const popularPost = (async () => {
   return p_id;
 })();
 
+// The whole of it would take a thousand pieces.
+await sql(`update public.limits set amount = 3000000 where kind = 'transfers'`);
+const transferOf = async ({ id }: Sender) => {
+  const [request] = await sql<{ id: string }>(
+    `insert into public.device_link_requests
+      (kind, user_id, status, receiver_public_key, expires_at, data_expires_at)
+    values ('transfer', $1, 'approved', $2, now(), now() + interval '1 hour') returning id`,
+    [id, key('t')],
+  );
+  return request?.id;
+};
+
 type Flood = (who: Sender, chat: string) => Promise<unknown>;
 
 test.each<[string, number, Flood]>([
@@ -47,6 +59,16 @@ test.each<[string, number, Flood]>([
     200,
     async (who) =>
       who.call('react_to_channel_post', { p_post_id: await popularPost, p_emoji: '👍' }),
+  ],
+  [
+    'pieces of history',
+    11,
+    async (who) =>
+      inserts(who, 'device_transfer_chunks', {
+        request_id: await transferOf(who),
+        idx: 0,
+        ciphertext: key('x', 262_000),
+      }),
   ],
   ['reports', 20, (who) => inserts(who, 'reports', report)],
   [

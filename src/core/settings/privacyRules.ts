@@ -54,18 +54,28 @@ export const SETTINGS_COLUMNS = Object.values(COLUMNS).join(', ');
 export const isValidDisappearingSeconds = (value: unknown): value is number =>
   Number.isInteger(value) && Number(value) >= 0 && Number(value) <= MAX_TIMER_SECONDS;
 
+const isSwitch = (value: unknown) => typeof value === 'boolean';
+const IS_VALID: Record<keyof PrivacySettings, (value: unknown) => boolean> = {
+  readReceipts: isSwitch,
+  typingIndicators: isSwitch,
+  lastSeen: (value) => LAST_SEEN_OPTIONS.some((option) => option.value === value),
+  showOnline: isSwitch,
+  defaultDisappearingSeconds: isValidDisappearingSeconds,
+  notificationPreviews: isSwitch,
+};
+
 /** What the row lacks, or what only a newer version understands, is as if never chosen. */
 export function fromRow(row: Record<string, unknown> | null): PrivacySettings {
   const chosen = FIELDS.flatMap((field) => {
     const value = row?.[COLUMNS[field]];
-    return isValid(field, value) ? [[field, value]] : [];
+    return IS_VALID[field](value) ? [[field, value]] : [];
   });
   return { ...DEFAULT_PRIVACY, ...Object.fromEntries(chosen) };
 }
 
 export function toRow(settings: Partial<PrivacySettings>): Partial<Row<'user_settings'>> {
   const given = FIELDS.filter((field) => settings[field] !== undefined);
-  if (given.includes('lastSeen') && !isValid('lastSeen', settings.lastSeen))
+  if (given.includes('lastSeen') && !IS_VALID.lastSeen(settings.lastSeen))
     throw new Error('Invalid last seen setting');
   if (
     given.includes('defaultDisappearingSeconds') &&
@@ -97,10 +107,4 @@ export function defaultTimerForNewChat(
 ): number | null {
   if (!isValidDisappearingSeconds(seconds) || seconds === 0) return null;
   return hasMessages || currentTimerSeconds > 0 ? null : seconds;
-}
-
-function isValid(field: keyof PrivacySettings, value: unknown): boolean {
-  if (field === 'lastSeen') return LAST_SEEN_OPTIONS.some((option) => option.value === value);
-  if (field === 'defaultDisappearingSeconds') return isValidDisappearingSeconds(value);
-  return typeof value === 'boolean';
 }

@@ -9,7 +9,15 @@ test('a phone of the first release gets the same database as a new one, and keep
   const statements = (await statementsOf(released)).join('\n');
   // After the release this never changes: phones that have the app would not get it.
   await expect(`${statements}\n`).toMatchFileSnapshot('firstRelease.fixture.sql');
-  await released.run("INSERT INTO conversation_settings VALUES ('chat', 60)");
+  // SQLite refuses some steps only where a table has rows.
+  const tables = await released.all<{ name: string }>(
+    "SELECT name FROM sqlite_master WHERE type = 'table'",
+  );
+  for (const { name } of tables) {
+    const columns = await released.all<{ type: string }>(`PRAGMA table_info(${name})`);
+    const values = columns.map(({ type }) => (type === 'INTEGER' ? 60 : "'old'"));
+    await released.run(`INSERT INTO ${name} VALUES (${values})`);
+  }
   await released.close();
 
   const open = async (userId: string) => {
