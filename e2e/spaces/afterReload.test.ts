@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LAST_MOMENTS_MS } from '@/core/storage/messageRecord';
+import { LAST_MOMENTS_MS } from '@/core/sendingTimes';
 import { desktop } from '../visitor.ts';
 import { signedIn, spaceOfTwo } from './channelScenes.ts';
 import { rowOf } from './channelSteps.ts';

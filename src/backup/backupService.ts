@@ -1,6 +1,6 @@
 import { currentSession, type SessionSnapshot } from '@/core/auth/session';
 import { wipe } from '@/core/crypto/bytes';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import { buildSnapshot } from '@/devices/snapshot/buildSnapshot';
 import { importSnapshot } from '@/devices/snapshot/importSnapshot';
 import { decodeSnapshot } from '@/devices/snapshot/snapshotFormat';

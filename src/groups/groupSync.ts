@@ -1,6 +1,6 @@
 import { currentSession } from '@/core/auth/session';
+import { coalesced } from '@/core/coalesced';
 import { memberNames, useChatsStore } from '@/messages/list/chatsStore';
-import { coalesced } from '@/messages/list/coalesced';
 import { messageRepository } from '@/messages/messageRepository';
 import { databaseOf } from '@/messages/stored/databaseOf';
 import { isLatest } from '@/messages/stored/messageTable';

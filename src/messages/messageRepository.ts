@@ -1,18 +1,13 @@
 import type { SessionSnapshot } from '@/core/auth/session';
 import { generateUUID } from '@/core/backend';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
+import { LAST_MOMENTS_MS, STALE_SENDING_MS } from '@/core/sendingTimes';
 import { serverNow } from '@/core/serverClock';
 import { visibleStatus } from '@/core/settings/privacyRules';
 import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationMember } from '@/core/storage/conversationRecord';
-import {
-  LAST_MOMENTS_MS,
-  type MessageRecord,
-  type MessageStatus,
-  type SendOptions,
-  STALE_SENDING_MS,
-} from '@/core/storage/messageRecord';
+import type { MessageRecord, MessageStatus, SendOptions } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';
 import { isInForeground } from '@/platform/system/appState';
 import {

@@ -1,6 +1,6 @@
 import { isSignedIn, requireSession, type SessionSnapshot } from '@/core/auth/session';
 import { generateUUID } from '@/core/backend';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import { databaseService } from '@/core/storage/databaseService';
 import { MAX_RESEND_IDS } from './format/payload';
 import { type Owed, readOwed, settle } from './sending/owed';

@@ -3,10 +3,10 @@ import { knownPeople } from '@/contacts/people';
 import { currentSession, isSignedIn, type SessionSnapshot } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import { friendlyError, generateUUID } from '@/core/backend';
+import { coalesced } from '@/core/coalesced';
 import { serverNow } from '@/core/serverClock';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
-import { coalesced } from '@/messages/list/coalesced';
 import { loadOnce } from '@/platform/loadOnce';
 import {
   DEFAULT_PRIVACY,

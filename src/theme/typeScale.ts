@@ -1,7 +1,6 @@
 import type { TextStyle } from 'react-native';
+import type { FontScript } from '@/platform/system/fonts';
 import type { ThemePalette } from './palettes';
-
-export type FontScript = 'latin' | 'deva' | 'beng' | 'taml' | 'telu';
 
 /** The registered font families of one script. */
 export interface FontSet {

@@ -1,4 +1,4 @@
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import type { Levels } from '../rules/activeSpeaker';
 import type { SignalType } from '../signals/sealedSignal';
 import type { CallPeerDevice, OpenedSignal } from '../signals/signalCodec';

@@ -1,5 +1,5 @@
 import { KEY_LEN } from '@/core/crypto/bytes';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import { openRow, sealRow } from '@/core/storage/sealedSessionStore';
 import { onlyTab } from '@/core/tabStore';
 import { getSodium } from '@/platform/crypto/sodium';

@@ -1,3 +1,4 @@
+import { KeyedMutex } from '@/core/keyedMutex';
 import { slices } from '@/core/slices';
 import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
 import type { Sodium } from '@/platform/crypto/sodium';
@@ -11,7 +12,6 @@ import {
 } from './decryptionErrors';
 import { canSend } from './doubleRatchet';
 import type { KeyPair } from './identityKeys';
-import { KeyedMutex } from './keyedMutex';
 import { parseSlot, serializeSlot } from './keySlot';
 import {
   associatedDataV3,

@@ -82,7 +82,10 @@ test('a message comes back as it was saved, and keeps its star when it is saved 
   expect(await service.getMessage('1')).toEqual(full);
 
   await service.withConnection((database) =>
-    database.run("INSERT INTO message_stars VALUES ('1', 'chat', 1, '')"),
+    database.run(
+      `INSERT INTO message_stars (message_id, conversation_id, starred, updated_at)
+      VALUES ('1', 'chat', 1, '')`,
+    ),
   );
   await service.saveMessages([message('1'), message('2')]);
   expect(await service.getMessage('1')).toEqual({ ...message('1'), starred: true });

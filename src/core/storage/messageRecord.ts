@@ -14,11 +14,6 @@ export type MessageType =
 /** Of a text, a caption and a draft. */
 export const MAX_TEXT_LENGTH = 5000;
 
-/** What the app was sending for longer when it ended may no longer be true: the person decides. */
-export const STALE_SENDING_MS = 120_000;
-/** A page still runs for as long after its requests have been cut off. */
-export const LAST_MOMENTS_MS = 500;
-
 export type MessageStatus = 'sending' | 'sent' | 'delivered' | 'read' | 'failed';
 
 /** Where an attachment lies and how to decrypt it. Travels inside the message. */

@@ -185,7 +185,8 @@ test('a row that cannot be stored undoes the import; too many are refused where 
   await storedOn(
     asha,
     `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT 497001)
-    INSERT INTO message_stars SELECT i, '', 0, '' FROM n`,
+    INSERT INTO message_stars (message_id, conversation_id, starred, updated_at)
+    SELECT i, '', 0, '' FROM n`,
   );
   const { app } = asha.phone;
   await expect(app.buildSnapshot(app.requireSession(), 'full')).rejects.toThrow(

@@ -1,6 +1,6 @@
+import { coalesced } from '@/core/coalesced';
 import { LiveTopic } from '@/core/liveTopic';
 import type { Fields } from '@/messages/format/untrusted';
-import { coalesced } from '@/messages/list/coalesced';
 import { parseReactionCounts } from './channelModel';
 import {
   dropChannel,

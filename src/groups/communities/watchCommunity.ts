@@ -1,5 +1,5 @@
+import { coalesced } from '@/core/coalesced';
 import { userChannel } from '@/core/userChannel';
-import { coalesced } from '@/messages/list/coalesced';
 import { onGroupChange } from '../groupTopic';
 import { useCommunitiesStore } from './communitiesStore';
 

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { currentSession, isSignedIn, realSession } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
+import { coalesced } from '@/core/coalesced';
 import { optimistic } from '@/core/optimistic';
 import { serverNow } from '@/core/serverClock';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
@@ -13,7 +14,6 @@ import { messageRepository } from '../messageRepository';
 import { selfSync } from '../ownDevices/selfSync';
 import type { MemberNames } from '../receiving/storeRows';
 import { messagingStore } from '../stored/messagingStore';
-import { coalesced } from './coalesced';
 import { conversationRepository } from './conversationRepository';
 import {
   canPin,

@@ -1,5 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import type { Connection } from '@/platform/storage/database';
 import { toMillis } from '../format/times';
 import { readLinkedAt } from '../receiving/marks';

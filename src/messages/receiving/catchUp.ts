@@ -1,5 +1,6 @@
 import { requireSession, type SessionSnapshot } from '@/core/auth/session';
 import { callProcedure } from '@/core/backend';
+import { coalesced } from '@/core/coalesced';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { keyDirectory } from '@/core/crypto/keyDirectory';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
@@ -7,7 +8,6 @@ import { advanceKnownTimes } from '@/core/storage/knownHistory';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
 import { forgetPlaintexts } from '@/core/storage/sealedSessionStore';
 import { decryptFailureText } from '../format/decryptFailureText';
-import { coalesced } from '../list/coalesced';
 import { owe } from '../sending/owed';
 import { oweReceipts } from '../sending/receipts';
 import { doubtTimer } from '../stored/chatTimer';

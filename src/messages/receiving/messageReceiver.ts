@@ -1,5 +1,5 @@
 import { currentSession, type SessionSnapshot } from '@/core/auth/session';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import {

@@ -1,6 +1,6 @@
 import { isSignedIn, type SessionSnapshot } from '@/core/auth/session';
 import { generateUUID, isTooFast, supabase } from '@/core/backend';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import { serverNow } from '@/core/serverClock';
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';

@@ -1,5 +1,5 @@
 import { cutText } from '@/core/cutText';
-import { STALE_SENDING_MS } from '@/core/storage/messageRecord';
+import { STALE_SENDING_MS } from '@/core/sendingTimes';
 import type { ReadState, SpaceMessage } from '../../model/message';
 import { MAX_CUSTOM_STATUS, type SpaceUser, shownStatus } from '../../model/space';
 import { chooseBackend } from '../chooseBackend';

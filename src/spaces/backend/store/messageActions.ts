@@ -1,5 +1,5 @@
 import { generateUUID, isRefusal } from '@/core/backend';
-import { LAST_MOMENTS_MS } from '@/core/storage/messageRecord';
+import { LAST_MOMENTS_MS } from '@/core/sendingTimes';
 import { MESSAGE_PAGE_SIZE, messageOf, readUpTo, type SpaceMessage } from '../../model/message';
 import { dropPicked } from '../files/dropPicked';
 import { failureText } from '../refusals';

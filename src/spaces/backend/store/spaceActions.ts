@@ -1,4 +1,4 @@
-import { coalesced } from '@/messages/list/coalesced';
+import { coalesced } from '@/core/coalesced';
 import { withNotificationSetting } from '../../model/message';
 import type { SpacesBackend } from '../spacesBackend';
 import type { SpacesEvent } from '../spacesEvents';

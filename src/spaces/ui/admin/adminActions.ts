@@ -1,6 +1,6 @@
 import { within } from '@/core/auth/within';
 import { generateUUID } from '@/core/backend';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import type {
   ChannelPatch,
   RolePatch,

@@ -4,7 +4,7 @@ import { callProcedure, supabase } from '@/core/backend';
 import { KEY_LEN, unb64, wipe } from '@/core/crypto/bytes';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { keyDirectory } from '@/core/crypto/keyDirectory';
-import { KeyedMutex } from '@/core/crypto/keyedMutex';
+import { KeyedMutex } from '@/core/keyedMutex';
 import { getSodium } from '@/platform/crypto/sodium';
 import { secureStorage } from '@/platform/storage/secureStorage';
 import type { Space } from '../../../model/space';
