@@ -3,7 +3,7 @@ import { askForPhone } from './phone.ts';
 import { type Auth, invalid, objectIn, readFields, textIn } from './request.ts';
 import { checkNewPassword, hashSecret, isSecret } from './secrets.ts';
 import { signedIn } from './sessions.ts';
-import { findUser } from './users.ts';
+import { findUser, savePassword } from './users.ts';
 
 /** The database's code for what a trigger of ours refuses. */
 const RAISED = 'P0001';
@@ -45,7 +45,7 @@ async function changePassword(auth: Auth, userId: string, sessionId: string, pas
     );
   const hash = await hashSecret(password);
   const saved = auth.run(async (query) => {
-    await query('update auth.users set encrypted_password = $2 where id = $1', [userId, hash]);
+    await savePassword(query, userId, hash);
     await query('delete from auth.sessions where user_id = $1 and id <> $2', [userId, sessionId]);
   });
   await saved.catch((error) => {

@@ -2,7 +2,7 @@ import type { Query } from '../database.ts';
 import { type Answer, type Call, json, Refusal } from '../http.ts';
 import { type Auth, emailIn, invalid, objectIn, readFields, textIn } from './request.ts';
 import { checkNewPassword, hashSecret } from './secrets.ts';
-import { findUser, saveUser, type User } from './users.ts';
+import { findUser, savePassword, saveUser, type User } from './users.ts';
 
 /** What functions of ours do with the accounts of others. */
 
@@ -45,10 +45,8 @@ export async function changeAccount(auth: Auth, call: Call): Promise<Answer> {
   const hash = await hashPassword(password);
   return auth.run(async (query) => {
     const user = await namedUser(query, call);
-    await query(
-      'update auth.users set encrypted_password = $2, email = coalesce($3, email) where id = $1',
-      [user.id, hash, address],
-    );
+    if (address) await query('update auth.users set email = $2 where id = $1', [user.id, address]);
+    await savePassword(query, user.id, hash);
     await query('delete from auth.sessions where user_id = $1', [user.id]);
     return json(200, user);
   });

@@ -1,7 +1,8 @@
 import type { Query } from '../database.ts';
 import { type Answer, type Call, json, readBytes } from '../http.ts';
 import { html, page } from '../page.ts';
-import { challengeIn, issueToken, redeemToken } from './oneTimeTokens.ts';
+import { beginFlow, challengeIn } from './flows.ts';
+import { issueToken, redeemToken } from './oneTimeTokens.ts';
 import { type Auth, emailIn, invalid } from './request.ts';
 import { leadBack, returnAddress } from './returnAddress.ts';
 import { signedIn } from './sessions.ts';
@@ -43,8 +44,10 @@ export async function chooseAccount(auth: Auth, call: Call): Promise<Answer> {
       const userId = linking
         ? await linkToAsker(query, linking, email)
         : await findOrCreate(query, email);
-      const code = await issueToken(query, 'code', userId, { challenge, google: email });
-      return { code };
+      const accessToken = auth.google.issue('access', email);
+      const refreshToken = auth.google.issue('refresh', email);
+      const flow = { userId, method: 'oauth', challenge, accessToken, refreshToken } as const;
+      return { code: await beginFlow(query, flow) };
     }),
   );
 }
@@ -60,8 +63,8 @@ export async function startLinking(auth: Auth, call: Call): Promise<Answer> {
 async function linkToAsker(query: Query, token: string, email: string) {
   const asker = await redeemToken(query, 'linking', token);
   if (!asker) throw invalid('This page has expired. Please begin again.');
-  await linkGoogle(query, asker.userId, email);
-  return asker.userId;
+  await linkGoogle(query, asker, email);
+  return asker;
 }
 
 async function findOrCreate(query: Query, email: string) {

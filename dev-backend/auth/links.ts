@@ -1,6 +1,7 @@
 import type { Query } from '../database.ts';
 import { type Answer, type Call, json, Refusal } from '../http.ts';
-import { challengeIn, issueToken, type OneTimeToken, redeemToken } from './oneTimeTokens.ts';
+import { beginFlow, challengeIn, newestCode } from './flows.ts';
+import { issueToken, redeemToken } from './oneTimeTokens.ts';
 import { confirmPhone } from './phone.ts';
 import { type Auth, emailIn, invalid, readFields } from './request.ts';
 import { leadBack, returnAddress } from './returnAddress.ts';
@@ -35,7 +36,6 @@ export async function mailLink(
   call: Call,
   purpose: keyof typeof MAILS,
   user: { id: string; email: string },
-  challenge: string,
 ) {
   const { sentAt, subject, text } = MAILS[purpose];
   const due = await query(
@@ -50,7 +50,7 @@ export async function mailLink(
       'For security purposes, you can only request this after 60 seconds.',
     );
   const parameters = new URLSearchParams({
-    token: await issueToken(query, purpose, user.id, { challenge, begunAt: Date.now() }),
+    token: await issueToken(query, purpose, user.id),
     type: purpose,
     redirect_to: returnAddress(call.query.get('redirect_to'), call.origin).href,
   });
@@ -62,15 +62,18 @@ export async function mailLink(
   });
 }
 
-/** Says the same whether the address is known or not. */
+/**
+ * Says the same whether the address is known or not. As on the hosted service, the request is kept even
+ * where its mail is refused, and the link of the mail before then leads to it.
+ */
 export async function recoverPassword(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   const email = emailIn(fields);
   const challenge = challengeIn(fields);
-  await auth.run(async (query) => {
-    const user = await findUser(query, 'email', email);
-    if (user) await mailLink(auth, query, call, 'recovery', user, challenge);
-  });
+  const user = await auth.run((query) => findUser(query, 'email', email));
+  if (!user) return json(200, {});
+  await auth.run((query) => beginFlow(query, { userId: user.id, method: 'recovery', challenge }));
+  await auth.run((query) => mailLink(auth, query, call, 'recovery', user));
   return json(200, {});
 }
 
@@ -80,9 +83,8 @@ export function openLink(auth: Auth, call: Call): Promise<Answer> {
   return leadBack(address, () =>
     auth.run(async (query) => {
       const purpose = linkNamed(call.query.get('type'));
-      const { userId, details } = await redeemLink(query, purpose, call.query.get('token'));
-      const method = LINKS[purpose];
-      return { code: await issueToken(query, 'code', userId, { ...details, method }) };
+      const userId = await redeemLink(query, purpose, call.query.get('token'));
+      return { code: await newestCode(query, userId, LINKS[purpose]) };
     }),
   );
 }
@@ -92,7 +94,7 @@ export async function verify(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   if (fields.type === 'phone_change') return confirmPhone(auth, fields);
   return auth.run(async (query) => {
-    const { userId } = await redeemLink(query, linkNamed(fields.type), fields.token_hash);
+    const userId = await redeemLink(query, linkNamed(fields.type), fields.token_hash);
     return json(200, await startSession(auth, query, userId, 'otp'));
   });
 }
@@ -115,15 +117,15 @@ async function redeemLink(
   query: Query,
   purpose: keyof typeof LINKS,
   token: unknown,
-): Promise<OneTimeToken> {
+): Promise<string> {
   if (typeof token !== 'string') throw incomplete();
-  const redeemed = await redeemToken(query, purpose, token);
-  if (!redeemed) throw new Refusal(403, 'otp_expired', 'Email link is invalid or has expired');
+  const userId = await redeemToken(query, purpose, token);
+  if (!userId) throw new Refusal(403, 'otp_expired', 'Email link is invalid or has expired');
   await query(
     `update auth.users set email_confirmed_at = now() where id = $1 and email_confirmed_at is null`,
-    [redeemed.userId],
+    [userId],
   );
-  return redeemed;
+  return userId;
 }
 
 function linkNamed(type: unknown): keyof typeof LINKS {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type Answer, type Call, json, Refusal } from '../http.ts';
+import { beginFlow, challengeIn, endFlow } from './flows.ts';
 import { mailLink } from './links.ts';
-import { challengeIn, hashOf, redeemToken } from './oneTimeTokens.ts';
 import {
   type Auth,
   emailIn,
@@ -14,9 +14,6 @@ import {
 import { checkNewPassword, hashSecret, isSecret } from './secrets.ts';
 import { refreshSession, startSession } from './sessions.ts';
 import { alreadyRegistered, createUser, findUser } from './users.ts';
-
-/** A mailed link opens for an hour, but signs in only this soon after it was asked for. */
-const FLOW_LIFE_MS = 5 * 60_000;
 
 export async function signUp(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
@@ -36,7 +33,9 @@ export async function signUp(auth: Auth, call: Call): Promise<Answer> {
       known ??
       (await createUser(query, { email, provider: 'email', data, passwordHash, isConfirmed }));
     if (isConfirmed) return json(200, await startSession(auth, query, user.id, 'password'));
-    await mailLink(auth, query, call, 'signup', user, challengeIn(fields));
+    const challenge = challengeIn(fields);
+    await beginFlow(query, { userId: user.id, method: 'email/signup', challenge });
+    await mailLink(auth, query, call, 'signup', user);
     return json(200, user);
   });
 }
@@ -74,28 +73,15 @@ async function signInWithPassword(auth: Auth, fields: Fields) {
 /** The end of a sign-in that led through the browser. */
 function exchangeCode(auth: Auth, fields: Fields) {
   return auth.run(async (query) => {
-    const code = await redeemToken(query, 'code', textIn(fields, 'auth_code'));
-    if (!code)
-      throw new Refusal(
-        404,
-        'flow_state_not_found',
-        'invalid flow state, no valid flow state found',
-      );
-    if (Date.now() - (code.details.begunAt ?? Date.now()) > FLOW_LIFE_MS)
-      throw new Refusal(422, 'flow_state_expired', 'invalid flow state, flow state has expired');
-    // This undoes the redeeming: the code stays good for the app that began.
-    if (code.details.challenge !== hashOf(textIn(fields, 'code_verifier')))
-      throw new Refusal(
-        400,
-        'bad_code_verifier',
-        'code challenge does not match previously saved code verifier',
-      );
-    const { google, method = 'otp' } = code.details;
-    if (!google) return startSession(auth, query, code.userId, method);
+    const { userId, method, accessToken, refreshToken } = await endFlow(
+      query,
+      textIn(fields, 'auth_code'),
+      textIn(fields, 'code_verifier'),
+    );
     return {
-      ...(await startSession(auth, query, code.userId, 'oauth')),
-      provider_token: auth.google.issue('access', google),
-      provider_refresh_token: auth.google.issue('refresh', google),
+      ...(await startSession(auth, query, userId, method)),
+      provider_token: accessToken,
+      provider_refresh_token: refreshToken,
     };
   });
 }

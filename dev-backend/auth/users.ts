@@ -63,6 +63,14 @@ export async function saveUser(query: Query, user: NewUser): Promise<User> {
 
 const appDataOf = (provider: Provider) => ({ provider, providers: [provider] });
 
+/** The columns are those that the hosted service writes. */
+export const savePassword = (query: Query, userId: string, hash: string) =>
+  query(
+    `update auth.users set encrypted_password = $2, confirmation_token = '', recovery_token = '',
+       reauthentication_token = '' where id = $1`,
+    [userId, hash],
+  );
+
 /** Adds Google to an account that the person has already. */
 export async function linkGoogle(query: Query, userId: string, email: string) {
   if ((await addIdentity(query, userId, 'google', email)) !== userId)

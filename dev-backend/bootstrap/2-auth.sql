@@ -26,6 +26,10 @@ create table if not exists auth.users (
 );
 alter table auth.users add column if not exists confirmation_sent_at timestamptz;
 alter table auth.users add column if not exists recovery_sent_at timestamptz;
+-- Emptied together with each new password.
+alter table auth.users add column if not exists confirmation_token text default '';
+alter table auth.users add column if not exists recovery_token text default '';
+alter table auth.users add column if not exists reauthentication_token text default '';
 -- A number that is not confirmed yet, and the code that was sent to it.
 alter table auth.users add column if not exists phone_change text default '';
 alter table auth.users add column if not exists phone_change_token text default '';
@@ -68,15 +72,28 @@ create table if not exists auth.mfa_amr_claims (
   unique (session_id, authentication_method)
 );
 
--- What is good for one sign-in: codes, and the keys in mailed links.
+-- The keys in links, each good for one sign-in. Mailed ones begin with "pkce_".
 create table if not exists auth.one_time_tokens (
-  hash text primary key,
+  token_hash text primary key,
   user_id uuid not null references auth.users on delete cascade,
   purpose text not null,
-  details jsonb not null,
   expires_at timestamptz not null
 );
 create index if not exists one_time_tokens_user_id on auth.one_time_tokens (user_id);
+
+-- Sign-ins that lead through a browser: who has asked for them, and the code that the app is given.
+create table if not exists auth.flow_state (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid references auth.users on delete cascade,
+  auth_code text not null,
+  authentication_method text not null,
+  code_challenge text not null,
+  provider_access_token text,
+  provider_refresh_token text,
+  created_at timestamptz not null default now()
+);
+create index if not exists flow_state_user_id on auth.flow_state (user_id);
+create index if not exists flow_state_auth_code on auth.flow_state (auth_code);
 
 create or replace function auth.jwt() returns jsonb language sql stable as $$
   select nullif(current_setting('request.jwt.claims', true), '')::jsonb

@@ -105,10 +105,31 @@ begin
   where user_id = new.id and provider = 'google' and email is distinct from lower(new.email);
   return null;
 end $$;
-create constraint trigger check_new_password after update of encrypted_password on auth.users
+-- The service forgets these tokens with each new password. When it only encrypts what is stored, it
+-- writes encrypted_password alone.
+create constraint trigger check_new_password
+  after update of confirmation_token, recovery_token, reauthentication_token on auth.users
   deferrable initially deferred for each row
   when (new.encrypted_password <> '' and new.encrypted_password is distinct from old.encrypted_password)
   execute function public.check_new_password();
+
+-- The service notes who asks for that link before it looks whether a mail is due, and a link works only
+-- for whoever was noted last. So a second press, or a stranger's, would make the mail useless. The time
+-- is that of max_frequency in config.toml.
+create function public.keep_first_request() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (
+    select from auth.users
+    where id = new.user_id and recovery_sent_at > now() - interval '60 seconds'
+  ) then
+    return null;
+  end if;
+  return new;
+end $$;
+create trigger keep_first_request before insert on auth.flow_state
+  for each row when (new.authentication_method = 'recovery')
+  execute function public.keep_first_request();
 
 -- Whoever has mistyped their address gets their username back.
 select cron.schedule('unconfirmed accounts', '30 * * * *', $$

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { savePassword } from '../../dev-backend/auth/users.ts';
 import { cleanName } from '../../src/core/cleanName.ts';
 import { ownBackend } from '../../test/backend.ts';
 import { senders } from './sender.fixture.ts';
@@ -57,10 +58,17 @@ test('nobody and nothing is called by a trick, or by nothing that can be seen', 
 test('nobody gets past the mailed link by ending all sign-ins while the new password is on its way', async () => {
   const asha = await backend.signedIn('asha');
   const changes = backend.database.asOwner(async (query) => {
-    await query(`update auth.users set encrypted_password = 'new' where id = $1`, [asha.id]);
+    await savePassword(query, asha.id, 'new');
     await query('delete from auth.sessions where user_id = $1', [asha.id]);
   });
   await expect(changes).rejects.toThrow('needs the link');
+});
+
+test('people can still sign in when the service begins to encrypt the passwords that it has', async () => {
+  const asha = await backend.signedIn('asha');
+  await backend.database.asOwner((query) =>
+    query(`update auth.users set encrypted_password = 'encrypted' where id = $1`, [asha.id]),
+  );
 });
 
 test('a taken username is refused in words that can be read', async () => {

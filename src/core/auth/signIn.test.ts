@@ -305,7 +305,10 @@ test('the link of a reset mail leads to a new password', async () => {
     error: 'No connection. Check your internet and try again.',
   });
   phone.setNetwork(online);
-  await phone.app.authRepository.sendPasswordReset(` ${account.email} `);
+  const ask = ({ app }: Device) => app.authRepository.sendPasswordReset(` ${account.email} `);
+  expect(await ask(phone)).toEqual({ success: true });
+  // Pressed twice, and somebody else knows the address.
+  for (const device of [phone, new Device()]) expect((await ask(device)).error).toMatch('too fast');
 
   // Looks whether Google knows the way in, but closes the page again.
   await authOf(phone).loginWithGoogle();
