@@ -7,6 +7,20 @@ alter default privileges in schema public revoke all on sequences from anon, aut
 alter default privileges in schema public revoke all on functions from anon, authenticated;
 alter default privileges revoke execute on functions from public;
 
+-- The API lets a caller put a choice of columns, a test, an order or a cast behind the answer of a
+-- procedure. A slow test would keep the procedure's locks for seconds, and a cast that fails quotes the
+-- answer and gives back what was paid for it. Both show only in the API's own statement, so whatever a
+-- procedure asks first asks this. Where the API words it otherwise, calls go through.
+create function public.refuse_parts() returns void
+language plpgsql stable set search_path = '' as $$
+begin
+  if strpos(current_query(), 'pgrst_call') > 0 and current_query()
+    ~ '(, "[^"]+"\.\*|[^* ]) FROM "pgrst_source"|"pgrst_source" AS "[^"]+" *(WHERE|ORDER)'
+  then
+    raise 'The answer of a procedure is given whole.';
+  end if;
+end $$;
+
 -- The signed-in person. The access token of a device that was logged out stays valid for up to an
 -- hour, so this refuses once the sign-in has ended: empty answers would tell the device that its
 -- chats are gone. Only the realtime service, which expects no errors, is given null.
@@ -20,6 +34,7 @@ declare
     where id = (auth.jwt() ->> 'session_id')::uuid and user_id = auth.uid()
   );
 begin
+  perform public.refuse_parts();
   if me is null and auth.uid() is not null and realtime.topic() is null then
     raise 'Not signed in' using errcode = '42501';
   end if;

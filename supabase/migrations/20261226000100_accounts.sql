@@ -33,9 +33,11 @@ create policy "own changes" on public.profiles for update to authenticated
 
 -- Asked before anybody is signed in.
 create function public.username_available(p_username text) returns boolean
-language sql stable security definer set search_path = '' as $$
-  select not exists (select from public.profiles where username = p_username)
-$$;
+language plpgsql stable security definer set search_path = '' as $$
+begin
+  perform public.refuse_parts();
+  return not exists (select from public.profiles where username = p_username);
+end $$;
 grant execute on function public.username_available to anon, authenticated;
 
 create function public.create_profile() returns trigger

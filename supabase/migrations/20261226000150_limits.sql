@@ -80,10 +80,11 @@ end $$;
 -- The API runs this before each request, in the same transaction: what is refused has done nothing,
 -- and the app asks again after a moment. Who has no account is not counted, nor is the server.
 create function public.take_place() returns void
-language plpgsql set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
 declare
   me text := auth.uid();
 begin
+  perform public.refuse_parts(); -- It can be called like any other.
   if me is null then return; end if;
   for place in 1..10 loop
     -- Whoever was logged out would otherwise keep all of them taken until their token ends.

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { createClient } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
+import type { Claims } from '../../dev-backend/database.ts';
 import { ownBackend } from '../../test/backend.ts';
 import { key, publish, rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
 import { addFile, makeSpace, say, upload } from './space.fixture.ts';
@@ -16,9 +17,17 @@ const operator = createClient(backend.address, backend.tokens.secretKey, {
   auth: { persistSession: false },
 });
 
+interface Procedure {
+  name: string;
+  parameters: string[];
+  types: string[];
+  hasEffects: boolean;
+}
+
 const tables = await names(`select tablename as name from pg_tables where schemaname = 'public'`);
-const procedures = await sql<{ name: string; parameters: string[] }>(
-  `select proname as name, coalesce(proargnames[:pronargs], '{}') as parameters from pg_proc
+const procedures = await sql<Procedure>(
+  `select proname as name, coalesce(proargnames[:pronargs], '{}') as parameters,
+     proargtypes::oid[]::regtype[]::text[] as types, provolatile = 'v' as "hasEffects" from pg_proc
    where pronamespace = 'public'::regnamespace and has_function_privilege('authenticated', oid, 'execute')`,
 );
 
@@ -143,6 +152,23 @@ async function scene() {
   return { asha, bela, bot, topics, ringing, groupCall: p_call_id, ...made };
 }
 
+/** With nothing to work on, some would not ask who calls. */
+const parametersFor = (made: Awaited<ReturnType<typeof scene>>): Record<string, unknown> => ({
+  p_call_id: made.groupCall,
+  p_device_id: made.asha.deviceId,
+  p_story_id: made.story,
+  p_channel_id: made.channel,
+  p_community_id: made.community,
+  p_channel: made.space.open,
+  p_channels: [made.space.open],
+  p_marks: {},
+  p_since: '-infinity',
+  p_receipts: [{ conversation_id: made.chat, kind: 'read' }],
+  p_space: made.space.id,
+  p_message: made.said.id,
+  p_bot_id: made.bot.id,
+});
+
 /** They say something about their parameters or the topic, and nothing about anybody. */
 const OF_NOBODY = [
   'username_available',
@@ -158,7 +184,8 @@ const OF_NOBODY = [
 ];
 
 test('a device that was logged out is refused by every table, procedure, function, bucket and topic', async () => {
-  const { asha, topics, space, storyFile, ...made } = await scene();
+  const made = await scene();
+  const { asha, topics, space, storyFile } = made;
   const { client } = asha;
   const mayUse = async (topic: string) =>
     Object.values(await rightsOn(backend, asha, topic)).flat().length > 0;
@@ -177,19 +204,7 @@ test('a device that was logged out is refused by every table, procedure, functio
     ];
     if (data && rows.length > 0) served.push(table);
   }
-  // With nothing to work on, some would not ask who calls.
-  const known: Record<string, unknown> = {
-    p_call_id: made.groupCall,
-    p_device_id: asha.deviceId,
-    p_story_id: made.story,
-    p_channel_id: made.channel,
-    p_community_id: made.community,
-    p_channel: space.open,
-    p_channels: [space.open],
-    p_marks: {},
-    p_since: '-infinity',
-    p_receipts: [{ conversation_id: made.chat, kind: 'read' }],
-  };
+  const known = parametersFor(made);
   for (const { name, parameters } of procedures) {
     const { error } = await client.rpc(
       name,
@@ -212,6 +227,59 @@ test('a device that was logged out is refused by every table, procedure, functio
   for (const [name, answer] of Object.entries(files)) if (!(await answer).error) served.push(name);
   // One answers that the device is no longer in the call, the other comes before every request.
   expect(served.sort()).toEqual(['call_heartbeat', 'take_place']);
+});
+
+/** The API's own statement. What a caller wants to know of the answer stands in its last part. */
+function asksApi(claims: Claims, asked: Procedure, known: object, columns: string, tests = '') {
+  const { name, parameters, types } = asked;
+  const sent = parameters.map((one, at) => `"${one}" ${types[at]}`);
+  const body = `LATERAL (SELECT * FROM json_to_record(json_data) AS _(${sent})) pgrst_body,`;
+  const values = parameters.map((one) => `"${one}" := pgrst_body."${one}"`);
+  const text = `WITH pgrst_source AS (SELECT pgrst_call.pgrst_scalar
+      FROM (SELECT $1::json AS json_data) pgrst_payload, ${sent.length ? body : ''}
+      LATERAL (SELECT "public"."${name}"(${values}) pgrst_scalar) pgrst_call)
+    SELECT json_agg(_postgrest_t) AS body
+    FROM (SELECT ${columns} FROM "pgrst_source" AS "f" ${tests}  LIMIT 1) _postgrest_t`;
+  return backend.database.asCaller(claims, (query) => query(text, [known]));
+}
+
+const SLOW_TEST = `WHERE  "f"."concat" ~ 'slow'`;
+const REFUSAL = 'The answer of a procedure is given whole.';
+
+test('no procedure keeps its locks, or gives back what was paid, while its answer is looked through', async () => {
+  const made = await scene();
+  const others: string[] = [];
+  for (const procedure of procedures.filter(({ hasEffects }) => hasEffects)) {
+    const answer = asksApi(made.asha.claims, procedure, parametersFor(made), '"f".*', SLOW_TEST);
+    const refusal = await answer.then(() => '', String);
+    if (!refusal.includes(REFUSAL)) others.push(procedure.name);
+  }
+  // They find nothing to work on here, and say so first.
+  expect(others.sort()).toEqual([
+    'approve_device_link',
+    'approve_group_join_request',
+    'approve_transfer_request',
+    'confirm_media',
+    'delete_message',
+    'deny_group_join_request',
+    'finish_transfer_upload',
+  ]);
+});
+
+test('nor can anybody without an account have more done with an answer than to give it', async () => {
+  for (const procedure of procedures) {
+    if (!['take_place', 'username_available'].includes(procedure.name)) continue;
+    const asks = (columns: string, tests?: string) =>
+      asksApi({ role: 'anon' }, procedure, { p_username: 'asha' }, columns, tests);
+    await asks('"f".*');
+    for (const [columns, tests] of [
+      ['"f".*', SLOW_TEST],
+      ['"f".*', ' ORDER BY "f"."concat" '],
+      ['CAST( "f"."concat" AS int ) AS "pgrst_scalar"'],
+      ['"f".*, "f".*'],
+    ] as const)
+      await expect(asks(columns, tests), columns + tests).rejects.toThrow(REFUSAL);
+  }
 });
 
 /** Where the bare id of a deleted account stays: for minutes, or in what belongs to others. */

@@ -3484,6 +3484,7 @@ export type Database = {
         Args: { p_conversation_id: string; p_message_type: string };
         Returns: string;
       };
+      refuse_parts: { Args: Record<PropertyKey, never>; Returns: undefined };
       remove_channel_admin: {
         Args: { p_channel_id: string; p_user_id: string };
         Returns: undefined;
