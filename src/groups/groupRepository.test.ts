@@ -1,8 +1,30 @@
 import { expect, test } from 'vitest';
+import { losesAnswers, online } from '../../test/network';
 import { person } from '../../test/person';
 import { mapSettings } from './groupRepository';
 import { DEFAULT_GROUP_SETTINGS } from './groupSettings';
 import { MAX_PICTURE_LENGTH } from './picture';
+
+test('a group or community whose answer was lost is there once after the second try', async () => {
+  const { phone } = await person('asha');
+  const { communityRepository, conversationRepository } = phone.app;
+  async function triesTwice(create: () => Promise<string>) {
+    phone.network = losesAnswers;
+    await expect(create()).rejects.toThrow();
+    phone.network = online;
+    return create();
+  }
+  const hikers = await triesTwice(() =>
+    conversationRepository.createGroupConversation('Hikers', []),
+  );
+  const valley = await triesTwice(() => communityRepository.create('Valley', null));
+  const rowers = await triesTwice(() => communityRepository.createGroup(valley, 'Rowers'));
+
+  expect(await communityRepository.mine()).toMatchObject([{ id: valley, groupCount: 1 }]);
+  const listed = phone.app.supabase.from('conversations').select('id').order('group_name');
+  const announcements = { id: expect.any(String) };
+  expect((await listed).data).toEqual([{ id: hikers }, { id: rowers }, announcements]);
+});
 
 test('members see a group, and somebody new comes by an invite that an admin approves', async () => {
   const [asha, bela, chandra] = [

@@ -54,6 +54,23 @@ begin
   return not is_there;
 end $$;
 
+-- The app names what it makes, so that a request that arrives twice makes one thing. An id that
+-- something deleted has had is refused: devices and messages go on knowing that by it.
+create table public.former_ids (id uuid primary key);
+alter table public.former_ids enable row level security;
+
+-- After the insert, which has waited for whoever is deleting the last one with this id.
+create function public.use_id_once() returns trigger
+language plpgsql security definer set search_path = '' as $$
+begin
+  if tg_op = 'DELETE' then
+    insert into public.former_ids values (old.id) on conflict do nothing;
+  elsif exists (select from public.former_ids where id = new.id) then
+    raise exception 'Something went wrong';
+  end if;
+  return null;
+end $$;
+
 -- For "like": finds the text as it stands, also the characters that mean something in a pattern.
 create function public.as_pattern(p_text text) returns text
 language sql immutable

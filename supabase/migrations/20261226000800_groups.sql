@@ -145,29 +145,35 @@ begin
   end if;
 end $$;
 
+create trigger use_id_once after insert or delete on public.conversations
+  for each row execute function public.use_id_once();
+
 create function public.create_group_conversation(
-  p_name public.sent_text, p_member_ids public.sent_ids
+  p_name public.sent_text, p_member_ids public.sent_ids, p_id uuid default gen_random_uuid()
 ) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
   people uuid[] := array(select distinct unnest(p_member_ids || me));
-  conversation uuid;
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
-  perform public.spend('new groups');
   perform public.require_addable(people);
 
-  insert into public.conversations (conversation_type, group_name)
-  values ('group', public.valid_group_name(p_name))
-  returning id into conversation;
-  insert into public.group_settings (conversation_id) values (conversation);
-  perform public.add_members(conversation, people);
+  insert into public.conversations (id, conversation_type, group_name)
+  values (p_id, 'group', public.valid_group_name(p_name)) on conflict (id) do nothing;
+  if not found then
+    -- The request has arrived twice.
+    perform public.begin_change(p_id, 'owner');
+    return p_id;
+  end if;
+  perform public.spend('new groups');
+  insert into public.group_settings (conversation_id) values (p_id);
+  perform public.add_members(p_id, people);
   update public.conversation_members set role = 'owner'
-  where conversation_id = conversation and user_id = me;
-  perform public.record_group_event(conversation, 'created');
-  perform public.announce(public.member_topics(conversation), 'chats.changed', '{}');
-  return conversation;
+  where conversation_id = p_id and user_id = me;
+  perform public.record_group_event(p_id, 'created');
+  perform public.announce(public.member_topics(p_id), 'chats.changed', '{}');
+  return p_id;
 end $$;
 grant execute on function public.create_group_conversation to authenticated;
 

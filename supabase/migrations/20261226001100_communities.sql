@@ -130,21 +130,28 @@ begin
 end $$;
 grant execute on function public.list_community_members to authenticated;
 
-create function public.create_community(p_name public.sent_text, p_description public.sent_text)
-returns uuid
+create trigger use_id_once after insert or delete on public.communities
+  for each row execute function public.use_id_once();
+
+create function public.create_community(
+  p_name public.sent_text, p_description public.sent_text, p_id uuid default gen_random_uuid()
+) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
-  announcements uuid := public.create_group_conversation(p_name, '{}');
+  announcements uuid;
   about text := nullif(trim(p_description), '');
-  community uuid;
 begin
+  announcements := public.create_group_conversation(p_name, '{}');
   update public.group_settings set only_admins_send = true, description = left(about, 512)
   where conversation_id = announcements;
-  insert into public.communities (announcements_id, name, description)
-  values (announcements, public.valid_group_name(p_name), about)
-  returning id into community;
-  insert into public.community_groups values (announcements, community, true);
-  return community;
+  insert into public.communities (id, announcements_id, name, description)
+  values (p_id, announcements, public.valid_group_name(p_name), about);
+  insert into public.community_groups values (announcements, p_id, true);
+  return p_id;
+exception when unique_violation then
+  -- The request has arrived twice. The second announcements chat is undone.
+  perform public.begin_community_change(p_id, 'owner');
+  return p_id;
 end $$;
 grant execute on function public.create_community to authenticated;
 
@@ -226,18 +233,18 @@ end $$;
 grant execute on function public.unlink_group_from_community to authenticated;
 
 create function public.create_community_group(
-  p_community_id uuid, p_name public.sent_text, p_description public.sent_text
+  p_community_id uuid, p_name public.sent_text, p_description public.sent_text,
+  p_id uuid default gen_random_uuid()
 ) returns uuid
 language plpgsql security definer set search_path = '' as $$
-declare
-  conversation uuid;
 begin
   perform public.begin_community_change(p_community_id, 'admin');
-  conversation := public.create_group_conversation(p_name, '{}');
+  perform public.create_group_conversation(p_name, '{}', p_id);
   update public.group_settings set description = nullif(trim(p_description), '')
-  where conversation_id = conversation;
-  insert into public.community_groups values (conversation, p_community_id);
-  return conversation;
+  where conversation_id = p_id;
+  insert into public.community_groups values (p_id, p_community_id)
+  on conflict (conversation_id) do nothing;
+  return p_id;
 end $$;
 grant execute on function public.create_community_group to authenticated;
 

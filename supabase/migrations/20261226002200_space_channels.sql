@@ -56,9 +56,13 @@ language sql set search_path = '' as $$
   )
 $$;
 
+create trigger use_id_once after insert or delete on public.space_channels
+  for each row execute function public.use_id_once();
+
 create function public.space_create_channel(
   p_space uuid, p_type public.sent_text, p_name public.sent_text, p_parent uuid,
-  p_topic public.sent_text, p_private boolean, p_allow_roles public.sent_ids, p_user_limit integer
+  p_topic public.sent_text, p_private boolean, p_allow_roles public.sent_ids, p_user_limit integer,
+  p_id uuid default gen_random_uuid()
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -74,6 +78,12 @@ begin
     perform public.space_require(p_space, 'MANAGE_CHANNELS');
   else
     perform public.space_require_in(v_parent, 'MANAGE_CHANNELS');
+  end if;
+  -- The request can have arrived before.
+  select * into v_channel from public.space_channels where id = p_id and space_id = p_space;
+  if found then
+    perform public.space_require_in(v_channel, 'VIEW_CHANNEL');
+    return public.space_channel_json(v_channel);
   end if;
   perform public.insist(p_type not like '%thread', 'You can’t create threads here.');
   -- Channels to write in are named like "looking-for-group", in any script.
@@ -96,9 +106,9 @@ begin
 
   perform public.spend('space channels');
   insert into public.space_channels (
-    space_id, type, parent_id, name, topic, position, overwrites, synced, user_limit, tags
+    id, space_id, type, parent_id, name, topic, position, overwrites, synced, user_limit, tags
   ) values (
-    p_space, p_type, v_parent.id, v_name, p_topic,
+    p_id, p_space, p_type, v_parent.id, v_name, p_topic,
     (
       -- The last place there is can be taken already.
       select coalesce(least(max(position), 2147483646) + 1, 0) from public.space_channels
@@ -111,7 +121,7 @@ begin
     ) else '[]' end
   ) returning * into v_channel;
   perform public.space_audit(
-    p_space, 'CHANNEL_CREATE', format('created %s channel %s', p_type, v_name), v_channel.id
+    p_space, 'CHANNEL_CREATE', format('created %s channel %s', p_type, v_name), p_id
   );
   return public.space_channel_json(v_channel);
 end $$;

@@ -21,8 +21,13 @@ begin
   return v_role;
 end $$;
 
+create trigger use_id_once after insert or delete on public.space_roles
+  for each row execute function public.use_id_once();
+
 -- Right below the highest role of its maker.
-create function public.space_create_role(p_space uuid, p_patch public.sent_json) returns json
+create function public.space_create_role(
+  p_space uuid, p_patch public.sent_json, p_id uuid default gen_random_uuid()
+) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   v_bits bigint := coalesce((p_patch ->> 'permissions')::bigint, 0);
@@ -32,21 +37,24 @@ declare
 begin
   perform public.space_begin(p_space);
   perform public.space_require(p_space, 'MANAGE_ROLES');
+  -- The request can have arrived before.
+  select * into v_role from public.space_roles where id = p_id and space_id = p_space;
+  if found then return public.space_role_json(v_role); end if;
   select count(*) into v_count from public.space_roles where space_id = p_space;
   perform public.insist(v_count < 250, 'Role limit reached (250).');
 
   v_position := least(greatest(1, public.space_rank(p_space)), v_count);
   update public.space_roles set position = position + 1 where space_id = p_space and position >= v_position;
   insert into public.space_roles (
-    space_id, position, name, color, icon, permissions, hoist, mentionable, self_assignable
+    id, space_id, position, name, color, icon, permissions, hoist, mentionable, self_assignable
   ) values (
-    p_space, v_position, coalesce(public.trimmed(p_patch ->> 'name'), 'new role'),
+    p_id, p_space, v_position, coalesce(public.trimmed(p_patch ->> 'name'), 'new role'),
     coalesce((p_patch ->> 'color')::integer, 0), p_patch ->> 'icon',
     case when public.space_may_grant(p_space, v_bits) then v_bits else 0 end,
     (p_patch ->> 'hoist')::boolean is true, (p_patch ->> 'mentionable')::boolean is true,
     (p_patch ->> 'selfAssignable')::boolean is true
   ) returning * into v_role;
-  perform public.space_audit(p_space, 'ROLE_CREATE', 'created role ' || v_role.name, v_role.id);
+  perform public.space_audit(p_space, 'ROLE_CREATE', 'created role ' || v_role.name, p_id);
   return public.space_role_json(v_role);
 end $$;
 grant execute on function public.space_create_role to authenticated;

@@ -85,14 +85,6 @@ begin
   perform public.space_add_roles(v_id, p_payload -> 'roles');
   perform public.space_require_role_of(v_id, v_id);
   perform public.space_add_channels(v_id, p_payload -> 'channels');
-  -- What is left of a deleted channel could be read in a new one with its id. Asked only now: one that
-  -- is being deleted has kept its id until here.
-  perform public.insist(
-    not exists (
-      select from public.space_channels join public.space_dropped_channels using (id) where space_id = v_id
-    ),
-    'Something went wrong'
-  );
   update public.spaces set
     system_channel_id = (v_given ->> 'systemChannelId')::uuid,
     afk_channel_id = (v_given ->> 'afkChannelId')::uuid

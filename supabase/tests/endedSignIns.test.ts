@@ -282,10 +282,14 @@ test('nor can anybody without an account have more done with an answer than to g
   }
 });
 
-/** Where the bare id of a deleted account stays: for minutes, or in what belongs to others. */
+/**
+ * Where the bare id of a deleted account, or of what has ended with it, stays: for minutes, in what
+ * belongs to others, or so that nothing gets it again.
+ */
 const KEEP_THE_ID = [
   'announcements',
   'conversations',
+  'former_ids',
   'message_buzzes',
   'space_audit_log',
   'space_files',

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { type Sender, senders } from './sender.fixture.ts';
+import { runJob, type Sender, senders } from './sender.fixture.ts';
 import { addFile, makeSpace, say } from './space.fixture.ts';
 
 const backend = await ownBackend();
@@ -14,8 +14,8 @@ const channel = (handle: string): Request => [
   { p_name: 'Tides', p_handle: handle, p_description: ' daily ', p_visibility: 'public' },
 ];
 const makeChannel = (): Promise<string> => asha.call(...channel(`tides_${Date.now()}`));
-const makeCommunity = (): Promise<string> =>
-  asha.call('create_community', { p_name: 'Valley', p_description: null });
+const valley = { p_name: 'Valley', p_description: null };
+const makeCommunity = (): Promise<string> => asha.call('create_community', valley);
 const space = (): Request => {
   const id = randomUUID();
   const role = { id, position: 0, permissions: 0, color: 0, hoist: false, mentionable: false };
@@ -117,6 +117,37 @@ test.each<[what: string, prepare: () => Promise<Request> | Request]>([
   const request = await prepare();
   const answer = await asha.call(...request);
   expect(await asha.call(...request)).toEqual(answer);
+});
+
+const group = { p_name: 'Hikers', p_member_ids: [] };
+const role = async () => ({ p_space: (await makeSpace(asha)).id, p_patch: {} });
+const room = async () => ({
+  ...{ p_space: (await makeSpace(asha)).id, p_type: 'text', p_name: 'new', p_parent: null },
+  ...{ p_topic: null, p_private: false, p_allow_roles: [], p_user_limit: 0 },
+});
+const innerGroup = async () => ({
+  ...{ p_community_id: await makeCommunity(), p_name: 'Hikers', p_description: null },
+});
+
+test.each<[procedure: string, prepare: () => object, end: string, id: string]>([
+  ['create_group_conversation', () => group, 'leave_group', 'p_conversation_id'],
+  ['create_community', () => valley, 'delete_community', 'p_community_id'],
+  ['create_community_group', innerGroup, 'leave_group', 'p_conversation_id'],
+  ['space_create_channel', room, 'space_delete_channel', 'p_channel'],
+  ['space_create_role', role, 'space_delete_role', 'p_role'],
+])('%s: two requests with one id make one thing, and nothing has that id again', async (...row) => {
+  const [procedure, prepare, end, id] = row;
+  const p_id = randomUUID();
+  const parameters = { ...(await prepare()), p_id };
+  const make = (who = asha) => who.call(procedure, parameters);
+  const [one, other] = await Promise.all([make(), make()]);
+  expect(other).toEqual(one);
+  expect(one.id ?? one).toBe(p_id);
+  await expect(make(stranger)).rejects.toThrow(/not a member|You need/);
+
+  await asha.call(end, { [id]: p_id });
+  await runJob(backend, 'ended conversations');
+  await expect(make()).rejects.toThrow('Something went wrong');
 });
 
 test('two at once make one, and what somebody else has made stays theirs', async () => {

@@ -1,5 +1,6 @@
 import type { Answer } from '@schema';
 import { callProcedure } from '@/core/backend';
+import { idsOfTries } from '@/core/idsOfTries';
 import type { GroupRole } from '@/core/storage/conversationRecord';
 import type { GroupInfoChange } from '../groupRepository';
 import type { InviteStatus } from '../inviteLinks';
@@ -8,6 +9,8 @@ import type { CommunityGroup, CommunityMember, CommunitySummary } from './commun
 
 /** The backend decides who may do what; its refusals are thrown. */
 export class CommunityRepository {
+  readonly #withId = idsOfTries();
+
   async mine(): Promise<CommunitySummary[]> {
     return (await callProcedure('my_communities')).map(mapSummary);
   }
@@ -46,7 +49,10 @@ export class CommunityRepository {
 
   /** Gives its id. */
   create(name: string, description: string | null): Promise<string> {
-    return callProcedure('create_community', { p_name: name, p_description: description });
+    const community = { p_name: name, p_description: description };
+    return this.#withId(community, (p_id) =>
+      callProcedure('create_community', { ...community, p_id }),
+    );
   }
 
   async update(communityId: string, change: GroupInfoChange): Promise<void> {
@@ -80,11 +86,10 @@ export class CommunityRepository {
 
   /** Gives the id of its conversation. */
   createGroup(communityId: string, name: string): Promise<string> {
-    return callProcedure('create_community_group', {
-      p_community_id: communityId,
-      p_name: name,
-      p_description: null,
-    });
+    const group = { p_community_id: communityId, p_name: name, p_description: null };
+    return this.#withId(group, (p_id) =>
+      callProcedure('create_community_group', { ...group, p_id }),
+    );
   }
 
   async joinGroup(communityId: string, conversationId: string): Promise<InviteStatus> {

@@ -1,5 +1,6 @@
 import { currentSession, isSignedIn } from '@/core/auth/session';
 import { callProcedure, ROW_EXISTS, supabase } from '@/core/backend';
+import { idsOfTries } from '@/core/idsOfTries';
 import { slices } from '@/core/slices';
 import type {
   ConversationMember,
@@ -68,6 +69,8 @@ const NO_ID = '22P02';
 
 /** The account's conversations and the people in them. */
 export class ConversationRepository {
+  readonly #withId = idsOfTries();
+
   /** As the backend has them now; only what has changed is loaded. Fails when it cannot be reached. */
   async getConversations(userId: string): Promise<ConversationRecord[]> {
     const cached = await databaseService.getCachedConversations();
@@ -171,9 +174,10 @@ export class ConversationRepository {
   }
 
   async createGroupConversation(name: string, memberIds: string[]): Promise<string> {
-    const { data: conversationId } = await supabase
-      .rpc('create_group_conversation', { p_name: name, p_member_ids: memberIds })
-      .throwOnError();
+    const group = { p_name: name, p_member_ids: memberIds };
+    const conversationId = await this.#withId(group, (p_id) =>
+      callProcedure('create_group_conversation', { ...group, p_id }),
+    );
     await applyDefaultDisappearing(conversationId);
     return conversationId;
   }

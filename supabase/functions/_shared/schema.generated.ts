@@ -973,6 +973,18 @@ export type Database = {
         };
         Relationships: [];
       };
+      former_ids: {
+        Row: {
+          id: string;
+        };
+        Insert: {
+          id: string;
+        };
+        Update: {
+          id?: string;
+        };
+        Relationships: [];
+      };
       group_events: {
         Row: {
           actor_id: string | null;
@@ -3032,11 +3044,16 @@ export type Database = {
         Returns: string;
       };
       create_community: {
-        Args: { p_description: string; p_name: string };
+        Args: { p_description: string; p_id?: string; p_name: string };
         Returns: string;
       };
       create_community_group: {
-        Args: { p_community_id: string; p_description: string; p_name: string };
+        Args: {
+          p_community_id: string;
+          p_description: string;
+          p_id?: string;
+          p_name: string;
+        };
         Returns: string;
       };
       create_device_link: {
@@ -3056,7 +3073,7 @@ export type Database = {
         Returns: string;
       };
       create_group_conversation: {
-        Args: { p_member_ids: string[]; p_name: string };
+        Args: { p_id?: string; p_member_ids: string[]; p_name: string };
         Returns: string;
       };
       create_group_invite: {
@@ -3854,6 +3871,7 @@ export type Database = {
       space_create_channel: {
         Args: {
           p_allow_roles: string[];
+          p_id?: string;
           p_name: string;
           p_parent: string;
           p_private: boolean;
@@ -3874,7 +3892,7 @@ export type Database = {
         Returns: Json;
       };
       space_create_role: {
-        Args: { p_patch: Json; p_space: string };
+        Args: { p_id?: string; p_patch: Json; p_space: string };
         Returns: Json;
       };
       space_create_thread: {

@@ -25,7 +25,7 @@ async function two() {
   return { ashas, belas, asha, bela, newChannel, topicsOfBela, ...space };
 }
 
-test('a space or a post whose answer was lost is there once after the second try', async () => {
+test('what was made in spaces while answers got lost is there once after the second try', async () => {
   const ashas = await person('Asha');
   const asha = await started(ashas);
   async function triesTwice<Made>(create: () => Promise<Made>) {
@@ -46,6 +46,16 @@ test('a space or a post whose answer was lost is there once after the second try
     { id: thread.id, messageCount: 1 },
   ]);
   expect((await asha.does.createThread(post)).id).not.toBe(thread.id);
+
+  const room = await triesTwice(() =>
+    asha.does.createChannel({ spaceId: id, type: 'text', name: 'tides' }),
+  );
+  const role = await triesTwice(() => asha.does.createRole(id, { name: 'Sailor' }));
+  const snapshot = await asha.does.getSnapshot(id);
+  const idsOf = (all: { id: string; name: string }[], wanted: string) =>
+    all.flatMap((one) => (one.name === wanted ? one.id : []));
+  expect(idsOf(snapshot.channels, 'tides')).toEqual([room.id]);
+  expect(idsOf(snapshot.roles, 'Sailor')).toEqual([role.id]);
 });
 
 test('messages, their changes and typing arrive; what a member says on the topic is only a hint', async () => {

@@ -1,4 +1,5 @@
 import { callProcedure } from '@/core/backend';
+import { idsOfTries } from '@/core/idsOfTries';
 import type { Phrase } from '@/i18n/phrases';
 import { isWebAddress } from '../../model/attachment';
 import { parseMentions } from '../../model/markup';
@@ -11,7 +12,6 @@ import type { MessageOperations, OutgoingMessage } from '../spacesBackend';
 import { decodeMessage } from './decodeMessage';
 import { indexShared, keyFor } from './hostedFileTree';
 import type { HostedSpaces } from './hostedSpaces';
-import { idsOfTries } from './idsOfTries';
 import { packBody } from './keys/sealedFormats';
 import { type SpaceKey, spaceCrypto } from './keys/spaceCrypto';
 import { type Uploaded, uploadObject } from './uploadObject';

@@ -1,10 +1,10 @@
 import { callProcedure } from '@/core/backend';
 import { cleanName } from '@/core/cleanName';
+import { idsOfTries } from '@/core/idsOfTries';
 import { instantiateTemplate } from '../../model/instantiateTemplate';
 import { NONE, permsToString } from '../../model/permissions';
 import type { ChannelOperations, RoleOperations, SpaceOperations } from '../spacesBackend';
 import type { HostedSpaces } from './hostedSpaces';
-import { idsOfTries } from './idsOfTries';
 import { toRole, toWire } from './wire';
 
 export function spaceOperations(hosted: HostedSpaces): SpaceOperations {
@@ -45,37 +45,43 @@ export function spaceOperations(hosted: HostedSpaces): SpaceOperations {
   };
 }
 
-export const channelOperations = (hosted: HostedSpaces): ChannelOperations => ({
-  async createChannel(input) {
-    return hosted.addChannel(
-      await callProcedure('space_create_channel', {
-        p_space: input.spaceId,
-        p_type: input.type,
-        p_name: input.name,
-        p_parent: input.parentId ?? null,
-        p_topic: input.topic ?? null,
-        p_private: input.isPrivate ?? false,
-        p_allow_roles: input.allowRoleIds ?? [],
-        p_user_limit: input.userLimit ?? 0,
-      }),
-    );
-  },
+export function channelOperations(hosted: HostedSpaces): ChannelOperations {
+  const withId = idsOfTries();
 
-  updateChannel: (channelId, patch) =>
-    callProcedure('space_update_channel', { p_channel: channelId, p_patch: patch }),
+  return {
+    async createChannel(input) {
+      const made = await withId(input, (p_id) =>
+        callProcedure('space_create_channel', {
+          p_space: input.spaceId,
+          p_type: input.type,
+          p_name: input.name,
+          p_parent: input.parentId ?? null,
+          p_topic: input.topic ?? null,
+          p_private: input.isPrivate ?? false,
+          p_allow_roles: input.allowRoleIds ?? [],
+          p_user_limit: input.userLimit ?? 0,
+          p_id,
+        }),
+      );
+      return hosted.addChannel(made);
+    },
 
-  deleteChannel: (channelId) => callProcedure('space_delete_channel', { p_channel: channelId }),
+    updateChannel: (channelId, patch) =>
+      callProcedure('space_update_channel', { p_channel: channelId, p_patch: patch }),
 
-  reorderChannels: (spaceId, placements) =>
-    callProcedure('space_reorder_channels', { p_space: spaceId, p_order: toWire(placements) }),
+    deleteChannel: (channelId) => callProcedure('space_delete_channel', { p_channel: channelId }),
 
-  setOverwrite,
+    reorderChannels: (spaceId, placements) =>
+      callProcedure('space_reorder_channels', { p_space: spaceId, p_order: toWire(placements) }),
 
-  removeOverwrite: (channelId, type, id) =>
-    setOverwrite(channelId, { type, id, allow: NONE, deny: NONE }),
+    setOverwrite,
 
-  syncWithCategory: (channelId) => callProcedure('space_sync_channel', { p_channel: channelId }),
-});
+    removeOverwrite: (channelId, type, id) =>
+      setOverwrite(channelId, { type, id, allow: NONE, deny: NONE }),
+
+    syncWithCategory: (channelId) => callProcedure('space_sync_channel', { p_channel: channelId }),
+  };
+}
 
 const setOverwrite: ChannelOperations['setOverwrite'] = (channelId, { type, id, allow, deny }) =>
   callProcedure('space_set_overwrite', {
@@ -86,25 +92,37 @@ const setOverwrite: ChannelOperations['setOverwrite'] = (channelId, { type, id, 
     p_deny: permsToString(deny),
   });
 
-export const roleOperations: RoleOperations = {
-  createRole: async (spaceId, patch) =>
-    toRole(await callProcedure('space_create_role', { p_space: spaceId, p_patch: toWire(patch) })),
+export function roleOperations(): RoleOperations {
+  const withId = idsOfTries();
 
-  updateRole: (roleId, _, patch) =>
-    callProcedure('space_update_role', { p_role: roleId, p_patch: toWire(patch) }),
+  return {
+    async createRole(spaceId, patch) {
+      const role = { p_space: spaceId, p_patch: toWire(patch) };
+      return toRole(
+        await withId(role, (p_id) => callProcedure('space_create_role', { ...role, p_id })),
+      );
+    },
 
-  deleteRole: (roleId) => callProcedure('space_delete_role', { p_role: roleId }),
+    updateRole: (roleId, _, patch) =>
+      callProcedure('space_update_role', { p_role: roleId, p_patch: toWire(patch) }),
 
-  reorderRoles: (spaceId, roleIds) =>
-    callProcedure('space_reorder_roles', { p_space: spaceId, p_ids: roleIds }),
+    deleteRole: (roleId) => callProcedure('space_delete_role', { p_role: roleId }),
 
-  setMemberRoles: (spaceId, userId, roleIds) =>
-    callProcedure('space_set_member_roles', { p_space: spaceId, p_user: userId, p_roles: roleIds }),
+    reorderRoles: (spaceId, roleIds) =>
+      callProcedure('space_reorder_roles', { p_space: spaceId, p_ids: roleIds }),
 
-  setNickname: (spaceId, userId, nickname) =>
-    callProcedure('space_set_nickname', {
-      p_space: spaceId,
-      p_user: userId,
-      p_nick: nickname && cleanName(nickname),
-    }),
-};
+    setMemberRoles: (spaceId, userId, roleIds) =>
+      callProcedure('space_set_member_roles', {
+        p_space: spaceId,
+        p_user: userId,
+        p_roles: roleIds,
+      }),
+
+    setNickname: (spaceId, userId, nickname) =>
+      callProcedure('space_set_nickname', {
+        p_space: spaceId,
+        p_user: userId,
+        p_nick: nickname && cleanName(nickname),
+      }),
+  };
+}

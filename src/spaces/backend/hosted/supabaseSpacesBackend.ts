@@ -25,7 +25,7 @@ export function createSupabaseSpacesBackend(): SpacesBackend {
 
     ...spaceOperations(hosted),
     ...channelOperations(hosted),
-    ...roleOperations,
+    ...roleOperations(),
     ...messageOperations(hosted),
     ...readingOperations,
     ...inviteOperations(hosted),
