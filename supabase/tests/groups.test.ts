@@ -62,13 +62,13 @@ async function roles(group: string) {
 
 /** All of them have begun before one goes on. */
 async function atOnce(group: string, ...calls: (() => Promise<unknown>)[]) {
-  const answers: Promise<unknown>[] = [];
-  await backend.database.asOwner(async (query) => {
+  const { answers } = await backend.database.asOwner(async (query) => {
     await query('select from public.conversations where id = $1 for update', [group]);
-    answers.push(...calls.map((call) => call()));
+    const begun = Promise.allSettled(calls.map((call) => call()));
     await untilWaiting(backend, calls.length);
+    return { answers: begun };
   });
-  return Promise.allSettled(answers);
+  return answers;
 }
 
 const joinAtOnce = async (group: string, link: Invite, ...people: Sender[]) => {
