@@ -1,4 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
+import { serverNow } from '@/core/serverClock';
 import { forgetPlaintexts, RATCHET_TABLE } from '@/core/storage/sealedSessionStore';
 import { readJson } from '@/messages/format/untrusted';
 import { databaseOf } from '@/messages/stored/databaseOf';
@@ -49,6 +50,6 @@ export async function forgetOtherPayloads(
     `DELETE FROM ${RATCHET_TABLE}
     WHERE ns = 'pt' AND k GLOB 'story:*' AND ref NOT IN (SELECT value FROM json_each(?))
       AND NOT (k GLOB ? AND created > ?)`,
-    [JSON.stringify(liveIds), `*|${session.deviceId}`, Date.now() - POSTING_MS],
+    [JSON.stringify(liveIds), `*|${session.deviceId}`, serverNow() - POSTING_MS],
   );
 }

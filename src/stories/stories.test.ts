@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { Database } from '../../dev-backend/database.ts';
 import { askService } from '../../test/askService';
 import { holdsAnswers, type Network, offline, online } from '../../test/network';
@@ -112,7 +112,7 @@ test.for<[string, (asha: Person, bela: Person, id: string) => Promise<unknown>]>
     'expired',
     async (_, bela) => {
       bela.phone.setInForeground(false);
-      bela.phone.clockAheadMs = 24 * 3_600_000 + 1000;
+      letTimePass(bela, 24 * 3_600_000 + 1000);
       bela.phone.setNetwork(offline);
       bela.phone.setInForeground(true);
     },
@@ -127,6 +127,19 @@ test.for<[string, (asha: Person, bela: Person, id: string) => Promise<unknown>]>
 
   await ends(asha, bela, firstOf(bela).id);
   await expect.poll(() => keptBy(bela)).toEqual({ stories: 0, files: 0, payloads: 0 });
+});
+
+test('a clock that is days ahead costs nobody a story', async () => {
+  const { asha, bela } = await friends();
+  await posts(asha, 'Monsoon!');
+  await watches(bela);
+  bela.phone.clockAheadMs = 3 * 24 * 3_600_000;
+  bela.phone.setInForeground(true);
+  for (let starts = 0; starts < 2; starts++) {
+    expect(await loads(bela)).toEqual(['Monsoon!']);
+    await bela.restarts();
+    await bela.phone.app.sessionService.start(bela.id, String(bela.account.deviceId));
+  }
 });
 
 test('the bucket holds nothing readable, and signing out takes the files but not the story', async () => {
@@ -292,6 +305,14 @@ test('a changed key stops the post, and a row that the server has changed is not
   bela.phone.network = online;
   expect(await loads(bela)).toEqual(['image']);
 });
+
+/** By the clock that people set, and by the one that they cannot. */
+function letTimePass({ phone }: Person, ms: number) {
+  phone.clockAheadMs += ms;
+  const { now } = performance;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + ms);
+  onTestFinished(() => clock.mockRestore());
+}
 
 /** In two pieces. */
 const PHOTO = 'a photo '.repeat(70_000);

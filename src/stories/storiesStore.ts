@@ -4,7 +4,7 @@ import { currentSession, isSignedIn, type SessionSnapshot } from '@/core/auth/se
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import { friendlyError, generateUUID } from '@/core/backend';
 import { coalesced } from '@/core/coalesced';
-import { serverNow } from '@/core/serverClock';
+import { isServerTimeKnown, serverNow } from '@/core/serverClock';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { loadOnce } from '@/platform/loadOnce';
@@ -144,9 +144,11 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     if (isCurrent(account) && account.isKnown) await purgeFiles(account);
   },
 
-  dropExpired() {
+  async dropExpired() {
+    // By a wrong clock, stories would be lost that are still to be seen.
+    if (!isServerTimeKnown()) return;
     const expired = get().stories.filter(({ expiresAt }) => isExpired(expiresAt, serverNow()));
-    return get().removeLocal(...idsOf(expired));
+    await get().removeLocal(...idsOf(expired));
   },
 
   async refreshPrivacy() {

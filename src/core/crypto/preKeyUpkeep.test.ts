@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { noticeServerTime } from '@/core/serverClock';
 import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
 import { getSodium } from '@/platform/crypto/sodium';
@@ -8,6 +9,7 @@ import { createPreKeyServer } from './preKeyServer';
 import { verifyBundle } from './preKeys';
 import { PreKeyUpkeep, SIGNED_PREKEY_RETAIN_MS, SIGNED_PREKEY_ROTATE_MS } from './preKeyUpkeep';
 
+noticeServerTime(Date.now());
 const backend = await ownBackend();
 const sodium = await getSodium();
 const newServer = async () => createPreKeyServer(await backend.signedIn('bela'));

@@ -1,3 +1,4 @@
+import { isServerTimeKnown, serverNow } from '@/core/serverClock';
 import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
 import type { Sodium } from '@/platform/crypto/sodium';
 import { type KeyPair, signIdentityKey, verifyIdentityBinding } from './identityKeys';
@@ -61,17 +62,19 @@ export class PreKeyUpkeep {
   }
 
   async #refresh(): Promise<PreKeyStatus> {
-    const { sodium, local, store, server, now = Date.now } = this.#options;
-    const at = now();
+    const { sodium, local, store, server, now = serverNow } = this.#options;
     const state = await this.#readState();
     if (state.signingPublished !== local.signing.pub) await this.#publishSigningKey(state);
 
     const status = await server.preKeyStatus(local.deviceId);
+    // Only now: the answer has told the server's time.
+    const at = now();
     const writes: StoreWrite[] = [];
 
     const current = await this.#currentSignedPreKey(state);
     let signedPreKey = current;
-    if (!signedPreKey || at - signedPreKey.createdAt > SIGNED_PREKEY_ROTATE_MS) {
+    // Also one that was made by a clock that was ahead.
+    if (!signedPreKey || Math.abs(at - signedPreKey.createdAt) > SIGNED_PREKEY_ROTATE_MS) {
       signedPreKey = generateSignedPreKey(sodium, state.nextSpkId, local.signing.priv, at);
       writes.push({ ns: 'spk', key: String(signedPreKey.id), value: signedPreKey });
       if (state.currentSpkId !== null) state.retired.push({ id: state.currentSpkId, at });
@@ -105,6 +108,7 @@ export class PreKeyUpkeep {
       this.#unpublished = [];
     }
 
+    if (!isServerTimeKnown()) return status;
     await this.#cleanupPreKeys(state, at);
     await store.purge(at);
     return status;

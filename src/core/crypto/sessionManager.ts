@@ -1,4 +1,5 @@
 import { KeyedMutex } from '@/core/keyedMutex';
+import { serverNow } from '@/core/serverClock';
 import { slices } from '@/core/slices';
 import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
 import type { Sodium } from '@/platform/crypto/sodium';
@@ -86,7 +87,7 @@ export class SessionManager {
 
   constructor(options: SessionManagerOptions) {
     this.#options = options;
-    this.#now = options.now ?? Date.now;
+    this.#now = options.now ?? serverNow;
   }
 
   get deviceId(): string {
@@ -186,7 +187,8 @@ export class SessionManager {
     const now = this.#now();
     const record = await this.#record(senderDeviceId);
     const lastReset = (await store.get<number>('meta', `reset:${senderDeviceId}`)) ?? 0;
-    const isResetDue = now - lastReset >= SESSION_RESET_INTERVAL_MS;
+    // Also when it was noted by a clock that was ahead.
+    const isResetDue = Math.abs(now - lastReset) >= SESSION_RESET_INTERVAL_MS;
 
     const writes: StoreWrite[] = [];
     if (record?.active) writes.push(sessionWrite(senderDeviceId, archiveActive(record)));

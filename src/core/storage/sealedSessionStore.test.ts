@@ -109,6 +109,7 @@ test('a decrypted text goes ten minutes after its message, a story by its own ti
     text('story:bela|1|phone', 'unknown'),
   ]);
 
+  await store.purge(start);
   await store.purge(start + 10 * MINUTE - 1);
   expect(await keysOfAllRows()).toHaveLength(6);
 

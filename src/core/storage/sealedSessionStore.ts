@@ -1,6 +1,7 @@
 import { concat, fromUtf8 } from '@/core/crypto/bytes';
 import { DecryptionError } from '@/core/crypto/decryptionErrors';
 import { STORE_LABEL } from '@/core/crypto/labels';
+import { serverNow } from '@/core/serverClock';
 import type { Sodium } from '@/platform/crypto/sodium';
 import type { Connection, Database } from '@/platform/storage/database';
 
@@ -25,19 +26,18 @@ export class SqliteRatchetStore {
   readonly #sodium: Sodium;
   readonly #storeKey: Uint8Array;
   readonly #clock: () => number;
-  readonly #startedAt: number;
   readonly #connect: () => Promise<Database>;
+  #firstPurgeAt: number | undefined;
 
   constructor(
     sodium: Sodium,
     connection: () => Promise<Database>,
     storeKey: Uint8Array,
-    clock = Date.now,
+    clock = serverNow,
   ) {
     this.#sodium = sodium;
     this.#storeKey = storeKey;
     this.#clock = clock;
-    this.#startedAt = clock();
     this.#connect = connection;
   }
 
@@ -93,7 +93,8 @@ export class SqliteRatchetStore {
     await database.run(`DELETE FROM ${RATCHET_TABLE} WHERE v = '' OR exp <= ?`, [at]);
 
     // After a crash, these texts are all that is left of messages that were not stored in time.
-    if (this.#startedAt > at - ORPHAN_AGE_MS) return;
+    this.#firstPurgeAt ??= at;
+    if (this.#firstPurgeAt > at - ORPHAN_AGE_MS) return;
     await database.run(
       `DELETE FROM ${RATCHET_TABLE}
       WHERE ns = 'pt' AND ref IS NOT NULL AND k NOT GLOB 'story:*' AND created <= ?

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { noticeServerTime } from '@/core/serverClock';
 import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
 import type { MessagePayload } from '../format/payload';
@@ -126,4 +127,23 @@ test('an own message that was deleted before it was confirmed stands where the o
     createdAt: after(5000),
     revokedAt: after(9000),
   });
+});
+
+test('a disappearing message stays when the clock is put right at the moment in which it comes', async () => {
+  const database = await openAccountDatabase('put right');
+  // So far, the clock has been an hour behind.
+  const now = Date.now() + 3_600_000;
+  noticeServerTime(now);
+  vi.useFakeTimers({ now, toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { row, payload } = from('bela', 1, { t: 'text', body: 'soon gone' }, target);
+  const expiring = {
+    ...row,
+    message_type: 'text' as const,
+    expires_at: new Date(now + 60_000).toISOString(),
+  };
+  await receive(session, database, new Map(), (receiving) =>
+    storeRows(receiving, [{ row: expiring, payload }]),
+  );
+  expect(await readMessage(database, target)).toMatchObject({ content: 'soon gone' });
 });

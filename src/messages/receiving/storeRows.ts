@@ -1,5 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { serverNow } from '@/core/serverClock';
+import { isServerTimeKnown, serverNow } from '@/core/serverClock';
 import { useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import { databaseService } from '@/core/storage/databaseService';
@@ -130,9 +130,9 @@ const conversationsOf = (received: ReceivedRow[]): string[] => [
 export const isHidden = ({ message_type: type }: ServerMessageRow): boolean =>
   type === 'reaction' || type === 'control';
 
-/** Also at a time that cannot be read, such as "infinity". */
+/** Also at a time that cannot be read, such as "infinity". By a wrong clock, messages would be lost. */
 const hasExpired = (expiresAt: string | null): boolean =>
-  expiresAt !== null && !(toMillis(expiresAt) > serverNow());
+  expiresAt !== null && !(toMillis(expiresAt) > (isServerTimeKnown() ? serverNow() : 0));
 
 const isPlain = (row: ServerMessageRow, payload: MessagePayload): payload is VisiblePayload =>
   (row.message_type === 'text' || row.message_type === 'media') &&
