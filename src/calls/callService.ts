@@ -1,6 +1,7 @@
 import { currentSession, requireSession, type SessionSnapshot } from '@/core/auth/session';
 import { onSignOut } from '@/core/auth/signOutSteps';
 import { generateUUID } from '@/core/backend';
+import { serverNow } from '@/core/serverClock';
 import { userChannel } from '@/core/userChannel';
 import { tx } from '@/i18n/phrases';
 import { t } from '@/i18n/translate';
@@ -240,7 +241,7 @@ class CallService {
     const { callId, isGroup } = invite;
     this.#handled.add(callId);
     void dismissCallNotifications(callId);
-    void logCall(logEntryOf({ ...ringing(invite), endReason }, Date.now()));
+    void logCall(logEntryOf({ ...ringing(invite), endReason }, serverNow()));
     if (!isGroup)
       await callRepository.reportEnd(callId, endReason === 'busy' ? 'busy' : 'rejected');
   }

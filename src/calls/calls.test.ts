@@ -119,6 +119,20 @@ test('signing out ends the call first: the other one knows, and it is in the his
   await hasLogged(asha, 'outgoing');
 });
 
+test.each([25, -25])(
+  'with a clock that is %i hours off, a call stands in the history with its right time and length',
+  async (hours) => {
+    const [asha, bela] = await people('asha', 'bela');
+    asha.phone.clockAheadMs = hours * 3_600_000;
+    await talk(asha, bela);
+    service(asha).endCall();
+    await hasLogged(asha, 'outgoing');
+    const [entry] = await asha.phone.app.databaseService.getCallLogs();
+    expect(Math.abs(Date.parse(entry?.createdAt ?? '') - Date.now())).toBeLessThan(10_000);
+    expect(entry?.duration).toBeLessThan(10);
+  },
+);
+
 test('a block ends the call between the two, ringing or running, whoever has placed it', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { conversationRepository } = bela.phone.app;

@@ -1,4 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
+import { serverNow } from '@/core/serverClock';
 import { t } from '@/i18n/translate';
 import { callAudio } from '@/platform/calls/callAudio';
 import { keepTimersRunning, showOngoingCall } from '@/platform/calls/inBackground';
@@ -231,7 +232,7 @@ export abstract class OngoingCall {
     this.sound.stop();
     void dismissCallNotifications(this.record.id);
     // Without the report, the server ends the call when the heartbeat stays away.
-    const logging = logCall(logEntryOf(this.record, Date.now()));
+    const logging = logCall(logEntryOf(this.record, serverNow()));
     this.ending = Promise.allSettled([reporting, logging]).finally(this.#letTimersRest);
   }
 

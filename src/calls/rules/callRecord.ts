@@ -44,7 +44,7 @@ export interface CallRecord {
   status: CallStatus;
   /** In seconds. */
   duration: number;
-  /** When it was first connected. */
+  /** When it was first connected, by the device's clock: only the length follows from it. */
   startedAt?: number;
   endReason?: CallEndReason;
   /** For the person. */
@@ -83,6 +83,7 @@ export function callLogDirection(call: CallRecord): CallLogEntry['direction'] {
   return call.startedAt !== undefined || wasSeenTo ? 'incoming' : 'missed';
 }
 
+/** @param now by the server's clock */
 export const logEntryOf = (call: CallRecord, now: number): CallLogEntry => ({
   id: call.id,
   peerId: call.kind === 'group' ? GROUP_PREFIX + call.conversationId : call.peerId,
@@ -90,5 +91,5 @@ export const logEntryOf = (call: CallRecord, now: number): CallLogEntry => ({
   callType: call.callType,
   direction: callLogDirection(call),
   duration: call.duration,
-  createdAt: new Date(call.startedAt ?? now).toISOString(),
+  createdAt: new Date(now - call.duration * 1000).toISOString(),
 });

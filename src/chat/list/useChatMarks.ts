@@ -1,3 +1,4 @@
+import { serverNow } from '@/core/serverClock';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
@@ -17,7 +18,7 @@ export function useChatMarks({ id, pinnedAt, mutedUntil }: ConversationRecord): 
   const t = useT();
   const isFavorite = useChatPrefsStore(({ favorites }) => Boolean(favorites[id]));
   // Asked inside the selector, which runs at every drawing: a mute ends by itself.
-  const isMuted = useMuteStore(({ mutes }) => isMutedUntil(mutes[id] ?? mutedUntil));
+  const isMuted = useMuteStore(({ mutes }) => isMutedUntil(mutes[id] ?? mutedUntil, serverNow()));
 
   const marks: ChatMark[] = [];
   if (isFavorite) marks.push({ icon: 'star', label: t('chats.favorite'), standsOut: true });

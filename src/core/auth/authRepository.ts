@@ -2,6 +2,7 @@ import type { Session } from '@supabase/supabase-js';
 import { friendlyError, ROW_EXISTS, supabase } from '@/core/backend';
 import { cleanName } from '@/core/cleanName';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
+import { serverNow } from '@/core/serverClock';
 import { returnLink } from '@/platform/network/signInWindow';
 import { deviceModel, systemName } from '@/platform/system/device';
 import { clientStorage, SESSION_KEY } from './clientStorage';
@@ -321,7 +322,7 @@ function deviceLabel(): string {
   return label.slice(0, MAX_LABEL);
 }
 
-const now = () => new Date().toISOString();
+const now = () => new Date(serverNow()).toISOString();
 
 async function readAccount(): Promise<Account | null> {
   const text = await clientStorage.getItem(ACCOUNT_KEY);

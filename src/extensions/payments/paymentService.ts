@@ -1,4 +1,5 @@
 import { currentSession, requireSession } from '@/core/auth/session';
+import { serverNow } from '@/core/serverClock';
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageExt, PaymentCard } from '@/core/storage/messageExt';
 import type { MessageRecord } from '@/core/storage/messageRecord';
@@ -145,7 +146,7 @@ export class PaymentService {
     const actor = {
       userId: session.userId,
       isCreator: message.isOwn,
-      at: new Date().toISOString(),
+      at: new Date(serverNow()).toISOString(),
     };
     if (!applyPaymentUpdate(message.ext.card, message.ext.state, control, actor))
       throw new Error('This payment can’t be changed any more.');

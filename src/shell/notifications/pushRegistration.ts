@@ -8,6 +8,7 @@ import { deleteChatChannels, forgetDeletedChatChannels, MESSAGES_CHANNEL } from 
 import { currentSession } from '@/core/auth/session';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
+import { serverNow } from '@/core/serverClock';
 import { tx } from '@/i18n/phrases';
 import { applyLanguage, t } from '@/i18n/translate';
 import {
@@ -94,7 +95,7 @@ async function saveToken(deviceId: string, token: string): Promise<void> {
     device_id: deviceId,
     token,
     platform: 'android',
-    updated_at: new Date().toISOString(),
+    updated_at: new Date(serverNow()).toISOString(),
   };
   await supabase.from('push_tokens').upsert(row, { onConflict: 'device_id' }).throwOnError();
 }

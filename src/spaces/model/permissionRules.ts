@@ -1,3 +1,4 @@
+import { serverNow } from '@/core/serverClock';
 import {
   FOR_MEMBER,
   FOR_ROLE,
@@ -79,7 +80,7 @@ function applyLayer(bits: PermissionBits, layer: PermissionOverwrite[]): Permiss
   return layer.reduce((all, { allow }) => all | allow, left);
 }
 
-export const isTimedOut = ({ timedOutUntil }: SpaceMember, now = Date.now()): boolean =>
+export const isTimedOut = ({ timedOutUntil }: SpaceMember, now = serverNow()): boolean =>
   Date.parse(timedOutUntil ?? '') > now;
 
 /** The owner stands above every role. */

@@ -1,5 +1,6 @@
 import { useEffect, useReducer } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { serverNow } from '@/core/serverClock';
 import { useT } from '@/i18n/translate';
 import { useNow } from '@/ui/useNow';
 import {
@@ -104,7 +105,7 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 function useRedrawAt(time: string | null | undefined): void {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
-    const wait = Date.parse(time ?? '') - Date.now();
+    const wait = Date.parse(time ?? '') - serverNow();
     if (!(wait > 0 && wait < LONGEST_TIMER_MS)) return;
     const timer = setTimeout(redraw, wait + 10);
     return () => clearTimeout(timer);

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { serverNow } from '@/core/serverClock';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { useIsGone } from '@/ui/useIsGone';
@@ -168,7 +169,7 @@ export function Sanctions({
   );
 }
 
-const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString();
+const inSeconds = (seconds: number) => new Date(serverNow() + seconds * 1000).toISOString();
 
 const useStyles = spacesStyles((S) => ({
   box: { margin: 6, padding: 12, borderRadius: 8, backgroundColor: S.dangerTint, gap: 10 },

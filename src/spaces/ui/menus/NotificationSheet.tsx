@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { StyleSheet, View } from 'react-native';
+import { serverNow } from '@/core/serverClock';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { useNow } from '@/ui/useNow';
@@ -21,7 +22,7 @@ interface NotificationSheetProps {
 const LEVELS = ['all', 'mentions', 'nothing'] as const;
 const MUTE_MS = 365 * 24 * 60 * 60_000;
 
-const muteEnd = () => new Date(Date.now() + MUTE_MS).toISOString();
+const muteEnd = () => new Date(serverNow() + MUTE_MS).toISOString();
 
 export function NotificationSheet(props: NotificationSheetProps) {
   const { visible, onClose, spaceId, channelId = null } = props;
