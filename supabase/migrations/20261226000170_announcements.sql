@@ -11,9 +11,9 @@ create table public.announcements (
 );
 alter table public.announcements enable row level security;
 grant select on public.announcements to authenticated;
--- The rights on the topic decide, which is set while it is asked for.
-create policy "who may hear it" on public.announcements for select to authenticated
-  using (exists (select from realtime.messages message where message.id = announcements.id));
+-- A topic is set only below, where its rights are asked for.
+create policy "of the topic that is asked for" on public.announcements for select to authenticated
+  using (topic = realtime.topic());
 
 -- Broadcasts on several topics at once, which realtime.send does one by one. As there, a failure
 -- undoes nothing: whoever missed it finds out at the next look.
@@ -36,14 +36,20 @@ end $$;
 create function public.get_announcements(p_seconds public.sent_json) returns jsonb
 language plpgsql set search_path = '' as $$
 declare
+  v_any uuid;
   v_topic text;
   v_seconds float8;
   v_ids uuid[];
   found_ids jsonb := '{}';
 begin
-  perform public.my_id(); -- Refuses here, and would give null with a topic.
+  -- The rights on a topic are the same for each message, so one is enough to try them. All are heard on
+  -- the own topic.
+  perform set_config('realtime.topic', 'user:' || public.my_id(), true);
+  select id into v_any from realtime.messages limit 1;
   for v_topic, v_seconds in select key, value from jsonb_each_text(p_seconds) limit 100 loop
     perform set_config('realtime.topic', v_topic, true);
+    -- First, or the time that it takes would tell strangers whether there is something.
+    continue when not exists (select from realtime.messages where id = v_any);
     v_ids := array(
       select id from public.announcements
       where topic = v_topic and at > now() - least(v_seconds, 3600) * interval '1 second'

@@ -42,3 +42,24 @@ test('what was announced is told to those who may hear the topic, for ten minute
   await runJob(backend, 'old announcements');
   expect(await sql('select from public.announcements')).toEqual([]);
 });
+
+test('a stranger’s clock does not tell on which topics something was said', async () => {
+  const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
+  const [silent, lively] = [`user:${asha.id}`, `user:${bela.id}`];
+  await sql(`select public.announce(array[$1], 'said', '{}') from generate_series(1, 500)`, [
+    lively,
+  ]);
+  await ago('30 seconds');
+  const blocksFor = (question: string) =>
+    backend.database.asCaller(stranger.claims, async (query) => {
+      const explained = `explain (analyze, buffers, format json) ${question}`;
+      await query(explained); // Reads the catalogue.
+      const [answer] = await query<{ 'QUERY PLAN': { Plan: Record<string, number> }[] }>(explained);
+      return answer?.['QUERY PLAN'][0]?.Plan['Shared Hit Blocks'];
+    });
+  for (const asks of [
+    (topic: string) => `select public.get_announcements('{"${topic}": 60}')`,
+    (topic: string) => `select from public.announcements where topic = '${topic}'`,
+  ])
+    expect(await blocksFor(asks(lively))).toBe(await blocksFor(asks(silent)));
+});
