@@ -19,7 +19,7 @@ export async function createRest({ database, tokens }: { database: Database; tok
       const body = hasBody ? await readJson(call) : null;
       const statement = await schema.ask((known) => ({
         ...translate(known, call, body),
-        first: known.preRequest,
+        first: inTimeZone(call, known.preRequest),
       }));
       return answer(call, await run(database, claims, statement, wantsObject(call)));
     } catch (error) {
@@ -48,6 +48,14 @@ function translate(schema: Schema, call: Call, body: unknown): Statement {
     default:
       throw new Refusal(405, 'PGRST117', `Unsupported HTTP method: ${method}`);
   }
+}
+
+/** Callers choose the time zone of their request, and with it what "today" is. */
+function inTimeZone({ headers }: Call, first: Statement | null): Statement | null {
+  const [, zone] = String(headers.prefer).match(/\btimezone=([^\s,]+)/) ?? [];
+  return first && zone
+    ? { text: `${first.text}, set_config('timezone', $1, true)`, values: [zone] }
+    : first;
 }
 
 function onDuplicate(call: Call) {
@@ -85,7 +93,7 @@ async function run(
   const ask = async (query: Query) => {
     const { first, text, values } = statement;
     const [, [result = NOTHING]] = await Promise.all([
-      first && query(first.text),
+      first && query(first.text, first.values),
       query<Result>(text, values),
     ]);
     const { body, rows } = result;

@@ -151,7 +151,7 @@ create table public.discovery_lookups (
 alter table public.discovery_lookups enable row level security;
 
 select cron.schedule('lookups of past days', '10 * * * *', $$
-  delete from public.discovery_lookups where day < current_date
+  delete from public.discovery_lookups where day < (now() at time zone 'utc')::date
 $$);
 
 -- Requests. The largest address book takes five; this only stops a program that never pauses.
@@ -177,7 +177,7 @@ begin
   perform public.spend('lookups');
 
   insert into public.discovery_lookups as earlier
-  values (me, current_date, array(select distinct unnest(p_prefixes)))
+  values (me, (now() at time zone 'utc')::date, array(select distinct unnest(p_prefixes)))
   on conflict (user_id) do update set day = excluded.day, prefixes = array(
     select unnest(excluded.prefixes)
     union select unnest(earlier.prefixes) where earlier.day = excluded.day

@@ -77,7 +77,11 @@ test('10,000 different prefixes a day, however they are asked for', async () => 
   const answers = await Promise.all(batches.map((batch) => lookUp(asha, batch)));
   expect(answers.flatMap(({ error }) => error?.code ?? [])).toEqual(['PT429']);
   expect((await lookUp(asha, batches[answers.findIndex(({ error }) => !error)])).error).toBeNull();
-  expect((await lookUp(asha, ['ffff'])).error?.code).toBe('PT429');
+  // One of the outer zones always has another day than the middle one.
+  for (const zone of ['Pacific/Kiritimati', 'UTC', 'Etc/GMT+12']) {
+    const { error } = await lookUp(asha, ['ffff']).setHeader('prefer', `timezone=${zone}`);
+    expect(error?.code, zone).toBe('PT429');
+  }
   await sql('update public.discovery_lookups set day = day - 1 where user_id = $1', asha.id);
   expect((await lookUp(asha, ['ffff'])).error).toBeNull();
 });
