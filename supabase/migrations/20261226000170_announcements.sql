@@ -42,8 +42,8 @@ declare
   v_ids uuid[];
   found_ids jsonb := '{}';
 begin
-  -- The rights on a topic are the same for each message, so one is enough to try them. All are heard on
-  -- the own topic.
+  -- The rights on a topic are the same for all messages, so any will do to try them. On their own topic
+  -- people hear each.
   perform set_config('realtime.topic', 'user:' || public.my_id(), true);
   select id into v_any from realtime.messages limit 1;
   for v_topic, v_seconds in select key, value from jsonb_each_text(p_seconds) limit 100 loop

@@ -22,17 +22,21 @@ grant select on public.space_uploads to authenticated;
 create policy "own uploads" on public.space_uploads for select to authenticated
   using (user_id = (select public.my_id()));
 
--- Under "<space>/", for who may attach files anywhere in it. The names of a private space say nothing.
+-- Whether the caller may attach files anywhere in the space.
+create function public.space_takes_files(p_space uuid) returns boolean
+language sql stable security definer set search_path = '' as $$
+  select public.space_has(p_space, 'ATTACH_FILES')
+    or exists (select from public.space_my_channels(p_space) where public.space_holds(bits, 'ATTACH_FILES'))
+$$;
+grant execute on function public.space_takes_files to authenticated;
+
+-- Under "<space>/". The names of a private space say nothing.
 create function public.space_begin_upload(p_name public.sent_text, p_size bigint) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_space uuid := (public.uuids_among(array[split_part(p_name, '/', 1)]))[1];
 begin
-  perform public.insist(
-    public.space_has(v_space, 'ATTACH_FILES')
-      or exists (select from public.space_my_channels(v_space) where public.space_holds(bits, 'ATTACH_FILES')),
-    'You need the Attach Files permission.'
-  );
+  perform public.insist(public.space_takes_files(v_space), 'You need the Attach Files permission.');
   perform public.insist(
     p_name ~ '^[^/]+/[ef]/[0-9a-f-]{36}$' or (select mode from public.spaces where id = v_space) = 'community',
     'This Space takes only encrypted messages and files.'
@@ -44,8 +48,11 @@ end $$;
 grant execute on function public.space_begin_upload to authenticated;
 
 create policy "members upload to their spaces" on storage.objects for insert to authenticated with check (
-  bucket_id = 'space-media'
-  and name in (select upload.name from public.space_uploads upload where created_at > now() - interval '1 hour')
+  bucket_id = 'space-media' and exists (
+    select from public.space_uploads upload
+    where upload.name = objects.name and created_at > now() - interval '1 hour'
+      and public.space_takes_files(left(name, 36)::uuid)
+  )
 );
 
 create table public.space_files (

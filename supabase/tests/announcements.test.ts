@@ -52,10 +52,15 @@ test('a stranger’s clock does not tell on which topics something was said', as
   await ago('30 seconds');
   const blocksFor = (question: string) =>
     backend.database.asCaller(stranger.claims, async (query) => {
-      const explained = `explain (analyze, buffers, format json) ${question}`;
-      await query(explained); // Reads the catalogue.
-      const [answer] = await query<{ 'QUERY PLAN': { Plan: Record<string, number> }[] }>(explained);
-      return answer?.['QUERY PLAN'][0]?.Plan['Shared Hit Blocks'];
+      const counts: number[] = [];
+      // The first times also read the catalogue.
+      for (let turn = 0; turn < 10; turn++) {
+        const [answer] = await query<{ 'QUERY PLAN': { Plan: Record<string, number> }[] }>(
+          `explain (analyze, buffers, format json) ${question}`,
+        );
+        counts.push(Number(answer?.['QUERY PLAN'][0]?.Plan['Shared Hit Blocks']));
+      }
+      return Math.min(...counts);
     });
   for (const asks of [
     (topic: string) => `select public.get_announcements('{"${topic}": 60}')`,

@@ -225,8 +225,9 @@ test('a device that was logged out is refused by every table, procedure, functio
     spaceFile: client.storage.from('space-media').upload(late, 'bytes'),
   };
   for (const [name, answer] of Object.entries(files)) if (!(await answer).error) served.push(name);
-  // One answers that the device is no longer in the call, the other comes before every request.
-  expect(served.sort()).toEqual(['call_heartbeat', 'take_place']);
+  // One is an empty list for everybody, one answers that the device is no longer in the call, and one
+  // comes before every request.
+  expect(served.sort()).toEqual(['announcements', 'call_heartbeat', 'take_place']);
 });
 
 /** The API's own statement. What a caller wants to know of the answer stands in its last part. */

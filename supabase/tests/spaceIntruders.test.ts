@@ -281,7 +281,7 @@ test('who has lost a role still hears ids on the topic of its channels, and no w
 });
 
 test('the bucket takes files of members under their space, once, and lists none', async () => {
-  const { intruders, space, owner } = await scene();
+  const { intruders, space, owner, other } = await scene();
   const { plain, stranger, kicked, loggedOut } = intruders;
   const closed = await makeSpace(owner, 'private', plain);
   const own = await makeSpace(plain);
@@ -301,6 +301,14 @@ test('the bucket takes files of members under their space, once, and lists none'
   expect((await bucket.list(space.id)).data).toEqual([]);
   expect((await bucket.remove([`${space.id}/secret.png`])).data).toEqual([]);
   expect((await fetch(url)).headers.get('content-security-policy')).toContain("script-src 'none'");
+
+  // Nor what somebody has announced who may not attach files any more.
+  const late = { p_name: `${space.id}/late.png`, p_size: 5 };
+  await other.call('space_begin_upload', late);
+  const ban = { p_user: other.id, p_reason: null, p_purge_seconds: 0 };
+  await owner.call('space_ban_member', { p_space: space.id, ...ban });
+  const stored = await other.client.storage.from('space-media').upload(late.p_name, 'bytes');
+  expect(stored.data).toBeNull();
 
   // Nothing that was not announced, and no more for having many spaces.
   const path = `${space.id}/more.png`;

@@ -4443,6 +4443,7 @@ export type Database = {
         Returns: undefined;
       };
       space_sync_channel: { Args: { p_channel: string }; Returns: undefined };
+      space_takes_files: { Args: { p_space: string }; Returns: boolean };
       space_tell: {
         Args: { p_fields?: Json; p_space: string; p_type: string };
         Returns: undefined;
