@@ -4,6 +4,7 @@ import android.os.SystemClock
 import android.view.View
 import android.view.ViewGroup
 import com.facebook.react.bridge.ReactContext
+import expo.modules.kotlin.Promise
 import expo.modules.kotlin.functions.Queues
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
@@ -18,8 +19,9 @@ class HaluDeviceModule : Module() {
 
     Function("drawMarks") { drawMarks(appContext.reactContext as ReactContext) }
 
-    AsyncFunction("confineWebView") { frame: View ->
-      confine(checkNotNull(webViewIn(frame)) { "There is no web view in it" })
+    AsyncFunction("confineWebView") { frame: View, promise: Promise ->
+      val webView = checkNotNull(webViewIn(frame)) { "There is no web view in it" }
+      confine(webView) { promise.resolve() }
     }.runOnQueue(Queues.MAIN)
 
     AsyncFunction("showKeyboard") { window: ViewGroup ->

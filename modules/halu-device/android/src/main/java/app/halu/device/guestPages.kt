@@ -7,6 +7,8 @@ import android.webkit.ConsoleMessage
 import android.webkit.WebChromeClient
 import android.webkit.WebStorage
 import android.webkit.WebView
+import androidx.webkit.WebStorageCompat
+import androidx.webkit.WebViewFeature
 
 internal fun webViewIn(view: View): WebView? = when (view) {
   is WebView -> view
@@ -16,12 +18,19 @@ internal fun webViewIn(view: View): WebView? = when (view) {
 
 /**
  * The package gives a page whatever Halu itself may use, and puts its files into "Downloads". Pages
- * that come after this get neither, and find nothing that an earlier one has stored.
+ * that come once this is done get neither, and find nothing that an earlier one has stored.
  */
-internal fun confine(webView: WebView) {
+internal fun confine(webView: WebView, done: () -> Unit) {
   webView.webChromeClient = GuestChromeClient()
   webView.setDownloadListener(null)
-  WebStorage.getInstance().deleteAllData()
+  val storage = WebStorage.getInstance()
+  if (WebViewFeature.isFeatureSupported(WebViewFeature.DELETE_BROWSING_DATA)) {
+    WebStorageCompat.deleteBrowsingData(storage, done)
+  } else {
+    // An older web view keeps its caches and service workers.
+    storage.deleteAllData()
+    done()
+  }
 }
 
 /** Left to itself, Android refuses microphone, camera, position, files and windows. */
