@@ -14,18 +14,12 @@ const prebuild: typeof import('@expo/prebuild-config') = createRequire(import.me
   '@expo/prebuild-config',
 );
 /** What Expo makes of `app.json`, with the changes that are due to the Android project. */
-const { exp } = await prebuild.getPrebuildConfigAsync(ROOT, { platforms: ['android'] });
-const app: ExportedConfig = exp;
+const readApp = async (): Promise<ExportedConfig> =>
+  (await prebuild.getPrebuildConfigAsync(ROOT, { platforms: ['android'] })).exp;
+const app = await readApp();
 
 test('a release is signed with a key of our own, or not at all', async () => {
-  const folder = mkdtempSync(path.join(tmpdir(), 'halu-android-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  const template = path.join(ROOT, 'node_modules/expo/template.tgz');
-  execFileSync('tar', ['-xzf', template, '-C', folder, '--strip-components=1']);
-  const mods = { android: { appBuildGradle: app.mods?.android?.appBuildGradle } };
-  await compileModsAsync({ ...app, mods }, { projectRoot: folder });
-
-  const gradle = readFileSync(path.join(folder, 'android/app/build.gradle'), 'utf8');
+  const gradle = await generate('appBuildGradle', 'build.gradle');
   // First those who develop, then the people.
   expect(gradle.match(/(?<=signingConfig ).*/g)).toEqual([
     'signingConfigs.debug',
@@ -33,6 +27,21 @@ test('a release is signed with a key of our own, or not at all', async () => {
   ]);
   expect(gradle).toContain(`versionCode ${app.android?.versionCode}\n`);
   expect(gradle).toContain(`versionName "${app.version}"\n`);
+});
+
+test('a window that is made anew forgets what first opened Halu, and keeps what opens it now', async () => {
+  const activity = await generate('mainActivity', 'src/main/java/com/helloworld/MainActivity.kt');
+  const places = [
+    'import android.content.Intent\n',
+    'fun onNewIntent(',
+    'setIntent(intent)',
+    'super.onNewIntent(intent)',
+    'fun onCreate(',
+    'intent = Intent()',
+    'super.onCreate(',
+  ].map((code) => activity.indexOf(code));
+  expect(places).not.toContain(-1);
+  expect(places).toEqual(places.toSorted((a, b) => a - b));
 });
 
 test('Android takes each newer version for newer', () => {
@@ -45,8 +54,7 @@ test('Android takes each newer version for newer', () => {
 });
 
 test('Halu asks for no other permission, lets no copy be made, and has one way in', async () => {
-  const { _internal } = await compileModsAsync(app, { projectRoot: ROOT, introspect: true });
-  const { manifest }: Manifest = Object(_internal).modResults.android.manifest;
+  const { manifest } = await introspect(app);
   const [application] = manifest.application ?? [];
   const asked = manifest['uses-permission']?.filter(({ $ }) => $['tools:node'] !== 'remove');
   expect(asked?.map(({ $ }) => $['android:name'].split('.').pop()).sort()).toEqual([
@@ -76,3 +84,20 @@ test('Halu asks for no other permission, lets no copy be made, and has one way i
   const open = parts.filter(({ $ }) => $['android:exported'] !== 'false');
   expect(open.map(({ $ }) => $['android:name'])).toEqual(['.MainActivity']);
 });
+
+/** A file of the generated project, with what Expo and the plugins change in it. */
+async function generate(mod: 'appBuildGradle' | 'mainActivity', file: string): Promise<string> {
+  const folder = mkdtempSync(path.join(tmpdir(), 'halu-android-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const template = path.join(ROOT, 'node_modules/expo/template.tgz');
+  execFileSync('tar', ['-xzf', template, '-C', folder, '--strip-components=1']);
+  const mods = { android: { [mod]: app.mods?.android?.[mod] } };
+  await compileModsAsync({ ...app, mods }, { projectRoot: folder });
+  return readFileSync(path.join(folder, 'android/app', file), 'utf8');
+}
+
+async function introspect(config: ExportedConfig): Promise<Manifest> {
+  const options = { projectRoot: ROOT, introspect: true };
+  const { _internal } = await compileModsAsync(config, options);
+  return Object(_internal).modResults.android.manifest;
+}
