@@ -4,7 +4,7 @@ import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { type AndroidConfig, compileModsAsync, type ExportedConfig } from 'expo/config-plugins';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import release from './release.ts';
 
 type Manifest = AndroidConfig.Manifest.AndroidManifest;
@@ -42,6 +42,30 @@ test('a window that is made anew forgets what first opened Halu, and keeps what 
   ].map((code) => activity.indexOf(code));
   expect(places).not.toContain(-1);
   expect(places).toEqual(places.toSorted((a, b) => a - b));
+});
+
+test('the links that people pass on open Halu, where the build knows their hosts', async () => {
+  const claimed = async () => {
+    const { manifest } = await introspect(await readApp());
+    const filters = manifest.application?.[0]?.activity?.[0]?.['intent-filter'] ?? [];
+    return filters
+      .filter(({ $ }) => $?.['android:autoVerify'])
+      .flatMap(({ data = [] }) => data.map(({ $ }) => Object.values($).join(' ')));
+  };
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('EXPO_PUBLIC_WEB_URL', '');
+  expect(await claimed()).toEqual([]);
+  vi.stubEnv('EXPO_PUBLIC_WEB_URL', 'https://Halu.example/');
+  vi.stubEnv('EXPO_PUBLIC_INVITE_HOST', 'go.halu.example');
+  expect(await claimed()).toEqual([
+    'https halu.example /join/',
+    'https halu.example /u/',
+    'https halu.example /s/',
+    'https halu.example /space/',
+    'https halu.example /channels/',
+    'https go.halu.example /join/',
+    'https go.halu.example /channels/',
+  ]);
 });
 
 test('Android takes each newer version for newer', () => {

@@ -1,7 +1,7 @@
 // Makes the folder `dist` for a static host, with the headers that the host has to send and
 // its downloads: npm run build -- [--notes "What is new"] [Android packages of this version]
 import { spawnSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import app from '../app.json' with { type: 'json' };
@@ -25,8 +25,11 @@ const release = {
   webUrl: process.env.EXPO_PUBLIC_WEB_URL,
   hasWindowsSetup: process.env.EXPO_PUBLIC_WINDOWS_SETUP === '1',
 };
+const keyFingerprint = process.env.HALU_KEY_FINGERPRINT;
 try {
   checkRelease(release);
+  if (keyFingerprint && !/^([\dA-F]{2}:){31}[\dA-F]{2}$/.test(keyFingerprint))
+    throw new Error('HALU_KEY_FINGERPRINT has to be the key’s SHA-256, as keytool shows it.');
 } catch (error) {
   console.error((error as Error).message);
   process.exit(1);
@@ -43,3 +46,16 @@ if (status !== 0) process.exit(status ?? 1);
 writeFileSync(path.join(folder, '_headers'), headersFile(backend));
 writeMiniAppBridge(folder);
 await writeDownloads(folder, release);
+if (keyFingerprint) writeAssetLinks(keyFingerprint);
+
+/** By this file, Android lets the links of a host open Halu. */
+function writeAssetLinks(fingerprint: string): void {
+  const target = {
+    namespace: 'android_app',
+    package_name: app.expo.android.package,
+    sha256_cert_fingerprints: [fingerprint],
+  };
+  const links = [{ relation: ['delegate_permission/common.handle_all_urls'], target }];
+  mkdirSync(path.join(folder, '.well-known'), { recursive: true });
+  writeFileSync(path.join(folder, '.well-known/assetlinks.json'), JSON.stringify(links, null, 2));
+}

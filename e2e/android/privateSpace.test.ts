@@ -15,7 +15,7 @@ test('a phone is given the key of a private space, and seals and opens texts and
   const asha = owner('asha');
   await asha.signsIn(account);
   await asha.sees('No chats yet');
-  await asha.followsLink(`halu://space/${spaceId}/${general}`);
+  await asha.followsLink(`https://halu.example/space/${spaceId}/${general}`);
   await asha.sees('नमस्ते 😀');
 
   await asha.fillsIn('Message', 'Look');
