@@ -270,6 +270,26 @@ test('who changes their presence too often loses the topic', async () => {
   await expect.poll(() => states).toEqual(['SUBSCRIBED', 'CLOSED']);
 });
 
+test('a project that is told too often who is present closes the topics that want it told', async () => {
+  const { speaker, listener } = await newRoom();
+  const presence = { presence: {} };
+  const service = await anotherService({ delivery: { connectMs: 0, presencesPerSecond: 4 / 60 } });
+  const [asha, bela] = [speaker, listener].map((person) =>
+    createClient(service, PUBLIC_KEY, { accessToken: async () => tokenOf(person) }),
+  ) as [SupabaseClient, SupabaseClient];
+  const topic = `presence:${speaker.id}`;
+  const [shown, watching] = [await join(asha, topic, presence), await join(bela, topic, presence)];
+  expect(await shown.channel.track({})).toBe('ok');
+  await shown.channel.track({});
+  await expect.poll(() => shown.states).toEqual(['SUBSCRIBED', 'CLOSED']);
+  expect(shown.heard).toContain('Too many presence messages per second');
+  expect(watching.states).toEqual(['SUBSCRIBED']);
+
+  const [late, without] = [await join(asha, topic, presence), await join(asha, 'presence:x')];
+  await expect.poll(() => late.states).toEqual(['SUBSCRIBED', 'CLOSED']);
+  expect(without.states).toEqual(['SUBSCRIBED']);
+});
+
 const tokenOf = ({ id }: Caller, seconds = 3600) =>
   backend.tokens.sign({ sub: id, role: 'authenticated', exp: Date.now() / 1000 + seconds });
 

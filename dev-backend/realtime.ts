@@ -5,7 +5,7 @@ import type { Claims, Database } from './database.ts';
 import { fieldsOf } from './frames.ts';
 import { json, Refusal, readJson, type Service } from './http.ts';
 import { Connection } from './realtimeConnection.ts';
-import { type DeliveryOptions, deliverMessages } from './realtimeDelivery.ts';
+import { type DeliveryOptions, deliverMessages, limitTo } from './realtimeDelivery.ts';
 import { type Rights, Topics } from './realtimeTopics.ts';
 import type { Tokens } from './tokens.ts';
 
@@ -37,6 +37,7 @@ export async function createRealtime(options: RealtimeOptions) {
     return rights as unknown as Rights;
   };
 
+  const mayTellPresence = limitTo(options.delivery?.presencesPerSecond);
   const delivery = await deliverMessages(database, topics, options.delivery);
   const timers = [
     setInterval(() => {
@@ -83,6 +84,7 @@ export async function createRealtime(options: RealtimeOptions) {
           tokens,
           refusalMs,
           rightsOn,
+          mayTellPresence,
           connect: delivery.connect,
         });
         connections.add(connection);

@@ -20,6 +20,8 @@ export interface Services {
   tokens: Tokens;
   refusalMs: number;
   rightsOn(claims: Claims, topic: string): Promise<Rights>;
+  /** Whether so many people can be told of who is present. The rate is one for all. */
+  mayTellPresence(count: number): boolean;
   /** Settles when what SQL announces is heard. */
   connect(): Promise<void>;
 }
@@ -39,6 +41,7 @@ const MAX_CHANNELS = 100;
 const MAX_PRESENCE_LENGTH = 4000;
 const MAX_SHOWN = 5;
 const SHOWN_WITHIN_MS = 30_000;
+const TOO_MANY_PRESENT = 'Too many presence messages per second';
 // Who reads this much too slowly is cut off; the client connects again and loads what it missed.
 const MAX_UNREAD_BYTES = 16 * 1024 * 1024;
 
@@ -152,6 +155,8 @@ export class Connection {
     this.#channels.set(frame.topic, channel);
     this.#reply(frame, 'ok', { postgres_changes: [] });
     this.#services.topics.join(channel);
+    if (channel.followsPresence && !this.#services.mayTellPresence(1))
+      return this.#close(channel, TOO_MANY_PRESENT);
     // Until then announcements are lost, though the topic is joined.
     const connecting = this.#services.connect();
     if (broadcast.replication_ready === true)
@@ -190,12 +195,16 @@ export class Connection {
       throw new Error('You do not have permissions to be present on this topic.');
     const now = Date.now();
     channel.shownAt = [...channel.shownAt.filter((at) => at > now - SHOWN_WITHIN_MS), now];
-    if (channel.shownAt.length > MAX_SHOWN) return this.#close(channel, 'Too many presences.');
-    if (event === 'untrack') return this.#services.topics.untrack(channel);
+    if (channel.shownAt.length > MAX_SHOWN)
+      return this.#close(channel, 'Client presence rate limit exceeded');
+    const { topics, mayTellPresence } = this.#services;
+    if (!mayTellPresence(topics.countWatching(channel.topic)))
+      return this.#close(channel, TOO_MANY_PRESENT);
+    if (event === 'untrack') return topics.untrack(channel);
     const shown = fieldsOf(payload);
     if (JSON.stringify(shown).length > MAX_PRESENCE_LENGTH)
       throw new Error('This presence is too large.');
-    this.#services.topics.track(channel, shown);
+    topics.track(channel, shown);
   }
 
   #close(channel: Joined, problem?: string) {

@@ -5,6 +5,8 @@ import type { Topics } from './realtimeTopics.ts';
 export interface DeliveryOptions {
   /** What SQL may announce, averaged over a minute. Any number when left out: tests come in floods. */
   eventsPerSecond?: number;
+  /** How many may be told each second of who is present, averaged and any number likewise. */
+  presencesPerSecond?: number;
   /** How long the service connects to the database: for the first topic, and after a break. */
   connectMs?: number;
 }
@@ -80,14 +82,16 @@ export async function deliverMessages(
   };
 }
 
-/** Tells whether one more is let through. */
-function limitTo(eventsPerSecond?: number) {
+/** Tells whether so many more are let through. */
+export function limitTo(eventsPerSecond?: number) {
   if (eventsPerSecond === undefined) return () => true;
   const times: number[] = [];
-  return () => {
+  return (count = 1) => {
     const now = Date.now();
     while (times[0] && times[0] < now - MINUTE_MS) times.shift();
-    return times.length < 60 * eventsPerSecond && times.push(now) > 0;
+    if (times.length + count > 60 * eventsPerSecond) return false;
+    for (let n = 0; n < count; n++) times.push(now);
+    return true;
   };
 }
 

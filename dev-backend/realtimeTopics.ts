@@ -49,6 +49,11 @@ export class Topics {
     send(receivers, 'broadcast', { type: 'broadcast', event, payload });
   }
 
+  /** How many are told of who is present there. */
+  countWatching(topic: string) {
+    return this.#on(topic).filter(seesPresence).length;
+  }
+
   track(channel: Channel, shown: Fields) {
     const before = channel.presence;
     channel.presence = { ...shown, phx_ref: randomUUID() };
