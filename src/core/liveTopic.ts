@@ -1,4 +1,4 @@
-import type { RealtimeChannel } from '@supabase/supabase-js';
+import type { RealtimeChannel, RealtimePresenceState } from '@supabase/supabase-js';
 import { Announcements } from './announcements';
 import { atMost } from './atMost';
 import { onSignedOut, onSignOut } from './auth/signOutSteps';
@@ -7,6 +7,8 @@ import { renewSession, supabase } from './backend';
 interface Listeners {
   /** Adds what listens to events. Called for each new channel, before it joins. */
   listen?(channel: RealtimeChannel): void;
+  /** With all who show themselves, each time that changes. */
+  onPresence?(present: RealtimePresenceState): void;
   /** Each time the line is there again: nothing that was sent meanwhile is repeated. */
   onJoin?(): void;
   /** Something that was sent has not arrived. When left out, `onJoin` is called. */
@@ -25,10 +27,15 @@ const READY_LIMIT_MS = 2000;
 /** Otherwise the server closes the topic. */
 const MOST_SHOWN = 5;
 const SHOWN_WITHIN_MS = 31_000;
+/** The service closes whatever tells who is present, while too many of the whole project are told. */
+const TOO_MANY_PRESENT = 'Too many presence messages per second';
+const CROWDED_MS = 600_000;
 
 /** By name. While a topic is being left, the client would hand out its old channel again. */
 const leaving = new Map<string, Promise<unknown>>();
 const topics = new Set<LiveTopic>();
+/** By name: these go without presence for a while. */
+const crowded = new Set<string>();
 
 /**
  * A topic for which the backend checks who may listen and speak. It is joined until it is left,
@@ -43,6 +50,8 @@ export class LiveTopic {
   /** From joining until the service is ready. */
   #starting: ReturnType<typeof setTimeout> | undefined;
   #announcements: Announcements | null = null;
+  /** Is joined without it, or waits because it carries nothing else. */
+  #lacksPresence = false;
   #shown: object | null = null;
   #tellShown = () => {};
   #isLeft = false;
@@ -85,7 +94,17 @@ export class LiveTopic {
     this.#drop();
   }
 
+  /** When it is no longer crowded. */
+  #showPresenceAgain(): void {
+    if (!this.#lacksPresence) return;
+    clearTimeout(this.#retry);
+    this.#retry = undefined;
+    this.#drop();
+    void this.#join();
+  }
+
   async #join(): Promise<void> {
+    this.#lacksPresence = false;
     await leaving.get(this.#name);
     // Without the token of the person the join would be refused, which holds up the line.
     const hasToken = await renewIfMissing();
@@ -96,21 +115,34 @@ export class LiveTopic {
       return;
     }
 
+    const { listen, onPresence } = this.#listeners;
+    this.#lacksPresence = crowded.has(this.#name);
+    if (this.#lacksPresence && !listen) return;
+
     const channel = supabase.channel(this.#name, {
       config: {
         private: true,
         broadcast: { self: false, replication_ready: true },
         // Otherwise the backend looks only at the right to hear broadcasts.
-        presence: { key: this.#presenceKey, enabled: this.#presenceKey !== '' },
+        presence: {
+          key: this.#presenceKey,
+          enabled: this.#presenceKey !== '' && !this.#lacksPresence,
+        },
       },
     });
     this.#channel = channel;
     this.#askedAt = Date.now();
-    this.#listeners.listen?.(channel);
+    listen?.(channel);
+    // Whoever listens is told, whatever the configuration says.
+    if (onPresence && !this.#lacksPresence)
+      channel.on('presence', { event: 'sync' }, () => onPresence(channel.presenceState()));
     channel.on('broadcast', { event: '*' }, ({ payload }) => this.#announcements?.hear(payload));
-    channel.on('system', {}, () => this.#start());
+    channel.on('system', {}, ({ status, message }) => {
+      if (message === TOO_MANY_PRESENT) this.#goWithoutPresence();
+      else if (status !== 'error') this.#start();
+    });
     this.#tellShown = atMost(MOST_SHOWN, SHOWN_WITHIN_MS, () => {
-      if (this.#channel !== channel || !this.#isJoined) return;
+      if (this.#channel !== channel || !this.#isJoined || this.#lacksPresence) return;
       void (this.#shown ? channel.track(this.#shown) : channel.untrack());
     });
     channel.subscribe((status, error) => {
@@ -136,6 +168,16 @@ export class LiveTopic {
         this.#retry = setTimeout(() => this.tryAgain(), RETRY_REFUSED_MS);
       }
     });
+  }
+
+  /** The service closes the topic next. */
+  #goWithoutPresence(): void {
+    if (crowded.has(this.#name)) return;
+    crowded.add(this.#name);
+    setTimeout(() => {
+      crowded.delete(this.#name);
+      for (const topic of topics) if (topic.#name === this.#name) topic.#showPresenceAgain();
+    }, CROWDED_MS);
   }
 
   #start(): void {

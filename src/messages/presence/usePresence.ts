@@ -74,13 +74,11 @@ function startWatch(userId: string): Watch {
     const { data: isAllowed } = await supabase.rpc('may_see_online', { p_user_id: userId });
     if (!isAllowed || topic || hasEnded) return;
     topic = new LiveTopic(presenceTopic(userId), {
-      listen: (channel) =>
-        channel.on('presence', { event: 'sync' }, () => {
-          const online = Object.keys(channel.presenceState()).length > 0;
-          if (current().online && !online)
-            afterLeaving = setTimeout(readLastSeen, AFTER_LEAVING_MS);
-          show({ online });
-        }),
+      onPresence(present) {
+        const online = Object.keys(present).length > 0;
+        if (current().online && !online) afterLeaving = setTimeout(readLastSeen, AFTER_LEAVING_MS);
+        show({ online });
+      },
       // Joined again only after asking.
       onLost() {
         show({ online: false });

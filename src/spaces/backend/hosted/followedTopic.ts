@@ -1,4 +1,4 @@
-import type { RealtimeChannel } from '@supabase/supabase-js';
+import type { RealtimeChannel, RealtimePresenceState } from '@supabase/supabase-js';
 import { within } from '@/core/auth/within';
 import { LiveTopic } from '@/core/liveTopic';
 
@@ -7,6 +7,7 @@ const JOIN_LIMIT_MS = 2000;
 
 interface Listeners {
   listen(channel: RealtimeChannel): void;
+  onPresence?(present: RealtimePresenceState): void;
   /** Something has happened that nobody loads. */
   onMissed(): void;
   onLeave?(): void;
@@ -19,10 +20,15 @@ export class FollowedTopic {
   readonly #onLeave?: () => void;
   #isJoined = false;
 
-  constructor(name: string, { listen, onMissed, onLeave }: Listeners, presenceKey?: string) {
+  constructor(
+    name: string,
+    { listen, onPresence, onMissed, onLeave }: Listeners,
+    presenceKey?: string,
+  ) {
     this.#onLeave = onLeave;
     const listeners = {
       listen,
+      onPresence,
       onMissed,
       onJoin: () => {
         this.#isJoined = true;

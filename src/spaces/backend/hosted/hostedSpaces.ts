@@ -198,16 +198,13 @@ export class HostedSpaces {
       `space:${spaceId}`,
       {
         listen: (channel) =>
-          channel
-            .on('presence', { event: 'sync' }, () => {
-              if (this.#spaceTopics.byId.get(spaceId) === topic)
-                this.#presence.hear(spaceId, channel.presenceState());
-            })
-            .on('broadcast', { event: 'ev' }, ({ payload }) => {
-              // Whether the person has left or was removed is said on their own topic.
-              if (payload.type !== 'member.remove' || payload.userId !== this.me)
-                this.#hear(payload);
-            }),
+          channel.on('broadcast', { event: 'ev' }, ({ payload }) => {
+            // Whether the person has left or was removed is said on their own topic.
+            if (payload.type !== 'member.remove' || payload.userId !== this.me) this.#hear(payload);
+          }),
+        onPresence: (present) => {
+          if (this.#spaceTopics.byId.get(spaceId) === topic) this.#presence.hear(spaceId, present);
+        },
         onMissed: () => this.emit({ type: 'refresh', spaceId }),
         onLeave: () => this.#presence.hear(spaceId, {}),
       },

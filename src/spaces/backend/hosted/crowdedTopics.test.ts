@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+import { ownBackend } from '../../../../test/backend.ts';
+import { type Person, person } from '../../../../test/person.ts';
+import { spaceWith, started } from './actors.fixture';
+
+// So many are online that the service tells nobody any more who is there.
+const backend = await ownBackend({ delivery: { connectMs: 0, presencesPerSecond: 0 } });
+vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
+
+const TEN_MINUTES_MS = 600_000;
+
+/** Each time that the phone joins a topic: whether with presence. */
+function joinsOf({ phone }: Person) {
+  const joining = vi.spyOn(phone.app.supabase, 'channel');
+  return (topic: string) =>
+    joining.mock.calls.flatMap(([name, options]) =>
+      name === topic ? options?.config.presence?.enabled : [],
+    );
+}
+
+test('a crowded space is live without showing who is there, and that is tried again after ten minutes', async () => {
+  const [ashas, belas] = await Promise.all([person('asha'), person('bela')]);
+  const joins = joinsOf(belas);
+  const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
+  let snapshots = 0;
+  belas.phone.network = async (send) => {
+    const answer = await send();
+    if (answer.url.endsWith('space_get_snapshot')) snapshots++;
+    return answer;
+  };
+  const { spaceId } = await spaceWith('community', asha, bela);
+  const topic = `space:${spaceId}`;
+  await expect.poll(() => joins(topic)).toEqual([true, false]);
+
+  const sees = async (name: string) => {
+    await asha.does.createRole(spaceId, { name });
+    await bela.sees(spaceId, ({ roles }) => roles.some((role) => role.name === name)).toBe(true);
+  };
+  await sees('Sailor');
+  const loaded = snapshots;
+  for (const pauseMs of [1000, 2000, 4000]) {
+    belas.phone.waits(pauseMs);
+    await sees(`After ${pauseMs}`);
+  }
+  expect(snapshots).toBe(loaded);
+
+  belas.phone.waits(TEN_MINUTES_MS);
+  await expect.poll(() => joins(topic)).toEqual([true, false, true, false]);
+  await sees('Rower');
+});
+
+test('a topic that carries nothing but presence waits as long', async () => {
+  const asha = await person('asha');
+  const joins = joinsOf(asha);
+  const topic = `presence:${asha.id}`;
+  let losses = 0;
+  new asha.phone.app.LiveTopic(topic, { onLost: () => losses++ }, 'phone');
+  await expect.poll(() => losses).toBe(1);
+  asha.phone.waits(1000);
+  await asha.phone.app.supabase.auth.refreshSession();
+  expect(joins(topic)).toEqual([true]);
+  asha.phone.waits(TEN_MINUTES_MS);
+  await expect.poll(() => joins(topic)).toEqual([true, true]);
+});
