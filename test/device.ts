@@ -12,7 +12,8 @@ import { allowWarnings } from './warnings.ts';
 export type App = typeof import('./app.ts');
 
 const [backend, bundledApp] = await Promise.all([askService('backend'), askService('app')]);
-process.env.EXPO_PUBLIC_SUPABASE_URL = backend.address;
+// With a slash, as some copy it.
+process.env.EXPO_PUBLIC_SUPABASE_URL = `${backend.address}/`;
 process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY = PUBLIC_KEY;
 process.env.EXPO_PUBLIC_GOOGLE_API_URL = '/google';
 const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = createRequire(

@@ -13,7 +13,8 @@ const address = process.env.EXPO_PUBLIC_SUPABASE_URL ?? '';
 const anonymousKey = process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY ?? '';
 
 /** "/" stands for the address from which the page came. */
-export const SUPABASE_URL: string = address === '/' ? window.location.origin : address;
+export const SUPABASE_URL: string =
+  address === '/' ? window.location.origin : address.replace(/\/+$/, '');
 
 /** Without it, only the demo account works. */
 export const isSupabaseConfigured: boolean = anonymousKey !== '';

@@ -73,7 +73,7 @@ async function received(somebody: Person, chat: string): Promise<MessageRecord> 
 /** What the server keeps. */
 async function storedFile({ phone }: Person, mediaId = ''): Promise<string> {
   const { data } = await phone.app.supabase.auth.getSession();
-  const address = `${process.env.EXPO_PUBLIC_SUPABASE_URL}/functions/v1/media-download`;
+  const address = `${process.env.EXPO_PUBLIC_SUPABASE_URL}functions/v1/media-download`;
   const headers = { authorization: `Bearer ${data.session?.access_token}` };
   const answer = await fetch(`${address}?id=${mediaId}`, { headers });
   expect(answer.status).toBe(200);

@@ -40,7 +40,7 @@ export async function uploadObject(
   };
 }
 
-const BUCKET_URL = `${SUPABASE_URL.replace(/\/$/, '')}/storage/v1/object/public/space-media/`;
+const BUCKET_URL = `${SUPABASE_URL}/storage/v1/object/public/space-media/`;
 
 /** Its uploader may reach the backend under another name than this device does. */
 export const reachableUrl = (url: string): string =>
