@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { lastRelease, writeDownloads } from '../scripts/downloads.ts';
 import { headersFile } from '../scripts/webHeaders.ts';
 import { ownBackend } from '../test/backend.ts';
 
@@ -57,4 +58,26 @@ test('the headers that are built for a host let the app reach its project, live 
   expect(headersFile('https://halu.example.com/')).toMatch(
     /^\/\*\n {2}content-security-policy: .*connect-src 'self' https:\/\/halu.example.com wss:\/\/halu.example.com /,
   );
+});
+
+test('a build for the web alone keeps the packages of its version', async () => {
+  const packages = ['app-release.apk', 'app-x86-release.apk'].map((name) => {
+    writeFileSync(path.join(outside, name), name);
+    return path.join(outside, name);
+  });
+  const [first, second] = ['first', 'second'].map((name) => path.join(outside, name)) as [
+    string,
+    string,
+  ];
+  const release = { version: '2.0.0', webUrl: 'https://halu.example.com' };
+  await writeDownloads(first, { ...release, packages, notes: 'Faster' });
+  await writeDownloads(second, { ...release, ...lastRelease(first, '2.0.0') });
+  const [before, after] = [first, second].map((site) =>
+    readFileSync(path.join(site, 'downloads/halu-update.json'), 'utf8'),
+  );
+  expect(after).toBe(before);
+  expect(readFileSync(path.join(second, 'downloads/Halu-2.0.0-x86.apk'), 'utf8')).toBe(
+    'app-x86-release.apk',
+  );
+  expect(lastRelease(first, '2.0.1')).toEqual({ packages: [] });
 });

@@ -2,7 +2,7 @@ import { open, readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
-import { webHeaders } from '../scripts/webHeaders.ts';
+import { FOR_EVER, HASHED_FOLDERS, webHeaders } from '../scripts/webHeaders.ts';
 import { fileAnswer } from './fileAnswer.ts';
 import { json, type Service } from './http.ts';
 
@@ -22,8 +22,6 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 const COMPRESSIBLE = /\.(css|html|js|json|svg|ttf|wasm)$/;
-/** The names of the exported files change with their content. */
-const HASHED_NAME = /[-.][0-9a-f]{32}\./;
 
 /** Serves the exported app: its files, and index.html for every address of a screen. */
 export function createWebApp(folder: string | undefined): Service {
@@ -39,14 +37,15 @@ export function createWebApp(folder: string | undefined): Service {
       (found) => found.isFile(),
       () => false,
     );
-    if (!isFile && /^(_expo|assets)\//.test(call.path)) return nothing;
+    const isHashed = HASHED_FOLDERS.some((name) => call.path.startsWith(`${name}/`));
+    if (!isFile && isHashed) return nothing;
 
     const file = isFile ? asked : path.join(folder, 'index.html');
     const headers = {
       // The second: where functions send the app for files.
       ...webHeaders([call.origin, ownAddress]),
       'content-type': TYPES[path.extname(file)] ?? 'application/octet-stream',
-      'cache-control': HASHED_NAME.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
+      'cache-control': isHashed ? FOR_EVER : 'no-cache',
     };
     if (!COMPRESSIBLE.test(file) || !/\bgzip\b/.test(String(call.headers['accept-encoding'])))
       return fileAnswer(call, await open(file), headers);

@@ -1,13 +1,13 @@
 // Makes the folder `dist` for a static host, with the headers that the host has to send and
 // its downloads: npm run build -- [--notes "What is new"] [Android packages of this version]
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import app from '../app.json' with { type: 'json' };
 import { ROOT, writeMiniAppBridge } from './buildWeb.ts';
-import { checkRelease, writeDownloads } from './downloads.ts';
-import { headersFile } from './webHeaders.ts';
+import { checkRelease, lastRelease, writeDownloads } from './downloads.ts';
+import { HASHED_FOLDERS, headersFile } from './webHeaders.ts';
 
 const { EXPO_PUBLIC_SUPABASE_URL: backend = '', EXPO_PUBLIC_SUPABASE_ANON_KEY: key } = process.env;
 if (!URL.canParse(backend) || !key) {
@@ -17,11 +17,14 @@ if (!URL.canParse(backend) || !key) {
   process.exit(1);
 }
 
+const { version } = app.expo;
+const folder = path.join(ROOT, 'dist');
 const given = parseArgs({ options: { notes: { type: 'string' } }, allowPositionals: true });
+const last = lastRelease(folder, version);
 const release = {
-  version: app.expo.version,
-  notes: given.values.notes,
-  packages: given.positionals,
+  version,
+  notes: given.values.notes ?? last.notes,
+  packages: given.positionals.length > 0 ? given.positionals : last.packages,
   webUrl: process.env.EXPO_PUBLIC_WEB_URL,
   hasWindowsSetup: process.env.EXPO_PUBLIC_WINDOWS_SETUP === '1',
 };
@@ -35,18 +38,29 @@ try {
   process.exit(1);
 }
 
-const folder = path.join(ROOT, 'dist');
+// The last one stays until then: its packages may go into the new one.
+const unfinished = path.join(ROOT, '.cache/dist');
 // Without --clear, the settings of an earlier build would stay in the code.
 const { status } = spawnSync(
   path.join(ROOT, 'node_modules/.bin/expo'),
-  ['export', '--platform', 'web', '--clear', '--output-dir', folder],
-  { cwd: ROOT, stdio: 'inherit' },
+  ['export', '--platform', 'web', '--clear', '--output-dir', unfinished],
+  {
+    cwd: ROOT,
+    stdio: 'inherit',
+    env: { ...process.env, EXPO_PUBLIC_ANDROID_PACKAGE: release.packages.length > 0 ? '1' : '' },
+  },
 );
 if (status !== 0) process.exit(status ?? 1);
-writeFileSync(path.join(folder, '_headers'), headersFile(backend));
-writeMiniAppBridge(folder);
-await writeDownloads(folder, release);
+writeFileSync(path.join(unfinished, '_headers'), headersFile(backend));
+// Hosts that answer with the app's page instead would have it kept for ever as a script.
+for (const name of HASHED_FOLDERS) writeFileSync(path.join(unfinished, name, '404.html'), '');
+writeMiniAppBridge(unfinished);
+await writeDownloads(unfinished, release);
 if (keyFingerprint) writeAssetLinks(keyFingerprint);
+rmSync(folder, { recursive: true, force: true });
+renameSync(unfinished, folder);
+if (release.packages.length === 0)
+  console.warn(`\nThere is no Android package of ${version}: installed apps find no update.`);
 
 /** By this file, Android lets the links of a host open Halu. */
 function writeAssetLinks(fingerprint: string): void {
@@ -56,6 +70,9 @@ function writeAssetLinks(fingerprint: string): void {
     sha256_cert_fingerprints: [fingerprint],
   };
   const links = [{ relation: ['delegate_permission/common.handle_all_urls'], target }];
-  mkdirSync(path.join(folder, '.well-known'), { recursive: true });
-  writeFileSync(path.join(folder, '.well-known/assetlinks.json'), JSON.stringify(links, null, 2));
+  mkdirSync(path.join(unfinished, '.well-known'), { recursive: true });
+  writeFileSync(
+    path.join(unfinished, '.well-known/assetlinks.json'),
+    JSON.stringify(links, null, 2),
+  );
 }

@@ -1,5 +1,13 @@
 import { createHash } from 'node:crypto';
-import { copyFileSync, createReadStream, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  createReadStream,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import type { ApkEntry } from '../src/shell/updates/updateManifest.ts';
 import { downloadsPage } from './downloadsPage.ts';
@@ -26,6 +34,19 @@ export function checkRelease({ packages, webUrl = '' }: Release): void {
   const abis = packages.map(abiOf);
   if (!abis.includes(undefined) || new Set(abis).size < abis.length)
     throw new Error('Give one package for all processors, and at most one more for each.');
+}
+
+/** What an earlier build has published of this version. One for the web alone keeps it. */
+export function lastRelease(site: string, version: string): Pick<Release, 'notes' | 'packages'> {
+  const folder = path.join(site, 'downloads');
+  const file = path.join(folder, 'halu-update.json');
+  const last = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+  if (last.version !== version) return { packages: [] };
+  const entries: ApkEntry[] = [last.android ?? [], ...Object.values(last.apks)].flat();
+  return {
+    notes: last.notes,
+    packages: entries.map(({ url }) => path.join(folder, path.basename(url))),
+  };
 }
 
 /** The folder `downloads` of the web host: a page for people, and a manifest for installed apps. */

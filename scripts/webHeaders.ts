@@ -31,8 +31,16 @@ export function webHeaders(backends: string[]): Record<string, string> {
   };
 }
 
-/** The same as the file `_headers`, which many static hosts read. */
+/** Below these, a file that has changed has another name. */
+export const HASHED_FOLDERS = ['_expo', 'assets'];
+export const FOR_EVER = 'max-age=31536000, immutable';
+
+/**
+ * The same as the file `_headers`, which many static hosts read. By themselves they let browsers ask
+ * again for the other files; said here for all, it would hold for the hashed ones, too.
+ */
 export function headersFile(backend: string): string {
   const lines = Object.entries(webHeaders([backend])).map(([name, value]) => `  ${name}: ${value}`);
-  return ['/*', ...lines, ''].join('\n');
+  const hashed = HASHED_FOLDERS.flatMap((name) => [`/${name}/*`, `  cache-control: ${FOR_EVER}`]);
+  return ['/*', ...lines, ...hashed, ''].join('\n');
 }

@@ -4,6 +4,7 @@ import { Row } from '@/ui/list/Row';
 import {
   ANDROID_APK_URL,
   DOWNLOADS_PAGE_URL,
+  hasAndroidPackage,
   hasDownloads,
   hasWindowsSetup,
   WINDOWS_SETUP_URL,
@@ -26,12 +27,14 @@ export function AppsSection() {
       </SettingsCard>
       {hasDownloads && (
         <SettingsCard title={t('apps.getTitle')} footer={t('apps.autoNote')} index={7}>
-          <Row
-            icon="smartphone"
-            label={t('apps.android')}
-            sublabel={t('apps.androidHint')}
-            onPress={() => openDownload(ANDROID_APK_URL)}
-          />
+          {hasAndroidPackage && (
+            <Row
+              icon="smartphone"
+              label={t('apps.android')}
+              sublabel={t('apps.androidHint')}
+              onPress={() => openDownload(ANDROID_APK_URL)}
+            />
+          )}
           {hasWindowsSetup && (
             <Row
               icon="laptop"
