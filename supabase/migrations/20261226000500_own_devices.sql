@@ -74,10 +74,8 @@ grant execute on function public.archive_conversation to authenticated;
 -- chats shows of it. Null when their sum is the given one: then the device has them all.
 create function public.get_conversation_versions(p_sum bigint) returns json
 language sql stable security definer set search_path = '' as $$
-  select case when coalesce(sum(version), 0) <> p_sum then
-    coalesce(json_object_agg(id, version), '{}')
-  end
-  from (
+  -- Both the sum and the list need each version: it is worked out once.
+  with versions as materialized (
     -- xmin names the transaction that last wrote a row. 40 bits: JavaScript can add them up.
     select id, hashtextextended(concat_ws(
       ' ', id, xmin,
@@ -94,7 +92,11 @@ language sql stable security definer set search_path = '' as $$
       )
     ), 0) >> 24 as version
     from public.conversations where id = any (array(select public.my_conversation_ids()))
-  ) versions
+  )
+  select case when coalesce(sum(version), 0) <> p_sum then
+    coalesce(json_object_agg(id, version), '{}')
+  end
+  from versions
 $$;
 grant execute on function public.get_conversation_versions to authenticated;
 

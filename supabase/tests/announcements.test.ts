@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { runJob, type Sender, senders } from './sender.fixture.ts';
+import { blocksFor, runJob, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 const sql = (text: string, values?: unknown[]) =>
@@ -50,21 +50,10 @@ test('a stranger’s clock does not tell on which topics something was said', as
     lively,
   ]);
   await ago('30 seconds');
-  const blocksFor = (question: string) =>
-    backend.database.asCaller(stranger.claims, async (query) => {
-      const counts: number[] = [];
-      // The first times also read the catalogue.
-      for (let turn = 0; turn < 10; turn++) {
-        const [answer] = await query<{ 'QUERY PLAN': { Plan: Record<string, number> }[] }>(
-          `explain (analyze, buffers, format json) ${question}`,
-        );
-        counts.push(Number(answer?.['QUERY PLAN'][0]?.Plan['Shared Hit Blocks']));
-      }
-      return Math.min(...counts);
-    });
+  const reads = (question: string) => blocksFor(backend, stranger, question);
   for (const asks of [
     (topic: string) => `select public.get_announcements('{"${topic}": 60}')`,
     (topic: string) => `select from public.announcements where topic = '${topic}'`,
   ])
-    expect(await blocksFor(asks(lively))).toBe(await blocksFor(asks(silent)));
+    expect(await reads(asks(lively))).toBe(await reads(asks(silent)));
 });

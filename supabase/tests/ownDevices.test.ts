@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { senders } from './sender.fixture.ts';
+import { blocksFor, crowd, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 
@@ -76,4 +76,12 @@ test('events between the devices of a person reach nobody else, and are kept for
   );
   await publish(asha.deviceId).throwOnError();
   expect((await asha.client.from('self_sync_events').select()).data).toHaveLength(1);
+});
+
+test('whether any of 100 chats has changed takes one look at each', async () => {
+  const [asha] = await senders(backend, 'asha');
+  for (const other of await crowd(backend, 100)) await asha.startsChat(other);
+  // Eight blocks for each; sixteen, when its version is worked out for the sum and again for the list.
+  const asks = 'select public.get_conversation_versions(0)';
+  expect(await blocksFor(backend, asha, asks)).toBeLessThan(1000);
 });

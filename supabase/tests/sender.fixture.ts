@@ -150,6 +150,21 @@ export async function rightsOn(backend: OwnBackend, { claims }: Sender, topic: s
   return rights as Rights;
 }
 
+/** How many blocks the database reads to answer somebody: that takes time, and needs no clock. */
+export function blocksFor(backend: OwnBackend, { claims }: Sender, question: string) {
+  return backend.database.asCaller(claims, async (query) => {
+    const counts: number[] = [];
+    // The first times also read the catalogue.
+    for (let turn = 0; turn < 10; turn++) {
+      const [answer] = await query<{ 'QUERY PLAN': { Plan: Record<string, number> }[] }>(
+        `explain (analyze, buffers, format json) ${question}`,
+      );
+      counts.push(Number(answer?.['QUERY PLAN'][0]?.Plan['Shared Hit Blocks']));
+    }
+    return Math.min(...counts);
+  });
+}
+
 /** Until so many statements wait for locks. */
 export async function untilWaiting(backend: OwnBackend, count: number) {
   const waiting = () =>
