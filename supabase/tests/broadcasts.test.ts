@@ -321,7 +321,7 @@ async function speaking(): Promise<string[]> {
   );
   const speaks = (name: string, callers: string[] = []): boolean => {
     const { source = '' } = functions.get(name) ?? {};
-    if (source.includes('realtime.messages')) return true;
+    if (source.includes('into realtime.messages')) return true;
     const writes = source.matchAll(/(insert|update|delete)(?: into| from)? public\.(\w+)/g);
     const next = [
       ...Array.from(source.matchAll(/public\.(\w+)\(/g), ([, called = '']) => called),
