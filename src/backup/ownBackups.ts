@@ -1,4 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
+import { serverNow } from '@/core/serverClock';
 import { sortingKey } from '@/messages/format/times';
 import { databaseOf } from '@/messages/stored/databaseOf';
 import { useBackupStore } from './backupStore';
@@ -11,7 +12,9 @@ import { PLACES } from './remoteBackup';
  * copy the table, so a database that began anew owns nothing.
  */
 
-const NOTE = 'INSERT INTO own_backups (place, size, written_at) VALUES (?, ?, ?)';
+const NOTE = 'INSERT INTO own_backups (place, size, written_at, tried_at) VALUES (?, ?, ?, ?)';
+/** Whatever is written later than that after a try is not what was tried. */
+const LONGEST_UPLOAD_MS = 60 * 60_000;
 
 /** What a backup would replace now, unless that is this device's own. The screens show it. */
 export async function findOthersBackup(
@@ -28,8 +31,8 @@ async function isOwn(session: SessionSnapshot, place: Destination, file: BackupF
   const database = await databaseOf(session);
   const row = await database.first(
     `SELECT 1 FROM own_backups
-    WHERE place = ? AND size = ? AND (written_at IS NULL OR written_at = ?)`,
-    [place, file.size, sortingKey(file.updatedAt)],
+    WHERE place = ?1 AND size = ?2 AND (written_at = ?3 OR tried_at > ?3 - ?4)`,
+    [place, file.size, sortingKey(file.updatedAt), LONGEST_UPLOAD_MS],
   );
   return row !== null;
 }
@@ -42,11 +45,11 @@ export async function claimBackup(
   const database = await databaseOf(session);
   await database.transaction(async (connection) => {
     await connection.run('DELETE FROM own_backups WHERE place = ?', [place]);
-    await connection.run(NOTE, [place, size, sortingKey(updatedAt)]);
+    await connection.run(NOTE, [place, size, sortingKey(updatedAt), null]);
   });
 }
 
-/** The answer can get lost, and then only the size tells whose file lies there. */
+/** The answer can get lost, and then only size and time tell whose file lies there. */
 export async function uploadOwnBackup(
   session: SessionSnapshot,
   place: Destination,
@@ -54,7 +57,7 @@ export async function uploadOwnBackup(
 ): Promise<void> {
   const { upload, info } = PLACES[place];
   const database = await databaseOf(session);
-  await database.run(NOTE, [place, file.length, null]);
+  await database.run(NOTE, [place, file.length, null, serverNow()]);
   await upload(session.userId, file);
   const stored = await info(session.userId).catch(() => null);
   if (stored?.size === file.length) await claimBackup(session, place, stored);

@@ -24,7 +24,7 @@ CREATE INDEX idx_messages_unread ON messages (conversation_id, created_at) WHERE
 CREATE TRIGGER message_updates_end AFTER DELETE ON messages BEGIN DELETE FROM message_updates WHERE target_id = old.id; END;
 CREATE TABLE messages ( id TEXT PRIMARY KEY, conversation_id TEXT NOT NULL, sender_device_id TEXT NOT NULL, sender_user_id TEXT NOT NULL, sender_name TEXT, content TEXT, message_type TEXT NOT NULL, media_json TEXT, reply_to_id TEXT, reply_preview TEXT, reactions_json TEXT, status TEXT NOT NULL, is_own INTEGER NOT NULL DEFAULT 0, is_read INTEGER NOT NULL DEFAULT 0, created_at TEXT NOT NULL, expires_at TEXT, deleted_at TEXT , ext_json TEXT, edited_at TEXT, revoked_at TEXT, forward_count INTEGER);
 CREATE TABLE owed ( kind TEXT NOT NULL, conversation_id TEXT NOT NULL, subject TEXT NOT NULL, user_id TEXT NOT NULL, PRIMARY KEY (kind, conversation_id, subject, user_id) );
-CREATE TABLE own_backups ( place TEXT NOT NULL, size INTEGER NOT NULL, written_at INTEGER );
+CREATE TABLE own_backups ( place TEXT NOT NULL, size INTEGER NOT NULL, written_at INTEGER, tried_at INTEGER );
 CREATE TABLE safety_numbers ( user_id TEXT PRIMARY KEY, verified_number TEXT NOT NULL, verified_at TEXT NOT NULL );
 CREATE TABLE self_sync_outbox ( key TEXT PRIMARY KEY, item_json TEXT NOT NULL );
 CREATE TABLE sync_state ( key TEXT PRIMARY KEY, value TEXT );

@@ -166,8 +166,9 @@ const OTHER_TABLES = `
   CREATE TABLE IF NOT EXISTS own_backups (
     place TEXT NOT NULL,
     size INTEGER NOT NULL,
-    -- milliseconds; empty while the upload has no answer
-    written_at INTEGER
+    -- milliseconds by the server's clock, as is tried_at; empty while the upload has no answer
+    written_at INTEGER,
+    tried_at INTEGER
   );
 
   -- What the session engine keeps, sealed value by value.
