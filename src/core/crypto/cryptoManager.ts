@@ -95,6 +95,11 @@ export class CryptoManager {
     return { key, created: true };
   }
 
+  /** It is made once the account has a database. */
+  async hasSessionStoreKey(userId: string): Promise<boolean> {
+    return (await read(userId, 'ratchet_store_key')) !== null;
+  }
+
   async withIdentitySecretKey<T>(
     userId: string,
     work: (sodium: Sodium, secretKey: string) => T | Promise<T>,

@@ -1,6 +1,6 @@
 import { type Connection, type Database, openDatabase } from '@/platform/storage/database';
 import { isDamage } from '@/platform/storage/databaseQueue';
-import { replaceIfDamaged } from './damagedDatabase';
+import { noteIfEmptied, replaceIfDamaged } from './damagedDatabase';
 import { makeFirstRelease } from './firstRelease';
 import { createSearchIndex } from './searchIndex';
 
@@ -31,20 +31,22 @@ export const databaseNameOf = (userId: string): string =>
 export async function openAccountDatabase(userId: string): Promise<AccountDatabase> {
   const name = databaseNameOf(userId);
   try {
-    return await openUpToDate(name);
+    return await openUpToDate(userId, name);
   } catch (error) {
     if (!isDamage(error)) throw error;
     console.warn('[AccountDatabase] damaged:', error);
     await replaceIfDamaged(userId, name);
-    return openUpToDate(name);
+    return openUpToDate(userId, name);
   }
 }
 
-async function openUpToDate(name: string): Promise<AccountDatabase> {
+async function openUpToDate(userId: string, name: string): Promise<AccountDatabase> {
   const database = await openDatabase(name);
   try {
     await database.execute(SETTINGS);
-    const isFtsAvailable = await database.transaction(bringUpToDate);
+    const isFtsAvailable = await database.transaction((connection) =>
+      bringUpToDate(userId, connection),
+    );
     return { ...database, isFtsAvailable };
   } catch (error) {
     await database.close();
@@ -52,9 +54,10 @@ async function openUpToDate(name: string): Promise<AccountDatabase> {
   }
 }
 
-async function bringUpToDate(connection: Connection): Promise<boolean> {
+async function bringUpToDate(userId: string, connection: Connection): Promise<boolean> {
   const row = await connection.first<{ user_version: number }>('PRAGMA user_version');
   const version = row?.user_version ?? 0;
+  if (version === 0) await noteIfEmptied(userId);
   // Only until a later step has run: what that drops or renames would come back.
   if (version <= 1) await makeFirstRelease(connection);
   for (const [index, step] of LATER_STEPS.entries()) {

@@ -17,6 +17,8 @@ function damage(file: string, begin: number, end: number) {
   writeFileSync(file, bytes.fill(0x55, begin, end));
 }
 
+const idFor = (what: string) => what.replace(/\W/g, '-');
+
 async function storedTimer(userId: string) {
   const service = new DatabaseService();
   onTestFinished(() => service.close());
@@ -30,31 +32,33 @@ test.each([
   ['is not a database any more', 0, 100],
   ['is malformed', 100, 9 * PAGE_BYTES],
 ])('a file that %s is set aside, and a new one begun', async (what, begin, end) => {
-  const service = await storedTimer(what);
-  damage(fileOf(what), begin, end);
-  const damaged = readFileSync(fileOf(what));
+  const userId = idFor(what);
+  const service = await storedTimer(userId);
+  damage(fileOf(userId), begin, end);
+  const damaged = readFileSync(fileOf(userId));
   expectWarnings(/\[AccountDatabase\] damaged/);
 
-  service.open(what);
+  service.open(userId);
   expect(await service.getDisappearingTimer('chat')).toBe(0);
   await service.setDisappearingTimer('chat', 30);
-  expect(await hasBegunAnew(what)).toBe(true);
-  expect(readFileSync(`${fileOf(what)}.damaged`).equals(damaged)).toBe(true);
+  expect(await hasBegunAnew(userId)).toBe(true);
+  expect(readFileSync(`${fileOf(userId)}.damaged`).equals(damaged)).toBe(true);
   await service.close();
-  service.open(what);
+  service.open(userId);
   expect(await service.getDisappearingTimer('chat')).toBe(30);
 });
 
 test.each(['database or disk is full', 'disk I/O error', 'database is locked', 'malformed JSON'])(
   'for "%s" nothing is set aside',
   async (failure) => {
-    const service = await storedTimer(failure);
+    const userId = idFor(failure);
+    const service = await storedTimer(userId);
     const step = vi.spyOn(thisDevice, 'step').mockRejectedValueOnce(new Error(failure));
     onTestFinished(() => step.mockRestore());
     expectWarnings(/open failed/);
-    service.open(failure);
+    service.open(userId);
     await expect(service.db()).rejects.toThrow(failure);
-    service.open(failure);
+    service.open(userId);
     expect(await service.getDisappearingTimer('chat')).toBe(60);
   },
 );
@@ -85,28 +89,34 @@ test('a damaged search index costs no message', async () => {
   expect(await hasBegunAnew('index')).toBe(false);
 });
 
-test('who loses the database to damage is told, offered the backup, and goes on with everybody', async () => {
-  const [asha, bela] = await people('asha', 'bela');
-  const chat = await asha.startsChat(bela);
-  await asha.sends(chat, 'before');
-  await bela.opens(chat);
-  await bela.sees(chat, 'before');
-  await bela.sends(chat, 'answer');
-  const { id, phone } = bela;
-  phone.app.useBackupStore.getState().update(id, { restoreOfferHandled: true });
-  phone.kill();
-  damage(fileOf(id, phone.folder), 100, 9 * PAGE_BYTES);
-  await asha.sends(chat, 'meanwhile');
+test.for<[string, (file: string) => void, ...RegExp[]]>([
+  ['is damaged', (file) => damage(file, 100, 9 * PAGE_BYTES), /\[AccountDatabase\] damaged/],
+  ['was emptied', (file) => writeFileSync(file, '')],
+])(
+  'whose database %s is told, offered the backup, and goes on with everybody',
+  async ([, harm, ...warnings]) => {
+    const [asha, bela] = await people('asha', 'bela');
+    const chat = await asha.startsChat(bela);
+    await asha.sends(chat, 'before');
+    await bela.opens(chat);
+    await bela.sees(chat, 'before');
+    await bela.sends(chat, 'answer');
+    const { id, phone } = bela;
+    phone.app.useBackupStore.getState().update(id, { restoreOfferHandled: true });
+    phone.kill();
+    harm(fileOf(id, phone.folder));
+    await asha.sends(chat, 'meanwhile');
 
-  expectWarnings(/\[AccountDatabase\] damaged/, /session with device is broken/);
-  await bela.restarts();
-  bela.startsApp();
-  await expect.poll(() => bela.opened).toEqual(['/backup/restore']);
-  await bela.opens(chat);
-  await asha.sends(chat, 'after');
-  const lost = 'Sent from this device before it was reset; no copy is kept here.';
-  await bela.sees(chat, 'before', lost, 'meanwhile', 'after');
-  await bela.sends(chat, 'good');
-  await asha.opens(chat);
-  await asha.sees(chat, 'before', 'answer', 'meanwhile', 'after', 'good');
-});
+    expectWarnings(...warnings, /session with device is broken/);
+    await bela.restarts();
+    bela.startsApp();
+    await expect.poll(() => bela.opened).toEqual(['/backup/restore']);
+    await bela.opens(chat);
+    await asha.sends(chat, 'after');
+    const lost = 'Sent from this device before it was reset; no copy is kept here.';
+    await bela.sees(chat, 'before', lost, 'meanwhile', 'after');
+    await bela.sends(chat, 'good');
+    await asha.opens(chat);
+    await asha.sees(chat, 'before', 'answer', 'meanwhile', 'after', 'good');
+  },
+);

@@ -1,3 +1,4 @@
+import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { type Database, openDatabase, setDatabaseAside } from '@/platform/storage/database';
 import { isDamage } from '@/platform/storage/databaseQueue';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
@@ -22,6 +23,12 @@ export async function replaceIfDamaged(userId: string, name: string): Promise<vo
   // First, so that it is also said when the app ends in between.
   await keyValueStore.setItem(noteOf(userId), '1');
   await setDatabaseAside(name);
+}
+
+/** For a database without tables: a device that has used one before has lost its chats. */
+export async function noteIfEmptied(userId: string): Promise<void> {
+  if (await cryptoManager.hasSessionStoreKey(userId))
+    await keyValueStore.setItem(noteOf(userId), '1');
 }
 
 async function isSound(name: string): Promise<boolean> {

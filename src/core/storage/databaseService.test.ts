@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { copyFileSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { noticeServerTime } from '@/core/serverClock';
@@ -343,6 +343,24 @@ test('a database that does not open is tried again at the next sign-in', async (
   await service.saveMessage(message('1'));
   expect(await service.getMessage('1')).toEqual(message('1'));
   await service.close();
+});
+
+test('a deleted text leaves the log with the next start, when the phone died before it was emptied', async () => {
+  const { service, userId } = newAccount();
+  await service.emptyLog();
+  await service.saveMessage(message('1', { content: 'secretword' }));
+  await service.withConnection((database) => database.run('DELETE FROM messages'));
+  // As the files are after a death: closing the database would empty the log.
+  const fileOf = (account: string, ending: string) =>
+    path.join(thisDevice.folder, `halu_${account}.db${ending}`);
+  for (const ending of ['', '-wal'])
+    copyFileSync(fileOf(userId, ending), fileOf(`${userId}-later`, ending));
+  const hasText = () => readFileSync(fileOf(`${userId}-later`, '-wal')).includes('secretword');
+  expect(hasText()).toBe(true);
+  const later = new DatabaseService();
+  onTestFinished(() => later.close());
+  later.open(`${userId}-later`);
+  await expect.poll(hasText).toBe(false);
 });
 
 test('erasing all data leaves no text in the files, and a database that works', async () => {

@@ -32,11 +32,15 @@ export class DatabaseService {
     const database = this.close().then(() => openAccountDatabase(userId));
     const current = { userId, database };
     this.#current = current;
-    database.catch((error) => {
-      console.warn('[DatabaseService] open failed:', error);
-      // The next call tries again.
-      if (this.#current === current) this.#current = null;
-    });
+    database.then(
+      // The app may have ended between a removal and this.
+      () => this.emptyLog(),
+      (error) => {
+        console.warn('[DatabaseService] open failed:', error);
+        // The next call tries again.
+        if (this.#current === current) this.#current = null;
+      },
+    );
   }
 
   /** From now on it counts as closed, although what was asked before is still answered. */
