@@ -116,7 +116,7 @@ test('of a deleted message no edit is kept, whichever comes first', async () => 
 });
 
 test('an own message that was deleted before it was confirmed stands where the others see it', async () => {
-  const database = await openAccountDatabase('deleted early');
+  const database = await openAccountDatabase('deleted-early');
   await saveMessage(database, messageWith({ id: target, status: 'sending', createdAt: after(0) }));
   const { row } = from('asha', 5, { t: 'text', body: '' }, target);
   await receive(session, database, new Map(), (receiving) =>
@@ -130,7 +130,7 @@ test('an own message that was deleted before it was confirmed stands where the o
 });
 
 test('a disappearing message stays when the clock is put right at the moment in which it comes', async () => {
-  const database = await openAccountDatabase('put right');
+  const database = await openAccountDatabase('put-right');
   // So far, the clock has been an hour behind.
   const now = Date.now() + 3_600_000;
   noticeServerTime(now);
