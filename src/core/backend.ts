@@ -131,11 +131,12 @@ export function isRefusal(error: unknown): boolean {
  * among the phrases are said in the person's language.
  */
 export function friendlyError(error: unknown, fallback = 'Something went wrong'): string {
-  const { message, code, name, status } = Object(error);
+  const { message, code, name, status, cause } = Object(error);
   const text = typeof message === 'string' ? message : '';
   if (TOO_OFTEN.test(code)) return tx('You are doing that too fast. Wait a moment and try again.');
   if (NO_CONNECTION.test(text)) return tx('No connection. Check your internet and try again.');
-  if (DEVICE_FULL.test(text)) return tx('This device is full. Free up some space and try again.');
+  if (DEVICE_FULL.test(`${text} ${cause}`))
+    return tx('This device is full. Free up some space and try again.');
   const saysNothing =
     SAYS_NOTHING.test(text) ||
     (SERVICE_ERROR.test(name) && status >= 500) ||

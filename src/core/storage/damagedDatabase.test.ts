@@ -58,6 +58,7 @@ test.each(['database or disk is full', 'disk I/O error', 'database is locked', '
     expectWarnings(/open failed/);
     service.open(userId);
     await expect(service.db()).rejects.toThrow(failure);
+    await expect(service.db()).rejects.toMatchObject({ cause: { message: failure } });
     service.open(userId);
     expect(await service.getDisappearingTimer('chat')).toBe(60);
   },

@@ -25,6 +25,8 @@ type LastMessages = Map<string, MessageRecord>;
 export class DatabaseService {
   #current: { userId: string; database: Promise<AccountDatabase> } | null = null;
   #closed = Promise.resolve();
+  /** Why the last opening failed. */
+  #failure: unknown;
 
   /** Nobody waits for it: what is asked meanwhile runs when the database is open. */
   open(userId: string): void {
@@ -37,6 +39,7 @@ export class DatabaseService {
       () => this.emptyLog(),
       (error) => {
         console.warn('[DatabaseService] open failed:', error);
+        this.#failure = error;
         // The next call tries again.
         if (this.#current === current) this.#current = null;
       },
@@ -69,7 +72,8 @@ export class DatabaseService {
   }
 
   db(): Promise<AccountDatabase> {
-    return this.#current?.database ?? Promise.reject(new Error('[DatabaseService] not opened'));
+    const notOpened = () => new Error('[DatabaseService] not opened', { cause: this.#failure });
+    return this.#current?.database ?? Promise.reject(notOpened());
   }
 
   /** For own statements. Failures rise. */

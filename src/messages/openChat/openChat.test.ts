@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Device } from '../../../test/device';
 import { remembers } from '../../../test/history';
 import { offline, online } from '../../../test/network';
@@ -66,6 +66,20 @@ test('after a night without a line, messages come as soon as there is one', asyn
   expect(data.session).toBeNull();
   bela.phone.setNetwork(online);
   await bela.seesInList(chat, { lastMessage: { content: 'good morning' } });
+});
+
+test('a chat that was opened on a full phone loads by itself when there is room again', async () => {
+  allowWarnings(/not opened/);
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.sends(chat, 'hello');
+  await bela.seesInList(chat, { lastMessage: { content: 'hello' } });
+  const { databaseService } = bela.phone.app;
+  const full = vi.spyOn(databaseService, 'db').mockRejectedValue(new Error('not opened'));
+  await expect(bela.opens(chat)).rejects.toThrow('not opened');
+  full.mockRestore();
+  bela.phone.waits(10_000);
+  await bela.sees(chat, 'hello');
 });
 
 test('what the device has counts as read, also when the person leaves before a slow line answers', async () => {

@@ -103,6 +103,7 @@ interface MessagesState {
 
 const TYPING_TTL_MS = 6000;
 const NEWER_PAGE_SIZE = 200;
+const RETRY_MS = 10_000;
 /** Older messages that come now were missed while the line was lost. */
 const FRESH_MS = 10_000;
 
@@ -143,19 +144,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
       typing: {},
     }));
 
-    await showStored(session, conversationId);
-    // The person may have read it and gone before a slow line has brought the rest.
-    if (findConversation(conversationId)?.unreadCount) void markRead(conversationId);
-
-    if (!findConversation(conversationId)) await loadConversation(session, conversationId);
-    if (get().chats[conversationId]?.isUnavailable) return;
-    const names = memberNames(get().chats[conversationId]?.conversation);
-    const page = await messageRepository.loadPage(session, conversationId, names);
-    update(session, conversationId, (chat) => ({
-      ...(!hasJumped(chat) && withNewestPage(chat, page)),
-      isLoading: false,
-    }));
-    await markRead(conversationId);
+    await load(session, conversationId);
   },
 
   close(conversationId) {
@@ -421,6 +410,35 @@ function readOpenChat() {
 }
 onForegroundChange(readOpenChat);
 useCover.subscribe(readOpenChat);
+
+async function load(session: SessionSnapshot, conversationId: string): Promise<void> {
+  const { getState } = useMessagesStore;
+  try {
+    await showStored(session, conversationId);
+    // The person may have read it and gone before a slow line has brought the rest.
+    if (findConversation(conversationId)?.unreadCount) void markRead(conversationId);
+
+    if (!findConversation(conversationId)) await loadConversation(session, conversationId);
+    if (getState().chats[conversationId]?.isUnavailable) return;
+    const names = memberNames(getState().chats[conversationId]?.conversation);
+    const page = await messageRepository.loadPage(session, conversationId, names);
+    update(session, conversationId, (chat) => ({
+      ...(!hasJumped(chat) && withNewestPage(chat, page)),
+      isLoading: false,
+    }));
+    await markRead(conversationId);
+  } catch (error) {
+    setTimeout(() => loadAgain(session, conversationId), RETRY_MS);
+    throw error;
+  }
+}
+
+/** As long as an empty chat is on the screen: the device may have room again, or a line. */
+function loadAgain(session: SessionSnapshot, conversationId: string): void {
+  const isWaiting = useMessagesStore.getState().chats[conversationId]?.isLoading;
+  if (isWaiting && isSignedIn(session.userId) && conversationChannels.has(conversationId))
+    load(session, conversationId).catch(() => {});
+}
 
 /** Nothing happens when the account has changed since: its chats are gone. */
 function update(
