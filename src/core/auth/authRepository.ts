@@ -3,6 +3,7 @@ import { friendlyError, ROW_EXISTS, supabase } from '@/core/backend';
 import { cleanName } from '@/core/cleanName';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { serverNow } from '@/core/serverClock';
+import { tx } from '@/i18n/phrases';
 import { returnLink } from '@/platform/network/signInWindow';
 import { deviceModel, systemName } from '@/platform/system/device';
 import { clientStorage, SESSION_KEY } from './clientStorage';
@@ -20,8 +21,12 @@ export interface AuthUser {
 export interface AuthResult {
   success: boolean;
   error?: string;
+  /** What the error is about, where a screen has to know. */
+  code?: 'username_taken';
   /** The account exists, but its e-mail address has to be confirmed before the first sign-in. */
   needsEmailConfirmation?: boolean;
+  /** Somebody has signed up with that address before: their username and password hold. */
+  isOlderAccount?: boolean;
   user?: AuthUser;
   deviceId?: string;
 }
@@ -64,6 +69,8 @@ type Outcome = { success: boolean; error?: string };
 const ACCOUNT_KEY = 'halu.account';
 const RECOVERY_KEY = 'halu.recovery';
 const MAX_LABEL = 64;
+/** The backend says so, too, when somebody was faster. */
+const USERNAME_TAKEN = 'That username is already taken.';
 
 export class AuthRepository {
   /** The backend refuses a taken name at sign-up too, so a question that fails stops nobody. */
@@ -80,8 +87,7 @@ export class AuthRepository {
         // By this very person, when the answer to an earlier try was lost, or its mail.
         const own = await supabase.auth.signInWithPassword({ email, password: details.password });
         if (own.data.user) return this.completeSession(own.data.user.id, email);
-        if (own.error?.code !== 'email_not_confirmed')
-          throw new Error('That username is already taken.');
+        if (own.error?.code !== 'email_not_confirmed') throw new Error(USERNAME_TAKEN);
       }
       const { data, error } = await supabase.auth.signUp({
         email,
@@ -90,7 +96,10 @@ export class AuthRepository {
       });
       if (error) throw error;
       if (!data.user) return failed('Sign up failed');
-      if (!data.session) return { success: true, needsEmailConfirmation: true };
+      if (!data.session) {
+        const isOlderAccount = data.user.user_metadata.username !== username;
+        return { success: true, needsEmailConfirmation: true, isOlderAccount };
+      }
       return this.completeSession(data.user.id, data.user.email ?? email);
     });
   }
@@ -144,8 +153,12 @@ export class AuthRepository {
 
   async setPassword(password: string): Promise<Outcome> {
     const { error } = await supabase.auth.updateUser({ password });
-    if (!error) await clientStorage.removeItem(RECOVERY_KEY);
-    return outcomeOf(error);
+    if (error && error.status !== 500) return outcomeOf(error);
+    await clientStorage.removeItem(RECOVERY_KEY);
+    if (!error) return { success: true };
+    // The backend refuses an hour after the link was opened; the service keeps the reason to itself.
+    await this.logout();
+    return failed(tx('This link is too old. Ask for a new one.'));
   }
 
   /** What follows every sign-in: this device gets its place in the account. */
@@ -313,7 +326,8 @@ async function reported(work: () => Promise<AuthResult>): Promise<AuthResult> {
   try {
     return await work();
   } catch (error) {
-    return failed(friendlyError(error));
+    const isTaken = Object(error).message === USERNAME_TAKEN;
+    return { ...failed(friendlyError(error)), code: isTaken ? 'username_taken' : undefined };
   }
 }
 

@@ -115,9 +115,9 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
   setNewPassword: (password) =>
     signIn(async () => {
       const result = await authRepository.setPassword(password);
-      if (!result.success) return result;
-      set({ needsNewPassword: false });
-      return takeSession();
+      // No longer once it is saved, or when the link is too old by now.
+      set({ needsNewPassword: await authRepository.isRecovering() });
+      return result.success ? takeSession() : result;
     }),
 
   adoptCurrentSession: () => signIn(() => takeSession('Sign-in did not complete')),

@@ -10,7 +10,7 @@ test('a lost mail is sent again, and a mistyped address frees the name after a d
   const { signUp } = new Device().app.useAuthStore.getState();
   const details = { password: 'correct horse', username: 'asha', displayName: 'Asha' };
   const signUpAs = (email: string) => signUp({ ...details, email });
-  const mailed = { success: true, needsEmailConfirmation: true };
+  const mailed = { success: true, needsEmailConfirmation: true, isOlderAccount: false };
   const hoursPass = async (hours: number) => {
     await backend.database.asOwner((query) =>
       query('update auth.users set confirmation_sent_at = confirmation_sent_at - $1::interval', [
@@ -39,4 +39,24 @@ test('a lost mail is sent again, and a mistyped address frees the name after a d
   expect((await backend.signedOut.rpc('username_available', { p_username: 'asha' })).data).toBe(
     false,
   );
+});
+
+test('who signs up with an address that a stranger has used before gets the account for themselves', async () => {
+  const [asha, stranger] = [new Device(), new Device()].map(({ app }) => app);
+  const accountOf = (app = asha) => app?.useAuthStore.getState();
+  const email = 'taken@test.invalid';
+  const signUpAs = (app: typeof asha, username: string) =>
+    accountOf(app)?.signUp({ email, password: `of ${username}`, username, displayName: username });
+  await signUpAs(stranger, 'mallory');
+  await backend.database.asOwner((query) =>
+    query(`update auth.users set confirmation_sent_at = now() - interval '1 minute'`),
+  );
+  expect(await signUpAs(asha, 'asha_2')).toMatchObject({ success: true, isOlderAccount: true });
+
+  await asha?.authRepository.sendPasswordReset(email);
+  const link = String(backend.mailbox.messages[0]?.link);
+  const back = (await fetch(link, { redirect: 'manual' })).headers.get('location');
+  await accountOf()?.completeOAuth(String(back));
+  expect(await accountOf()?.setNewPassword('of asha_2')).toMatchObject({ success: true });
+  expect(await accountOf(stranger)?.login(email, 'of mallory')).toMatchObject({ success: false });
 });

@@ -3,6 +3,7 @@ import { askService } from '../../../test/askService';
 import { Device } from '../../../test/device';
 import { losesAnswers, offline, online, refuses } from '../../../test/network';
 import { people } from '../../../test/person';
+import { onServer } from '../../../test/sharedDatabase';
 import { allowWarnings } from '../../../test/warnings';
 
 /** What is under way when a device is logged out is refused. */
@@ -327,6 +328,35 @@ test('the link of a reset mail leads to a new password', async () => {
   expect((await authOf(phone).login(account.email, 'battery staple')).success).toBe(true);
 });
 
+test('a mailed link leads to a new password for an hour, and then says that it is too old', async () => {
+  const { account, phone } = await signedUp('asha');
+  const userId = authOf(phone).user?.id;
+  await authOf(phone).logout();
+  await phone.app.authRepository.sendPasswordReset(account.email);
+  await authOf(phone).completeOAuth(await openMailedLink(account.email));
+  await onServer((query) =>
+    query(`update auth.sessions set created_at = now() - interval '1 hour' where user_id = $1`, [
+      userId,
+    ]),
+  );
+  expect(await authOf(phone).setNewPassword('battery staple')).toEqual({
+    success: false,
+    error: 'This link is too old. Ask for a new one.',
+  });
+  expect(authOf(phone).needsNewPassword).toBe(false);
+  expect((await restarted(phone)).user).toBeNull();
+});
+
+/** Lets the account sign in with one more Google account; gives the code of that visit. */
+async function addGoogle(device: Device, address: string): Promise<string> {
+  const options = { skipBrowserRedirect: true };
+  const { auth } = device.app.supabase;
+  const { data } = await auth.linkIdentity({ provider: 'google', options });
+  const body = new URLSearchParams({ email: address });
+  const answer = await fetch(String(data.url), { method: 'POST', body, redirect: 'manual' });
+  return new URL(String(answer.headers.get('location'))).searchParams.get('code') ?? '';
+}
+
 test('who had a sign-in for a minute cannot keep the account', async () => {
   allowWarnings(LOGGED_OUT);
   const { account, phone } = await signedUp('asha');
@@ -338,6 +368,8 @@ test('who had a sign-in for a minute cannot keep the account', async () => {
     await authOf(device).loginWithGoogle();
     return authOf(device).user?.id;
   };
+  const { phone: neighbour } = await signedUp('bela');
+  await addGoogle(neighbour, `neighbour-${email}`);
   const driveAddress = `drive-${email}`;
   phone.values.set('google account', driveAddress);
   await phone.app.connectGoogleDrive();
@@ -346,12 +378,7 @@ test('who had a sign-in for a minute cannot keep the account', async () => {
   const intruder = new Device();
   await authOf(intruder).login(email, account.password);
   const { auth } = intruder.app.supabase;
-  const { data } = await auth.linkIdentity({
-    provider: 'google',
-    options: { skipBrowserRedirect: true },
-  });
-  const chosen = new URLSearchParams({ email: `intruder-${email}` });
-  await fetch(String(data.url), { method: 'POST', body: chosen, redirect: 'manual' });
+  await addGoogle(intruder, `intruder-${email}`);
   expect(await signInWithGoogle(`intruder-${email}`)).toBe(userId);
   const { error } = await auth.updateUser({ password: 'of the intruder' });
   expect(error?.status).toBe(500);
@@ -365,14 +392,20 @@ test('who had a sign-in for a minute cannot keep the account', async () => {
   expect(left?.identities.map(({ provider }) => provider).sort()).toEqual(['email', 'google']);
   expect(await signInWithGoogle(`intruder-${email}`)).not.toBe(userId);
   expect(await signInWithGoogle(email)).toBe(userId);
+  expect(await signInWithGoogle(`neighbour-${email}`)).toBe(authOf(neighbour).user?.id);
   expect(await phone.app.isDriveConnected(String(userId))).toBe(true);
 });
 
 /** Gives the address to which the newest mail's link leads. */
 async function openMailedLink(to: string): Promise<string> {
-  const { address } = await askService('backend');
-  const page = await (await fetch(`${address}/mailbox`)).text();
-  const link = page.slice(page.indexOf(to)).match(/href="([^"]+)"/)?.[1] ?? '';
+  const link = await inMailbox(to, /href="([^"]+)"/);
   const answer = await fetch(link.replaceAll('&#38;', '&'), { redirect: 'manual' });
   return answer.headers.get('location') ?? '';
+}
+
+/** What the newest message to somebody holds. */
+async function inMailbox(to: string, what: RegExp): Promise<string> {
+  const { address } = await askService('backend');
+  const page = await (await fetch(`${address}/mailbox`)).text();
+  return page.slice(page.indexOf(to)).match(what)?.[1] ?? '';
 }

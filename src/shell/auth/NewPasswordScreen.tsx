@@ -33,7 +33,7 @@ export function NewPasswordScreen() {
       shake();
       notify(t('auth.savePasswordFailed'), error);
     }
-    // Saved, even where the sign-in after it has failed.
+    // Saved, even where the sign-in after it has failed. Or a new link is needed.
     if (!useAuthStore.getState().needsNewPassword) router.replace('/');
   }
 

@@ -3,7 +3,6 @@ import { type ComponentRef, useRef } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import type { AuthResult } from '@/core/auth/authRepository';
 import { useAuthStore } from '@/core/auth/authStore';
-import { tx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
@@ -27,8 +26,6 @@ import { NewPasswordFields } from './NewPasswordFields';
 import { Steps } from './Steps';
 import { TextLink } from './TextLink';
 import { useEntries } from './useEntries';
-
-const NAME_TAKEN = 'That username is already taken.';
 
 export function SignupScreen() {
   const t = useT();
@@ -63,10 +60,11 @@ export function SignupScreen() {
     });
     // Before the dialog, which gives the focus back to what has it now.
     if (!result.success)
-      (result.error === tx(NAME_TAKEN) ? usernameInput : emailInput).current?.focus();
+      (result.code === 'username_taken' ? usernameInput : emailInput).current?.focus();
     report(result);
     if (result.needsEmailConfirmation) {
-      notify(t('auth.confirmEmail'), t('auth.confirmEmailBody', { email }));
+      const body = result.isOlderAccount ? 'auth.confirmOlderBody' : 'auth.confirmEmailBody';
+      notify(t('auth.confirmEmail'), t(body, { email }));
       router.replace('/(auth)/login');
     }
   }
