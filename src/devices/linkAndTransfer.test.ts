@@ -219,6 +219,26 @@ test('a log-out that the backend refuses is not reported as done', async () => {
   await expect(authRepository.revokeDevice(deviceId)).rejects.toThrow('Not signed in');
 });
 
+test('an intruder who comes in again while the other devices are logged out is logged out, too', async () => {
+  const [asha] = await people('asha');
+  await asha.addsDevice();
+  const { authRepository, requireSession } = asha.phone.app;
+  let isBack = false;
+  asha.phone.setNetwork(async (send) => {
+    const answer = await send();
+    if (isBack || !answer.url.includes('device_label')) return answer;
+    isBack = true;
+    await asha.addsDevice();
+    return answer;
+  });
+  await authRepository.revokeOtherDevices(requireSession().deviceId);
+  expect(isBack).toBe(true);
+  const signIns = await onServer((query) =>
+    query('select from auth.sessions where user_id = $1', [asha.id]),
+  );
+  expect(signIns).toHaveLength(1);
+});
+
 test('the other devices are logged out even while they keep the database too busy for anything else', async () => {
   const [asha] = await people('asha');
   await asha.addsDevice();

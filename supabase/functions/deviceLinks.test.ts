@@ -7,16 +7,16 @@ import { runJob } from '../tests/sender.fixture.ts';
 
 const backend = await ownBackend();
 const newKey = () => randomBytes(32).toString('base64url');
-const onServer = (sql: string, values: unknown[] = []) =>
-  backend.database.asOwner((query) => query(sql, values));
+const onServer = <Row>(sql: string, values: unknown[] = []) =>
+  backend.database.asOwner((query) => query<Row>(sql, values));
 
 async function ask(body: object, who = backend.signedOut, headers = {}) {
   const { data, error } = await who.functions.invoke('device-link', { body, headers });
   return error ? { refused: error.context.status } : data;
 }
 
-async function withDevice(name: string) {
-  const who = await backend.signedIn(name);
+const withDevice = async (name: string) => addDevice(await backend.signedIn(name));
+async function addDevice(who: Caller) {
   const { data } = await who
     .from('devices')
     .insert({ identity_public_key: newKey() })
@@ -24,7 +24,7 @@ async function withDevice(name: string) {
     .single();
   return Object.assign(who, { deviceId: String(data?.id) });
 }
-type Owner = Awaited<ReturnType<typeof withDevice>>;
+type Owner = Awaited<ReturnType<typeof addDevice>>;
 
 async function newLink(headers = {}) {
   const [claimKey, publicKey] = [randomBytes(32).toString('hex'), newKey()];
@@ -103,11 +103,44 @@ test.for<[string, string, (link: Link, asha: Owner) => PromiseLike<unknown>]>([
     'expired',
     (_, asha) => asha.from('devices').update({ revoked_at: new Date() }).eq('id', asha.deviceId),
   ],
+  [
+    'a new password or "Log out all other devices" has ended its approver’s sign-in',
+    'expired',
+    (_, asha) => onServer('delete from auth.sessions where id = $1', [asha.sessionId]),
+  ],
 ])('an approved link, after %s, is %s', async ([, status, happens]) => {
   const [asha, link] = await Promise.all([withDevice('asha'), newLink()]);
   await link.approve(asha);
   await happens(link, asha);
   expect((await link.poll()).status).toBe(status);
+});
+
+test('an intruder who is logged out does not come back by a link that they have approved', async () => {
+  const asha = await withDevice('asha');
+  const intruder = await addDevice(await backend.signedInAgain(asha));
+  const [link, late] = await Promise.all([newLink(), newLink()]);
+  for (const one of [link, late]) await one.approve(intruder);
+  const { tokenHash } = await link.poll();
+  const [account] = await onServer<{ email: string }>(
+    'select email from auth.users where id = $1',
+    [asha.id],
+  );
+  const { auth } = createClient(backend.address, PUBLIC_KEY, { auth: { flowType: 'pkce' } });
+  await auth.resetPasswordForEmail(String(account?.email));
+
+  // One more sign-in is being made at that moment.
+  const claim =
+    'select public.claim_device_link(id, claim_hash) from device_link_requests where id = $1';
+  await onServer(claim, [late.linkId]);
+  const now = new Date().toISOString();
+  await asha.from('devices').update({ revoked_at: now }).eq('id', intruder.deviceId).throwOnError();
+  const keep = `select public.keep_link_token($1, 'sealed') as "isKept"`;
+  expect(await onServer(keep, [late.linkId])).toEqual([{ isKept: false }]);
+  expect(await signInWith(tokenHash)).toBeUndefined();
+
+  // Her mail still leads to a new password.
+  const opened = await fetch(String(backend.mailbox.messages[0]?.link), { redirect: 'manual' });
+  expect(opened.headers.get('location')).toMatch(/[?&]code=/);
 });
 
 test('a code lasts two minutes, and one address has fifty at a time', async () => {

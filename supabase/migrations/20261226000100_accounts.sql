@@ -82,6 +82,16 @@ begin
   end if;
 end $$;
 
+-- Ways in that somebody has made ready and not used yet: the sign-in of a device link, a phone's code, a
+-- visit to Google. Mailed links go on: people ask for them while they log an intruder out.
+create function public.end_unused_sign_ins(p_user_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  delete from auth.one_time_tokens where user_id = p_user_id and token_hash !~ '^pkce_';
+  delete from auth.flow_state where user_id = p_user_id and authentication_method = 'oauth';
+  update auth.users set phone_change = '', phone_change_token = ''
+  where id = p_user_id and phone_change_token <> '';
+$$;
+
 -- A minute with somebody's sign-in must not be enough to keep their account. So only the link that is
 -- mailed to the account's address leads to a new password. That takes away the Google accounts of other
 -- addresses, which would still sign in; whoever has the link has a way in.
@@ -105,6 +115,7 @@ begin
   end if;
   delete from auth.identities
   where user_id = new.id and provider = 'google' and email is distinct from lower(new.email);
+  perform public.end_unused_sign_ins(new.id);
   return null;
 end $$;
 -- The service forgets these tokens with each new password. When it only encrypts what is stored, it

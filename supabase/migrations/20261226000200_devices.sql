@@ -45,6 +45,7 @@ begin
     end if;
   else
     delete from auth.sessions where id = old.session_id and user_id = old.user_id;
+    perform public.end_unused_sign_ins(old.user_id);
     delete from public.push_tokens where device_id = old.id;
     delete from public.one_time_prekeys where device_id = old.id;
     perform public.announce(array['user:' || old.user_id], 'device.revoked', '{}');

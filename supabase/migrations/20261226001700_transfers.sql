@@ -207,6 +207,16 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.approve_device_link to authenticated;
 
+-- The word of a device counts while it is signed in. Whoever is just ending that is waited for.
+create function public.is_signed_in(p_device_id uuid) returns boolean
+language plpgsql set search_path = '' as $$
+begin
+  perform from public.devices device join auth.sessions session on session.id = device.session_id
+  where device.id = p_device_id and device.revoked_at is null
+  for key share of session;
+  return found;
+end $$;
+
 -- One caller is told to make the sign-in and to keep it with keep_link_token. Whoever asks later
 -- gets that same one, which works once; a second one would let a second device in.
 create function public.claim_device_link(p_id uuid, p_claim_hash text) returns json
@@ -219,9 +229,9 @@ begin
   if link.status = 'pending' and link.expires_at > now() then
     return json_build_object('status', 'pending');
   end if;
-  -- Logging the approving device out takes its word back.
-  perform from public.devices where id = link.sender_device_id and revoked_at is null;
-  if not found or link.expires_at + interval '5 minutes' < now() then
+  if not public.is_signed_in(link.sender_device_id)
+    or link.expires_at + interval '5 minutes' < now()
+  then
     return json_build_object('status', 'expired');
   end if;
   if link.sealed_token is not null then
@@ -235,12 +245,14 @@ begin
 end $$;
 grant execute on function public.claim_device_link to service_role;
 
--- False when there is one already: then this one must not be handed out.
+-- False when there is one already, or the approving device was logged out meanwhile: then this one must
+-- not be handed out.
 create function public.keep_link_token(p_id uuid, p_sealed_token text) returns boolean
 language plpgsql security definer set search_path = '' as $$
 begin
   update public.device_link_requests set sealed_token = p_sealed_token
-  where id = p_id and sealed_token is null and claim_hash is not null;
+  where id = p_id and sealed_token is null and claim_hash is not null
+    and public.is_signed_in(sender_device_id);
   return found;
 end $$;
 grant execute on function public.keep_link_token to service_role;

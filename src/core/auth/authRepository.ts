@@ -264,13 +264,17 @@ export class AuthRepository {
 
   /**
    * First ends their sign-ins, also those that no device is tied to: an intruder could keep the database
-   * too busy to be asked for anything else.
+   * too busy to be asked for anything else. And again afterwards: until a device is logged out, a sign-in
+   * that it has made ready leads back in.
    */
   async revokeOtherDevices(ownId: string | null): Promise<void> {
-    const { error } = await supabase.auth.signOut({ scope: 'others' });
-    if (error) throw error;
-    for (const { id, revokedAt } of await this.listDevices())
-      if (id !== ownId && !revokedAt) await this.revokeDevice(id);
+    let others: AccountDevice[];
+    do {
+      const { error } = await supabase.auth.signOut({ scope: 'others' });
+      if (error) throw error;
+      others = (await this.listDevices()).filter(({ id, revokedAt }) => id !== ownId && !revokedAt);
+      for (const { id } of others) await this.revokeDevice(id);
+    } while (others.length > 0);
   }
 
   /** Null when there is none or it could not be read. */

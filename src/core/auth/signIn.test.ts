@@ -378,7 +378,7 @@ test('who had a sign-in for a minute cannot keep the account', async () => {
   const intruder = new Device();
   await authOf(intruder).login(email, account.password);
   const { auth } = intruder.app.supabase;
-  await addGoogle(intruder, `intruder-${email}`);
+  const unused = await addGoogle(intruder, `intruder-${email}`);
   expect(await signInWithGoogle(`intruder-${email}`)).toBe(userId);
   const { error } = await auth.updateUser({ password: 'of the intruder' });
   expect(error?.status).toBe(500);
@@ -388,12 +388,32 @@ test('who had a sign-in for a minute cannot keep the account', async () => {
   await authOf(phone).completeOAuth(await openMailedLink(email));
   expect(await authOf(phone).setNewPassword('battery staple')).toMatchObject({ success: true });
   expect((await auth.getUser()).error).not.toBeNull();
+  // The client has forgotten the proof; one of the intruder's own would not.
+  const { address } = await askService('backend');
+  const visit = JSON.stringify({ auth_code: unused, code_verifier: 'lost' });
+  const request = { method: 'POST', body: visit };
+  const refusal = await fetch(`${address}/auth/v1/token?grant_type=pkce`, request);
+  expect(await refusal.json()).toMatchObject({ code: 'flow_state_not_found' });
   const { data: left } = await phone.app.supabase.auth.getUserIdentities();
   expect(left?.identities.map(({ provider }) => provider).sort()).toEqual(['email', 'google']);
   expect(await signInWithGoogle(`intruder-${email}`)).not.toBe(userId);
   expect(await signInWithGoogle(email)).toBe(userId);
   expect(await signInWithGoogle(`neighbour-${email}`)).toBe(authOf(neighbour).user?.id);
   expect(await phone.app.isDriveConnected(String(userId))).toBe(true);
+});
+
+test('a phone code that an intruder has asked for lets nobody in once they are logged out', async () => {
+  allowWarnings(LOGGED_OUT);
+  const { account, phone } = await signedUp('asha');
+  const intruder = new Device();
+  await authOf(intruder).login(account.email, account.password);
+  const number = `+49${String(Date.now()).slice(-10)}`;
+  await intruder.app.supabase.auth.updateUser({ phone: number });
+  await phone.app.authRepository.revokeOtherDevices(authOf(phone).deviceId);
+  const token = await inMailbox(number, /class="code">(\d+)/);
+  const { auth } = intruder.app.supabase;
+  const typed = await auth.verifyOtp({ phone: number, token, type: 'phone_change' });
+  expect(typed.error?.code).toBe('otp_expired');
 });
 
 /** Gives the address to which the newest mail's link leads. */

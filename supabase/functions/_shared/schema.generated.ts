@@ -3114,6 +3114,7 @@ export type Database = {
       };
       end_channel: { Args: { p_channel_id: string }; Returns: undefined };
       end_lost_calls: { Args: Record<PropertyKey, never>; Returns: undefined };
+      end_unused_sign_ins: { Args: { p_user_id: string }; Returns: undefined };
       finish_transfer_upload: {
         Args: { p_id: string; p_total_chunks: number };
         Returns: undefined;
@@ -3282,6 +3283,7 @@ export type Database = {
       is_name: { Args: { p_text: string }; Returns: boolean };
       is_picture: { Args: { p_data: string }; Returns: boolean };
       is_sealed_text: { Args: { p_text: string }; Returns: boolean };
+      is_signed_in: { Args: { p_device_id: string }; Returns: boolean };
       is_working: {
         Args: { invite: Database['public']['Tables']['group_invites']['Row'] };
         Returns: boolean;
