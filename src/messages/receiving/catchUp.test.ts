@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { flood, seal, texts } from '../../../test/flood';
-import { online } from '../../../test/network';
+import { holdsAnswers, online } from '../../../test/network';
 import { type Person, people, person } from '../../../test/person';
 import { onServer } from '../../../test/sharedDatabase';
 import { expectWarnings } from '../../../test/warnings';
@@ -30,6 +30,28 @@ test('who was away reads all chats, also when they open the last one first', asy
   });
   expect(await stored(bela, group)).toHaveLength(1500);
   expect(await bela.phone.app.databaseService.getUnavailableMessages()).toEqual([]);
+});
+
+test('however many wait for the same news, its receipt goes out once', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  const chat = await asha.startsChat(bela);
+  await syncs(bela);
+  const line = holdsAnswers(/get_new_messages/, 1);
+  let receipts = 0;
+  bela.phone.network = async (send) => {
+    const answer = await line.network(send);
+    if (answer.url.endsWith('mark_conversation_receipts')) receipts++;
+    return answer;
+  };
+  const first = syncs(bela);
+  await expect.poll(line.held).toBe(1);
+  await asha.sends(chat, 'hello');
+  const others = Array.from({ length: 8 }, () => syncs(bela));
+  line.release();
+  await Promise.all([first, ...others]);
+  await expect.poll(() => receipts).toBeGreaterThan(0);
+  await syncs(bela);
+  expect(receipts).toBe(1);
 });
 
 test('another reader of the chain overtakes no message', async () => {

@@ -1,4 +1,5 @@
 import { callProcedure } from '@/core/backend';
+import { coalesced } from '@/core/coalesced';
 import { receiptKindToSend } from '@/core/settings/privacyRules';
 import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { Connection } from '@/platform/storage/database';
@@ -28,8 +29,17 @@ export async function oweReceipts(
   );
 }
 
+/** By account. Hundreds who have waited for the same news would all send the same. */
+const sendings = new WeakMap<Connection, () => Promise<void>>();
+
+export function sendOwedReceipts(connection: Connection): Promise<void> {
+  const send = sendings.get(connection) ?? coalesced(() => sendAll(connection));
+  sendings.set(connection, send);
+  return send();
+}
+
 /** Of all chats in one request. */
-export async function sendOwedReceipts(connection: Connection): Promise<void> {
+async function sendAll(connection: Connection): Promise<void> {
   const owed = await readOwed(connection, 'delivered', 'read');
   if (owed.length === 0) return;
   const p_receipts = owed.map(({ kind, conversationId, subject }) => ({
