@@ -86,6 +86,7 @@ export async function createRealtime(options: RealtimeOptions) {
           rightsOn,
           mayTellPresence,
           connect: delivery.connect,
+          readyMs: options.delivery?.readyMs ?? (() => 0),
         });
         connections.add(connection);
         await connection.serve();

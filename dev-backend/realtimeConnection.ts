@@ -24,6 +24,7 @@ export interface Services {
   mayTellPresence(count: number): boolean;
   /** Settles when what SQL announces is heard. */
   connect(): Promise<void>;
+  readyMs(topic: string): number;
 }
 
 interface Joined extends Channel {
@@ -160,7 +161,9 @@ export class Connection {
     // Until then announcements are lost, though the topic is joined.
     const connecting = this.#services.connect();
     if (broadcast.replication_ready === true)
-      void connecting.then(() => this.#say(channel, 'ok', 'Replication connection established'));
+      void connecting
+        .then(() => sleep(this.#services.readyMs(topic)))
+        .then(() => this.#say(channel, 'ok', 'Replication connection established'));
   }
 
   /** A new token, or the bare key after signing out, may end what the last one allowed. */

@@ -9,6 +9,8 @@ export interface DeliveryOptions {
   presencesPerSecond?: number;
   /** How long the service connects to the database: for the first topic, and after a break. */
   connectMs?: number;
+  /** How long a topic then takes to say so. Each finds out for itself, in any order. */
+  readyMs?(topic: string): number;
 }
 
 const MINUTE_MS = 60_000;

@@ -42,6 +42,10 @@ export class FollowedTopic {
     this.#topic = new LiveTopic(name, listeners, presenceKey);
   }
 
+  get isJoined(): boolean {
+    return this.#isJoined;
+  }
+
   /** Lost when the line is not there. */
   broadcast(event: string, payload: object): void {
     this.#topic.broadcast(event, payload);

@@ -39,7 +39,7 @@ export class HostedSpaces {
   readonly #spaceTopics = new RecentTopics(MOST_SPACE_TOPICS, (id) => this.#joinSpace(id));
   readonly #views = new SpaceViews({
     hear: (news) => this.#hear(news),
-    onMissed: (spaceId) => this.emit({ type: 'refresh', spaceId }),
+    onMissed: (spaceId) => this.#catchUpWith(spaceId),
   });
   readonly #feeds = new RecentTopics(
     MOST_CHANNEL_TOPICS,
@@ -205,13 +205,18 @@ export class HostedSpaces {
         onPresence: (present) => {
           if (this.#spaceTopics.byId.get(spaceId) === topic) this.#presence.hear(spaceId, present);
         },
-        onMissed: () => this.emit({ type: 'refresh', spaceId }),
+        onMissed: () => this.#catchUpWith(spaceId),
         onLeave: () => this.#presence.hear(spaceId, {}),
       },
       this.me,
     );
     topic.show(this.#presence.shown);
     return topic;
+  }
+
+  #catchUpWith(spaceId: string): void {
+    // While the line comes back, the person's own topic may follow, and has all spaces loaded.
+    if (this.#ownTopic?.isJoined) this.emit({ type: 'refresh', spaceId });
   }
 
   #hear(event: WireNews): void {
