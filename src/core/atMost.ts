@@ -1,6 +1,8 @@
+import { steadyNow } from '@/platform/system/steadyClock';
+
 /**
  * Does the work whenever it is asked for, but only so often within a while. Beyond that it is done
- * once more after the while, so the last asking always counts.
+ * once more as soon as there is room again, so the last asking always counts.
  */
 export function atMost(times: number, withinMs: number, work: () => void): () => void {
   let doneAt: number[] = [];
@@ -8,14 +10,15 @@ export function atMost(times: number, withinMs: number, work: () => void): () =>
 
   function run() {
     next = undefined;
-    doneAt = [...doneAt, Date.now()].slice(-times);
+    doneAt = [...doneAt, steadyNow()].slice(-times);
     work();
   }
 
   return () => {
     if (next) return;
-    const earliest = doneAt.at(-times) ?? 0;
-    if (Date.now() - earliest > withinMs) run();
-    else next = setTimeout(run, withinMs);
+    const earliest = doneAt.at(-times) ?? Number.NEGATIVE_INFINITY;
+    const waitMs = earliest + withinMs - steadyNow();
+    if (waitMs < 0) run();
+    else next = setTimeout(run, waitMs);
   };
 }
