@@ -1,11 +1,11 @@
 import { usePathname } from 'expo-router';
+import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { fadeIn } from '@/ui/motion/entering';
-import { startingAfter } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
 import { useRoomAtTop } from '@/ui/RoomAtTop';
 import { type ActiveCall, useCallStore } from '../callStore';
@@ -15,12 +15,23 @@ import { callClock } from './callStatusText';
 import { STAGE } from './stageColours';
 
 const HEIGHT = 32;
+/** Between the start of a call and its screen. */
+const OPENING_MS = 300;
 
 /** Above every other screen for as long as a call lasts: nobody forgets an open microphone. */
 export function ReturnToCall() {
   const call = useCallStore((state) => state.call);
   const isOnCallScreen = usePathname().startsWith('/call/');
-  return call && !isCallFinished(call.status) && !isOnCallScreen ? <Bar call={call} /> : null;
+  const [openedId, setOpenedId] = useState<string>();
+  const id = call?.id;
+
+  useEffect(() => {
+    const timer = setTimeout(() => setOpenedId(id), OPENING_MS);
+    return () => clearTimeout(timer);
+  }, [id]);
+
+  if (!call || id !== openedId || isCallFinished(call.status) || isOnCallScreen) return null;
+  return <Bar call={call} />;
 }
 
 function Bar({ call }: { call: ActiveCall }) {
@@ -35,8 +46,7 @@ function Bar({ call }: { call: ActiveCall }) {
       onPress={() => openCallScreen(call.id)}
       scaleTo={1}
       hitSlop={{ bottom: 6 }}
-      // Not in the moment between the start of a call and its screen.
-      style={[styles.bar, { top: Math.max(0, top - HEIGHT) }, fadeIn, startingAfter(300)]}
+      style={[styles.bar, { top: Math.max(0, top - HEIGHT) }, fadeIn]}
     >
       <Icon name={call.callType === 'video' ? 'video' : 'phone'} size={15} color={STAGE.white} />
       <Text numberOfLines={1} style={styles.text}>
