@@ -18,3 +18,12 @@ test.each([
   const conversation = { conversationType, members: [{}, {}, {}] } as ConversationRecord;
   expect(statusText(t, conversation, [...typists], presence, SENT)).toBe(text);
 });
+
+test.each([
+  [1, /^Seen yesterday$/],
+  [2, /^Seen [A-Z][a-z]{2}$/],
+])('%i days ago, in a few letters: %s', (days, text) => {
+  const conversation = { conversationType: 'direct' } as ConversationRecord;
+  const presence = { ...away, lastSeenAt: after(-days * 86_400_000) };
+  expect(statusText(t, conversation, [], presence, SENT, true)).toMatch(text);
+});

@@ -24,5 +24,8 @@ export function statusText(
   if (online) return t('presence.online');
   const lastSeen = lastSeenText(t, lastSeenAt, now);
   if (!lastSeenAt || !lastSeen) return t('thread.encryptedTapVerify');
-  return isShort ? t('presence.short', { time: listTime(t, lastSeenAt, now) }) : lastSeen;
+  if (!isShort) return lastSeen;
+  const time = listTime(t, lastSeenAt, now);
+  // Only this word has its capital from standing alone.
+  return t('presence.short', { time: time === t('time.yesterday') ? time.toLowerCase() : time });
 }
