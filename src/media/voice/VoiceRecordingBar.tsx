@@ -40,7 +40,7 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
           onPress={cancel}
         />
       )}
-      <MotionView style={[styles.dot, !isKept && pulse]} />
+      {!isKept && <MotionView style={[styles.dot, pulse]} />}
       <Text role="timer" style={styles.time}>
         {formatDuration(durationMs)}
       </Text>
