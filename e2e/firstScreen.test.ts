@@ -38,6 +38,19 @@ test('a screen that is first opened without a line says so, and comes when the l
   expect(others).toEqual([]);
 });
 
+test('a tab that a new version has overtaken says so, and loads it', async () => {
+  const asha = await visitor('Asha');
+  await asha.signsUp();
+  await untilFetchedAhead(asha.page);
+  await asha.page.route(/_expo/, (route) => route.fulfill({ status: 404 }));
+  await asha.presses('New group');
+  await asha.sees('Reload to get the latest version.');
+  await asha.page.unroute(/_expo/);
+  await asha.presses('New version · Reload');
+  await asha.sees('Pick at least one person to start the group.');
+  expect(asha.errors.splice(0).filter((error) => !error.includes('404'))).toEqual([]);
+});
+
 test('a letter that the cut fonts lack comes from the whole font', async () => {
   const asha = await visitor('Asha');
   await asha.sees('Welcome back');

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
-import { reloadPage } from '@/platform/system/page';
+import { reachesPageAddress, reloadPage } from '@/platform/system/page';
 import { untilFetched } from '@/platform/untilFetched';
 import { Button } from '@/ui/Button';
 import { EmptyState } from '@/ui/EmptyState';
@@ -15,7 +15,7 @@ import { isScreenLoaded, loadScreens } from './loadScreens';
  * longer, and without a line it ends in an empty page.
  */
 export function FetchedScreen({ route, children }: { route: string; children: ReactNode }) {
-  const [state, setState] = useState<'fetching' | 'unreachable' | 'there'>(() =>
+  const [state, setState] = useState<'fetching' | 'unreachable' | 'outdated' | 'there'>(() =>
     isScreenLoaded(route) ? 'there' : 'fetching',
   );
   const isThere = state === 'there';
@@ -23,31 +23,42 @@ export function FetchedScreen({ route, children }: { route: string; children: Re
   useEffect(() => {
     if (isThere) return;
     let isLeft = false;
-    void untilFetched(
-      () => loadScreens(isLeft ? [] : [route]),
-      () => setState('unreachable'),
-    ).finally(() => !isLeft && setState('there'));
+    async function explain() {
+      // With a new version, the host drops the files of the one that a tab may still show.
+      const reason = (await reachesPageAddress()) ? 'outdated' : 'unreachable';
+      setState((now) => (now === 'there' ? now : reason));
+    }
+    void untilFetched(() => loadScreens(isLeft ? [] : [route]), explain).finally(
+      () => !isLeft && setState('there'),
+    );
     return () => {
       isLeft = true;
     };
   }, [route, isThere]);
 
   if (isThere) return children;
-  return state === 'unreachable' ? <Unreachable /> : null;
+  return state === 'fetching' ? null : <Missing isOutdated={state === 'outdated'} />;
 }
 
-/** Goes by itself when the line is back. Only a new page helps when the host has a newer version. */
-function Unreachable() {
+/** Goes by itself when the line is back. */
+function Missing({ isOutdated }: { isOutdated: boolean }) {
   const t = useT();
   const tx = useTx();
+  const [title, body, label] = isOutdated
+    ? [t('updates.title'), t('updates.reloadHint'), t('updates.pillReload')]
+    : [
+        t('call.connectionLost'),
+        tx('No connection. Check your internet and try again.'),
+        t('common.retry'),
+      ];
   return (
     <Screen>
       <ScreenHeader title="" onBack={() => goBackOr('/')} />
       <EmptyState
         icon="refresh"
-        title={t('call.connectionLost')}
-        body={tx('No connection. Check your internet and try again.')}
-        action={<Button label={t('common.retry')} size="md" onPress={reloadPage} />}
+        title={title}
+        body={body}
+        action={<Button label={label} size="md" onPress={reloadPage} />}
       />
     </Screen>
   );

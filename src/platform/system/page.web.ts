@@ -1,5 +1,7 @@
 import type * as phone from './page';
 
+const ANSWER_MS = 5000;
+
 export const setPageLanguage: typeof phone.setPageLanguage = (code) => {
   document.documentElement.lang = code;
 };
@@ -12,11 +14,14 @@ export const walksHistory = true;
 
 export const pageAddress = globalThis.location?.origin ?? '';
 
-export const reloadPage: typeof phone.reloadPage = () => {
-  fetch('/', { method: 'HEAD', cache: 'no-store' }).then(
-    () => location.reload(),
-    () => {},
+export const reachesPageAddress: typeof phone.reachesPageAddress = () =>
+  fetch('/', { method: 'HEAD', cache: 'no-store', signal: AbortSignal.timeout(ANSWER_MS) }).then(
+    () => true,
+    () => false,
   );
+
+export const reloadPage: typeof phone.reloadPage = async () => {
+  if (await reachesPageAddress()) location.reload();
 };
 
 export const onPageEnd: typeof phone.onPageEnd = (listener) => {
