@@ -63,6 +63,18 @@ test('whoever answers a stranger is seen from then on', async () => {
   await expect.poll(isOnline).toBe(true);
 });
 
+test('who is blocked while the chat is open sees the other no longer', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  await asha.startsChat(bela);
+  appearsOn(asha.phone);
+  const { isOnline, changes } = watch(bela, asha);
+  await expect.poll(isOnline).toBe(true);
+  await asha.phone.app.conversationRepository.blockUser(bela.id);
+  bela.phone.waits(60_000);
+  await expect.poll(() => bela.phone.app.supabase.getChannels()).toEqual([]);
+  expect(changes).toEqual([true, false]);
+});
+
 test('nobody is shown who does not want to be', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   await asha.startsChat(bela);

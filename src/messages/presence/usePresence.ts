@@ -69,9 +69,19 @@ function startWatch(userId: string): Watch {
   let afterLeaving: ReturnType<typeof setTimeout> | undefined;
   let topic: LiveTopic | undefined;
 
-  /** Asks first: a refused join holds up all else on the line for seconds. */
+  function leave() {
+    show({ online: false });
+    topic?.leave();
+    topic = undefined;
+  }
+
+  /**
+   * Asks first: a refused join holds up all else on the line for seconds. Asks again while joined,
+   * as the server lets those stay who are blocked meanwhile.
+   */
   async function joinIfAllowed() {
     const { data: isAllowed } = await supabase.rpc('may_see_online', { p_user_id: userId });
+    if (isAllowed === false) leave();
     if (!isAllowed || topic || hasEnded) return;
     topic = new LiveTopic(presenceTopic(userId), {
       onPresence(present) {
@@ -80,16 +90,12 @@ function startWatch(userId: string): Watch {
         show({ online });
       },
       // Joined again only after asking.
-      onLost() {
-        show({ online: false });
-        topic?.leave();
-        topic = undefined;
-      },
+      onLost: leave,
     });
   }
 
   function look() {
-    if (!topic) void joinIfAllowed();
+    void joinIfAllowed();
     if (!current().online) void readLastSeen();
   }
 
