@@ -99,6 +99,25 @@ test('what could not be uploaded is sent again', async () => {
   asha.errors.length = 0;
 });
 
+test('a voice message that was not sent waits in its chat, also for a new page', async () => {
+  const [asha, bela] = await twoInAChat();
+  await allowsMicrophone(asha);
+  await asha.presses('Record voice message');
+  await hasRecorded(asha);
+  await asha.page.context().setOffline(true);
+  await asha.presses('Send voice message');
+  await asha.sees('Upload failed');
+  await asha.presses('Cancel');
+  await asha.sees('Send voice message');
+  await asha.page.context().setOffline(false);
+  await asha.opensHalu();
+  await asha.opensChat('bela');
+  await asha.presses('Send voice message');
+  await bela.sees('Play voice message');
+  await asha.page.getByRole('timer').waitFor({ state: 'detached' });
+  asha.errors.length = 0;
+});
+
 test('a link from outside cannot make Halu show anything', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();

@@ -2,6 +2,7 @@ import type { MessageMedia } from '@/core/storage/messageRecord';
 import { randomUUID } from '@/platform/crypto/random';
 import {
   cacheFolder,
+  documentFolder,
   type Folder,
   fileAt,
   fleetingFolder,
@@ -51,6 +52,8 @@ const sharedFolder = (userId: string, mediaId: string) =>
   sharedOf(userId).folder(plainName(mediaId));
 const stories = fleetingFolder.folder('halu-stories');
 const spaces = fleetingFolder.folder('halu-spaces');
+/** Not in the cache, which the system may empty: what was said cannot be fetched again. */
+const recordings = documentFolder.folder('halu-recordings');
 
 /** Readable copies of attachments. Whoever misses one downloads it again. */
 export const mediaCache = {
@@ -67,6 +70,13 @@ export const mediaCache = {
 
   /** Readable files of private spaces, until the app ends. */
   spacesOf: (userId: string): Folder => spaces.folder(plainName(userId)),
+
+  /** What was spoken in a chat and is no message yet. */
+  recordingsOf: (userId: string, conversationId: string): Folder =>
+    recordings.folder(plainName(userId)).folder(plainName(conversationId)),
+
+  forgetRecordings: (userId: string, conversationId: string): Promise<void> =>
+    trying('forgetRecordings', () => mediaCache.recordingsOf(userId, conversationId).delete()),
 
   /** Under a name that nobody else has. Whoever writes it deletes it. */
   tempFile: (userId: string, suffix = '.bin'): LocalFile =>
@@ -85,15 +95,10 @@ export const mediaCache = {
   },
 
   /** Takes in a file of this device and gives its new address; null when that failed. */
-  async store(
-    userId: string,
-    uri: string,
-    media: CachedMedia,
-    move = false,
-  ): Promise<string | null> {
+  async store(userId: string, uri: string, media: CachedMedia): Promise<string | null> {
     const file = mediaCache.fileFor(userId, media);
     try {
-      await (move ? file.moveFrom(uri) : file.copyFrom(uri));
+      await file.copyFrom(uri);
       return file.uri;
     } catch (error) {
       console.warn('[mediaCache] store failed:', error);
@@ -146,7 +151,7 @@ export const mediaCache = {
 
   clearAll: (): Promise<void> =>
     trying('clearAll', async () => {
-      await deleteAll([root, stories, spaces]);
+      await deleteAll([root, stories, spaces, recordings]);
       await deleteAll(SCRATCH_FOLDERS.map(cacheFolder.folder));
     }),
 

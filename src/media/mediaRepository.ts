@@ -98,11 +98,9 @@ export class MediaRepository {
   }
 
   /** Keeps the sender's own file for the message that was sent; gives its new address. */
-  async rememberSent(media: MessageMedia, localUri: string, move = false): Promise<string> {
+  async rememberSent(media: MessageMedia, localUri: string): Promise<string> {
     if (!localUri || !currentSession()) return localUri;
-    const stored = await forAccount(({ userId }) =>
-      mediaCache.store(userId, localUri, media, move),
-    );
+    const stored = await forAccount(({ userId }) => mediaCache.store(userId, localUri, media));
     return stored ?? localUri;
   }
 
@@ -155,6 +153,12 @@ export class MediaRepository {
     const session = currentSession();
     const liveIds = session && (await databaseService.getLiveMediaIds());
     return liveIds ? mediaCache.sweep(session.userId, liveIds) : 0;
+  }
+
+  /** Of a chat that is deleted, nothing that was spoken and not sent stays either. */
+  async forgetRecordings(conversationId: string): Promise<void> {
+    const session = currentSession();
+    if (session) await mediaCache.forgetRecordings(session.userId, conversationId);
   }
 
   clearMediaCache(): Promise<void> {

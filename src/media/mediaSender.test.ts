@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { offline, online } from '../../test/network';
 import { type Person, people } from '../../test/person';
-import type { VoiceRecording } from './voice/voiceRecorder';
+import type { VoiceRecording } from './voice/keptRecordings';
 
 const WORDS = 'meet me at eight';
 
@@ -44,6 +44,18 @@ test('when only the file has arrived, the message is sent again without it', asy
   await asha.messages.retry(message);
   await asha.seesTicks(chat, 'read');
   expect((await received(bela, chat)).media?.mediaId).toBe(message.media?.mediaId);
+});
+
+test('a recording is there until its message is stored', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const recording = await records(asha);
+  const { messageRepository, fileAt } = asha.phone.app;
+  vi.spyOn(messageRepository, 'send').mockRejectedValueOnce(new Error('disk is full'));
+  await expect(speaks(asha, chat, recording)).rejects.toThrow('disk is full');
+  expect(fileAt(recording.uri).exists).toBe(true);
+  await speaks(asha, chat, recording);
+  expect(fileAt(recording.uri).exists).toBe(false);
 });
 
 async function records({ phone }: Person): Promise<VoiceRecording> {

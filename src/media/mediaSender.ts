@@ -1,10 +1,11 @@
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { fileAt } from '@/platform/storage/files';
 import { mediaCache } from './mediaCache';
 import { mediaRepository, type PickedMedia } from './mediaRepository';
 import type { OnMediaProgress } from './mediaTransfer';
-import type { VoiceRecording } from './voice/voiceRecorder';
+import type { VoiceRecording } from './voice/keptRecordings';
 
 export interface AttachmentOptions {
   caption?: string;
@@ -19,15 +20,20 @@ export async function sendMediaMessage(
 ): Promise<MessageRecord> {
   const { kind, uri } = picked;
   const media = await mediaRepository.uploadEncrypted(picked, conversationId, { onProgress });
-  // A copy that stayed where the picker has left it would outlive the message.
+  const localUri = await mediaRepository.rememberSent(media, uri);
+  // What stayed where the picker has left it would outlive the message, and until that is stored a
+  // recording is all that there is.
   const isOurs = kind === 'voice' || mediaCache.isScratch(uri);
-  const localUri = await mediaRepository.rememberSent(media, uri, isOurs);
+  const dropOriginal = () =>
+    fileAt(uri)
+      .delete()
+      .catch(() => {});
   return useMessagesStore
     .getState()
     .send(
       conversationId,
       { t: 'media', kind, media, caption: caption || undefined },
-      { mediaId: media.mediaId, localUri, replyTo },
+      { mediaId: media.mediaId, localUri, replyTo, onStored: isOurs ? dropOriginal : undefined },
     );
 }
 

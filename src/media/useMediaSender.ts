@@ -73,7 +73,6 @@ function statusText(phase: MediaPhase, fraction?: number): string {
   return isMeasured && fraction !== undefined ? `${label} ${Math.round(fraction * 100)}%` : label;
 }
 
-/** A photo could be chosen again, but a voice note would be lost. */
 async function wantsRetry(error: unknown): Promise<boolean> {
   const text = friendlyError(error, t('thread.uploadFailedBody'));
   if (!(error instanceof MediaTooLargeError))

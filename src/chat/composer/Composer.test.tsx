@@ -48,7 +48,7 @@ function composer(changes: Partial<ComponentProps<typeof Composer>> = {}) {
       onCancelEdit={nothing}
       onSaveEdit={async () => true}
       onTyping={nothing}
-      onAttach={nothing}
+      onAttach={async () => {}}
       isAttaching={false}
       {...changes}
     />

@@ -53,8 +53,8 @@ interface ComposerProps {
   /** Gives whether the message has its new text. */
   onSaveEdit: (text: string) => Promise<boolean>;
   onTyping: (isTyping: boolean) => void;
-  /** Gets a file, or what was recorded. */
-  onAttach: (picked: PickedMedia) => void;
+  /** Gets a file, or what was recorded. Ends when that is sent or given up. */
+  onAttach: (picked: PickedMedia) => Promise<void>;
   /** Only one attachment is sent at a time. */
   isAttaching: boolean;
   /** Why the last message did not go. */
@@ -101,7 +101,7 @@ function ChatComposer({
   const [edit, setEdit] = useState(draft.edit);
   const [hasPressed, setPressed] = useState(false);
   const isDemo = useAuthStore((state) => state.isDemo);
-  const voice = useVoiceRecorder({
+  const voice = useVoiceRecorder(conversationId, {
     onRecorded: (recording) => onAttach(voiceRecordingToMedia(recording)),
     onError: (error) => notify(translate('thread.voiceNote'), error),
   });

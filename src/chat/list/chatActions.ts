@@ -1,6 +1,7 @@
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { Translate } from '@/i18n/translate';
+import { mediaRepository } from '@/media/mediaRepository';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { conversationTitle } from '@/messages/list/conversationRules';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
@@ -84,6 +85,7 @@ function markRead({ id, unreadCount }: ConversationRecord): void {
 /** On this device. A new message brings the chat back; a group that was left is gone for good. */
 async function deleteChat({ id, archivedAt, hasLeft }: ConversationRecord): Promise<void> {
   useChatPrefsStore.getState().forgetChat(id);
+  void mediaRepository.forgetRecordings(id);
   await useMessagesStore.getState().clearLocalHistory(id);
   if (!archivedAt && !hasLeft)
     await orTell('chats.archiveFailed', useChatsStore.getState().setArchived(id, true));

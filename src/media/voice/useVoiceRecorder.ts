@@ -1,13 +1,29 @@
 import { useEffect, useState } from 'react';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import { createVoiceRecorder, type VoiceRecorder, type VoiceRecorderState } from './voiceRecorder';
 
-/** The recorder of one screen. Whatever it records when the screen goes away is thrown away. */
-export function useVoiceRecorder({
-  onRecorded,
-  onError,
-}: Pick<VoiceRecorderState, 'onRecorded' | 'onError'>): VoiceRecorder {
-  const [voice] = useState(createVoiceRecorder);
+/** By conversation: what is on its way when a chat is left comes back to it if it fails. */
+const recorders = new Map<string, VoiceRecorder>();
+onSignedOut(() => recorders.clear());
+
+/** The recorder of a chat. Whatever it records when the screen goes away is thrown away. */
+export function useVoiceRecorder(
+  conversationId: string,
+  { onRecorded, onError }: Pick<VoiceRecorderState, 'onRecorded' | 'onError'>,
+): VoiceRecorder {
+  const [voice] = useState(() => recorderOf(conversationId));
   useEffect(() => voice.setState({ onRecorded, onError }), [voice, onRecorded, onError]);
-  useEffect(() => () => void voice.getState().cancel(), [voice]);
+  useEffect(() => {
+    voice.getState().recover();
+    return () => {
+      if (voice.getState().status !== 'kept') void voice.getState().cancel();
+    };
+  }, [voice]);
+  return voice;
+}
+
+function recorderOf(conversationId: string): VoiceRecorder {
+  const voice = recorders.get(conversationId) ?? createVoiceRecorder(conversationId);
+  recorders.set(conversationId, voice);
   return voice;
 }

@@ -1,24 +1,35 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { useAuthStore } from '@/core/auth/authStore';
+import { clearAccountData } from '@/core/auth/signOutSteps';
 import { useCallHold } from '@/platform/media/callHold';
 import { askForMicrophone, recordSound } from '@/platform/media/soundRecorder';
+import { cacheFolder, fileAt } from '@/platform/storage/files';
 import { useCover } from '@/platform/system/cover';
 import { expectWarnings } from '../../../test/warnings';
-import { createVoiceRecorder, LIVE_BARS, type VoiceRecording } from './voiceRecorder';
+import { cleanUpAccountFiles } from '../accountFiles';
+import { keptRecordings, type VoiceRecording } from './keptRecordings';
+import { createVoiceRecorder, LIVE_BARS } from './voiceRecorder';
 
 vi.mock('@/platform/media/soundRecorder');
 
-const deleted = vi.hoisted(() => vi.fn(async () => {}));
-vi.mock('@/platform/storage/files', () => ({ fileAt: () => ({ size: 42, delete: deleted }) }));
+const scratch = cacheFolder.folder('Audio');
 
 /** A microphone that runs as soon as it is told to, for as long as the test says. */
-const microphone = { durationMs: 0, stop: async () => ({ uri: 'note', mimeType: 'audio/webm' }) };
+const microphone = {
+  durationMs: 0,
+  async stop() {
+    const file = scratch.file('note');
+    await file.write('some words');
+    return { uri: file.uri, mimeType: 'audio/webm' };
+  },
+};
 let hear: (decibels: number) => void;
 const recordings: VoiceRecording[] = [];
 const errors: string[] = [];
 
 beforeEach(() => {
   for (const list of [recordings, errors]) list.length = 0;
-  deleted.mockClear();
+  isSignedInAs('asha');
   microphone.durationMs = 0;
   vi.mocked(askForMicrophone).mockResolvedValue('allowed');
   vi.mocked(recordSound).mockImplementation(async (onLevel) => {
@@ -27,10 +38,25 @@ beforeEach(() => {
   });
 });
 
+const isSignedInAs = (id: string) =>
+  useAuthStore.setState({ user: { id, email: '' }, deviceId: 'phone' });
+
+const isLeft = () => scratch.list().files.length > 0 || keptRecordings('chat').length > 0;
+
+function recorderAfterStart() {
+  const voice = recorder();
+  voice.getState().recover();
+  return voice.getState();
+}
+
+/** What it records is sent at once. */
 function recorder() {
-  const voice = createVoiceRecorder();
+  const voice = createVoiceRecorder('chat');
   voice.setState({
-    onRecorded: (recording) => recordings.push(recording),
+    async onRecorded(recording) {
+      recordings.push(recording);
+      await fileAt(recording.uri).delete();
+    },
     onError: (text) => errors.push(text),
   });
   return voice;
@@ -46,10 +72,8 @@ test('silence is a flat line and a clap one full bar, and the true type is told'
 
   microphone.durationMs = 5200.4;
   await voice.getState().finish();
-  const waveform = recordings[0]?.waveform ?? [];
-  expect(recordings).toEqual([
-    { uri: 'note', mimeType: 'audio/webm', durationMs: 5200, size: 42, waveform },
-  ]);
+  const { waveform = [], ...recording } = recordings[0] ?? {};
+  expect(recording).toMatchObject({ mimeType: 'audio/webm', durationMs: 5200, size: 10 });
   expect(waveform.indexOf(100)).toBe(10);
   expect(waveform.slice(0, -1).filter(Boolean)).toHaveLength(1);
   expect(voice.getState()).toMatchObject({ status: 'idle', levels: Array(LIVE_BARS).fill(0) });
@@ -59,13 +83,13 @@ test.each([
   ['finish', 699, false],
   ['finish', 700, true],
   ['cancel', 5000, false],
-] as const)('%s after %i ms: handed over %s, or no file is left', async (action, ms, isKept) => {
+] as const)('%s after %i ms: handed over %s, and no file is left', async (action, ms, isKept) => {
   const voice = recorder();
   await voice.getState().start();
   microphone.durationMs = ms;
   await voice.getState()[action]();
   expect(recordings).toHaveLength(isKept ? 1 : 0);
-  expect(deleted).toHaveBeenCalledTimes(isKept ? 0 : 1);
+  expect(isLeft()).toBe(false);
 });
 
 test('after 15 minutes a recording ends by itself', async () => {
@@ -110,14 +134,39 @@ test.each([
     void voice.getState().finish();
     await expect.poll(() => voice.getState()).toMatchObject({ status: 'kept' });
     await voice.getState().keep();
-    expect([recordings, deleted.mock.calls]).toEqual([[], []]);
+    expect([recordings, isLeft()]).toEqual([[], true]);
 
     await voice.getState()[action]();
     expect(voice.getState()).toMatchObject({ status: 'idle', durationMs: 0 });
-    expect([recordings.length, deleted.mock.calls.length]).toEqual([sent, 1 - sent]);
+    expect([recordings.length, isLeft()]).toEqual([sent, false]);
     useCallHold.setState({ speaker: false });
     useCover.setState({ cover: null });
   }
+});
+
+test('what could not be sent waits in its chat, also for a new app, until its speaker signs out', async () => {
+  cleanUpAccountFiles();
+  const voice = recorder();
+  const upload = Promise.withResolvers<void>();
+  voice.setState({ onRecorded: () => upload.promise });
+  await voice.getState().start();
+  for (let i = 0; i < 64; i++) hear(i < 32 ? -90 : 0);
+  microphone.durationMs = 5200;
+  const finished = voice.getState().finish();
+  await expect.poll(() => keptRecordings('chat')).toHaveLength(1);
+  // The chat is opened again during the upload.
+  voice.getState().recover();
+  expect(voice.getState().status).toBe('idle');
+
+  upload.resolve();
+  await finished;
+  for (const { status, durationMs, levels } of [voice.getState(), recorderAfterStart()])
+    expect([status, durationMs, levels[0], levels.at(-1)]).toEqual(['kept', 5200, 0, 1]);
+  isSignedInAs('bela');
+  expect(recorderAfterStart().status).toBe('idle');
+  isSignedInAs('asha');
+  await clearAccountData();
+  expect(recorderAfterStart().status).toBe('idle');
 });
 
 test('without permission or microphone nothing is recorded, and the person reads why', async () => {

@@ -4,7 +4,8 @@ import { callHolds, NOT_DURING_A_CALL } from '@/platform/media/callHold';
 import { askForMicrophone, recordSound, type SoundRecording } from '@/platform/media/soundRecorder';
 import { whenInterrupted } from '@/platform/media/whenInterrupted';
 import { fileAt } from '@/platform/storage/files';
-import { downsampleWaveform, meteringToLevel } from '../waveform';
+import { downsampleWaveform, meteringToLevel, resampleForDisplay } from '../waveform';
+import { keepRecording, keptRecordings, type VoiceRecording } from './keptRecordings';
 import { useVoicePlayback } from './voicePlayback';
 
 /** How many of the last levels are shown while recording. */
@@ -18,16 +19,6 @@ const NOTHING = {
 const MIN_DURATION_MS = 700;
 const MAX_DURATION_MS = 900_000;
 
-export interface VoiceRecording {
-  /** The file is the receiver's to move or delete. */
-  uri: string;
-  mimeType: string;
-  durationMs: number;
-  waveform: number[];
-  /** 0 when it is not known. */
-  size: number;
-}
-
 export interface VoiceRecorderState {
   /** "locked" goes on without a finger; "kept" has ended and waits for the person. */
   status: 'idle' | 'starting' | 'recording' | 'locked' | 'stopping' | 'kept';
@@ -36,7 +27,8 @@ export interface VoiceRecorderState {
   levels: number[];
   /** How far the finger has slid to the left, as a negative number. */
   dragX: number;
-  onRecorded(recording: VoiceRecording): void;
+  /** Ends when the recording is a message or will not become one: then it is "kept" again. */
+  onRecorded(recording: VoiceRecording): Promise<unknown>;
   onError(text: string): void;
 
   /** Gives whether a recording began. */
@@ -48,22 +40,26 @@ export interface VoiceRecorderState {
   cancel(): Promise<void>;
   /** Ends the recording, which is there until it is finished or cancelled. */
   keep(): Promise<void>;
+  /** Shows what the device has kept, if there is anything, unless something is being recorded. */
+  recover(): void;
 }
 
 export type VoiceRecorder = StoreApi<VoiceRecorderState>;
 
-/** For each recorder that is not idle, what ends its recording. */
+/** For each recorder that runs, what ends its recording. */
 const endings = new Set<() => unknown>();
 whenInterrupted(() => {
   for (const end of endings) end();
 });
 
-export function createVoiceRecorder(): VoiceRecorder {
+export function createVoiceRecorder(conversationId: string): VoiceRecorder {
   let recording: SoundRecording | undefined;
   let measured: number[] = [];
   /** The finger can be quicker than the recorder. */
   let wish: 'lock' | 'discard' | undefined;
   let kept: VoiceRecording | undefined;
+  /** The addresses of what is on its way. */
+  const leaving = new Set<string>();
 
   const recorder = createStore<VoiceRecorderState>()((set, get) => {
     function measure(decibels: number) {
@@ -88,7 +84,11 @@ export function createVoiceRecorder(): VoiceRecorder {
       recording = undefined;
       if (sound && isKept) {
         const waveform = downsampleWaveform(measured);
-        return { ...sound, durationMs, waveform, size: fileAt(sound.uri).size };
+        const recorded = { ...sound, durationMs, waveform, size: fileAt(sound.uri).size };
+        return keepRecording(conversationId, recorded).catch((error) => {
+          console.warn('[voice] not kept:', error);
+          return recorded;
+        });
       }
       set(NOTHING);
       if (sound) await discard(sound);
@@ -99,14 +99,13 @@ export function createVoiceRecorder(): VoiceRecorder {
     function release() {
       const released = kept;
       kept = undefined;
-      if (released) set(NOTHING);
       return released;
     }
 
     return {
       ...NOTHING,
       dragX: 0,
-      onRecorded: () => {},
+      onRecorded: async () => {},
       onError: () => {},
 
       async start() {
@@ -149,23 +148,36 @@ export function createVoiceRecorder(): VoiceRecorder {
       async finish() {
         const finished = release() ?? (await stop(true));
         if (!finished) return;
+        leaving.add(finished.uri);
         set(NOTHING);
-        get().onRecorded(finished);
+        await get().onRecorded(finished);
+        leaving.delete(finished.uri);
+        get().recover();
       },
 
       async cancel() {
         const cancelled = release();
         await (cancelled ? discard(cancelled) : stop(false));
+        get().recover();
       },
 
       async keep() {
         kept ??= await stop(true);
         if (kept) set({ status: 'kept' });
       },
+
+      recover() {
+        const { status } = get();
+        if (status !== 'idle' && status !== 'kept') return;
+        kept = keptRecordings(conversationId).find(({ uri }) => !leaving.has(uri));
+        if (!kept) return set(NOTHING);
+        const levels = resampleForDisplay(kept.waveform, LIVE_BARS).map((bar) => bar / 100);
+        set({ status: 'kept', durationMs: kept.durationMs, levels });
+      },
     };
   });
   recorder.subscribe(({ status, keep }) =>
-    status === 'idle' ? endings.delete(keep) : endings.add(keep),
+    status === 'idle' || status === 'kept' ? endings.delete(keep) : endings.add(keep),
   );
   return recorder;
 }

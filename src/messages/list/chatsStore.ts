@@ -261,7 +261,10 @@ async function refresh(): Promise<void> {
     ),
   }));
 
-  for (const id of gone) useChatPrefsStore.getState().forgetChat(id);
+  for (const id of gone) {
+    useChatPrefsStore.getState().forgetChat(id);
+    void mediaRepository.forgetRecordings(id);
+  }
 
   const nextExpiry = toMillis(await databaseService.getNextExpiry());
   clearTimeout(nextRefresh);
