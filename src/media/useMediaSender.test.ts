@@ -14,7 +14,7 @@ vi.mock('./mediaSender');
 vi.mock('@/platform/system/dialogs');
 
 const photo = { kind: 'image', uri: 'photo' } as PickedMedia;
-const onNotSent = vi.fn();
+const onMessage = vi.fn();
 const titles = () => vi.mocked(showDialog).mock.calls.map(([{ title }]) => title);
 
 beforeEach(() => void vi.resetAllMocks());
@@ -22,7 +22,7 @@ beforeEach(() => void vi.resetAllMocks());
 test('one attachment is sent at a time, and tells how far it is', async () => {
   const { promise, resolve } = Promise.withResolvers<never>();
   vi.mocked(sendMediaMessage).mockReturnValueOnce(promise);
-  const { result } = renderHook(() => useMediaSender('chat', onNotSent));
+  const { result } = renderHook(() => useMediaSender('chat', onMessage));
   let first = Promise.resolve(false);
   act(() => {
     first = result.current.send(photo);
@@ -35,7 +35,7 @@ test('one attachment is sent at a time, and tells how far it is', async () => {
   expect(result.current.status).toBe('Uploading… 42%');
   await act(async () => resolve({ status: 'failed' } as never));
   expect(await first).toBe(true);
-  expect(onNotSent).toHaveBeenCalledOnce();
+  expect(onMessage).toHaveBeenCalledOnce();
   expect(result.current.status).toBeNull();
 });
 
@@ -49,7 +49,7 @@ test('what could not be uploaded can be sent again; what is too large cannot, an
     .mockRejectedValueOnce(new MediaTooLargeError(60_000_000))
     .mockRejectedValueOnce(new SignedOutError());
   vi.mocked(showDialog).mockImplementation(async ({ buttons }) => buttons.at(-1) ?? null);
-  const { result } = renderHook(() => useMediaSender('chat', onNotSent));
+  const { result } = renderHook(() => useMediaSender('chat', onMessage));
   await act(async () => expect(await result.current.send(video)).toBe(true));
   expect(sendMediaMessage).toHaveBeenCalledTimes(2);
   expect(copy.exists).toBe(true);

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { friendlyError } from '@/core/backend';
+import type { MessageRecord } from '@/core/storage/messageRecord';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { t } from '@/i18n/translate';
 import { confirmAction } from '@/ui/confirmAction';
@@ -18,10 +19,10 @@ interface MediaSender {
   send(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean>;
 }
 
-/** Sends the attachments of one screen, one at a time. `onNotSent`: a message waits for another try. */
+/** Sends the attachments of one screen, one at a time. `onMessage` gets what has become of each. */
 export function useMediaSender(
   conversationId: string,
-  onNotSent: (refusal?: string) => void,
+  onMessage: (message: MessageRecord) => void,
 ): MediaSender {
   const [status, setStatus] = useState<string | null>(null);
   // Known at once, while the status waits for the next drawing.
@@ -47,7 +48,7 @@ export function useMediaSender(
       setStatus(statusText(phase, fraction));
     try {
       const message = await sendMediaMessage(conversationId, picked, { ...options, onProgress });
-      if (message.status === 'failed') onNotSent(message.refusal);
+      onMessage(message);
       return true;
     } catch (error) {
       setStatus(null);

@@ -3,11 +3,9 @@ import { type ComponentRef, useRef, useState } from 'react';
 import { type TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAuthStore } from '@/core/auth/authStore';
-import { friendlyError } from '@/core/backend';
 import { useScreenProtection, useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useGroupChatSync } from '@/groups/useGroupChatSync';
-import { t } from '@/i18n/translate';
 import type { PickedMedia } from '@/media/mediaRepository';
 import { useMediaSender } from '@/media/useMediaSender';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
@@ -29,6 +27,7 @@ import { UnavailableChat } from './UnavailableChat';
 import { useChatMessaging } from './useChatMessaging';
 import { useConversation, useShownMessage } from './useConversation';
 import { useHeldMessage } from './useHeldMessage';
+import { useNotSent } from './useNotSent';
 import { useOpenConversation } from './useOpenConversation';
 import { useTypists } from './useTypists';
 
@@ -68,7 +67,7 @@ function Conversation(props: ChatThreadProps) {
   const input = useRef<ComponentRef<typeof TextInput>>(null);
   const reply = useHeldMessage('reply', conversationId);
   const { message: replyTo, hold: setReplyTo } = reply;
-  const [notSent, setNotSent] = useState<string | null>(null);
+  const notSent = useNotSent(conversationId);
   const isCovered = !useIsFocused();
   const [actionsId, setActionsId] = useState<string | null>(null);
   const actionsMessage = useShownMessage(conversationId, actionsId);
@@ -78,9 +77,7 @@ function Conversation(props: ChatThreadProps) {
   const failedMessage = retried?.status === 'failed' ? retried : null;
   const [areOptionsOpen, setOptionsOpen] = useState(false);
 
-  const attachments = useMediaSender(conversationId, (refusal) =>
-    setNotSent(refusal ?? t('thread.notSentBody')),
-  );
+  const attachments = useMediaSender(conversationId, notSent.noteResult);
 
   useOpenConversation(conversationId, jumpMessageId);
   useScreenProtection(conversationId, isProtected && !isDemo);
@@ -90,11 +87,10 @@ function Conversation(props: ChatThreadProps) {
     const { send } = useMessagesStore.getState();
     try {
       const options = { replyTo, ...leaving };
-      const { status, refusal } = await send(conversationId, { t: 'text', body }, options);
-      setNotSent(status === 'failed' ? (refusal ?? t('thread.notSentBody')) : null);
+      notSent.noteResult(await send(conversationId, { t: 'text', body }, options));
       return true;
     } catch (error) {
-      setNotSent(friendlyError(error));
+      notSent.noteError(error);
       return false;
     }
   }
@@ -161,8 +157,8 @@ function Conversation(props: ChatThreadProps) {
                 useMessagesStore.getState().sendTyping(conversationId, isTyping)
               }
               onAttach={attach}
-              notSent={notSent}
-              onCloseNotSent={() => setNotSent(null)}
+              notSent={notSent.reason}
+              onCloseNotSent={notSent.close}
               isPutAside={messaging.selecting}
               isCovered={isCovered}
               isAttaching={attachments.status !== null}
