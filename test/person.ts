@@ -157,9 +157,10 @@ export class Person {
     const { statusFor } = this.phone.app.messageRepository;
     const shown = () => {
       const { messages = [], conversation } = this.messages.chats[chat] ?? {};
+      const marks = conversation?.marksAtLeaving ?? conversation?.members ?? [];
       return messages
-        .filter(({ isOwn }) => isOwn)
-        .map((message) => statusFor(message, conversation?.members ?? [], this.id));
+        .filter(({ isOwn, messageType }) => isOwn && messageType !== 'system')
+        .map((message) => statusFor(message, marks, this.id));
     };
     await expect.poll(shown, { message: `${this.name} sees` }).toEqual(ticks);
   }

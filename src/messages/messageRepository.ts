@@ -6,7 +6,7 @@ import { serverNow } from '@/core/serverClock';
 import { visibleStatus } from '@/core/settings/privacyRules';
 import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
-import type { ConversationMember } from '@/core/storage/conversationRecord';
+import type { MemberMarks } from '@/core/storage/conversationRecord';
 import type { MessageRecord, MessageStatus, SendOptions } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';
 import { isInForeground } from '@/platform/system/appState';
@@ -181,7 +181,7 @@ export class MessageRepository {
   }
 
   /** The ticks to show on a message. */
-  statusFor(message: MessageRecord, members: ConversationMember[], userId: string): MessageStatus {
+  statusFor(message: MessageRecord, members: MemberMarks[], userId: string): MessageStatus {
     return visibleStatus(computeStatus(message, members, userId), privacySnapshot());
   }
 

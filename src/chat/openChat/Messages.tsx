@@ -37,6 +37,7 @@ export function Messages({ conversationId, messaging, highlight, isTyping, ...on
   );
   const userId = useAuthStore(({ user }) => user?.id);
   const isDemo = useAuthStore((state) => state.isDemo);
+  const marks = conversation?.marksAtLeaving ?? members;
 
   return (
     <MessageList
@@ -55,7 +56,7 @@ export function Messages({ conversationId, messaging, highlight, isTyping, ...on
         onQuotePress: (messageId) => showQuoted(conversationId, messageId),
       }}
       statusOf={(message) =>
-        userId ? messageRepository.statusFor(message, members, userId) : message.status
+        userId ? messageRepository.statusFor(message, marks, userId) : message.status
       }
       chatName={name}
       unreadCount={unreadCount}

@@ -19,6 +19,8 @@ export interface ConversationRecord {
   /** A time, or "infinity". */
   mutedUntil?: string | null;
   lastMessage?: LastMessage;
+  /** Of a group that was left: the ticks on own messages stay as they were. */
+  marksAtLeaving?: MemberMarks[];
   /** A group in which this account no longer is. What is here stays readable, and has no members. */
   hasLeft?: true;
   /** Tells whether the backend still has it like this. Gone once it has been changed here. */
@@ -48,9 +50,13 @@ export interface UserSummary {
 /** Also in communities. In direct chats, both are members. */
 export type GroupRole = 'owner' | 'admin' | 'member';
 
-export interface ConversationMember extends UserSummary {
+export interface ConversationMember extends UserSummary, MemberMarks {
   role: GroupRole;
-  /** Up to when the member has received and read the conversation. */
+}
+
+/** Up to when a member has received and read the conversation. */
+export interface MemberMarks {
+  id: string;
   lastDeliveredAt: string | null;
   lastReadAt: string | null;
 }

@@ -194,7 +194,10 @@ async function loadList(): Promise<void> {
     try {
       const changesBefore = markChanges;
       work.updatedIds.clear();
-      const conversations = withUpdated(await conversationRepository.getConversations(userId));
+      const { conversations: shown } = useChatsStore.getState();
+      const conversations = withUpdated(
+        await conversationRepository.getConversations(userId, shown),
+      );
       const isUpToDate = markChanges === changesBefore;
       write(() => ({
         conversations: keepUnchanged(isUpToDate ? conversations : withShownMarks(conversations)),

@@ -71,8 +71,15 @@ const NO_ID = '22P02';
 export class ConversationRepository {
   readonly #withId = idsOfTries();
 
-  /** As the backend has them now; only what has changed is loaded. Fails when it cannot be reached. */
-  async getConversations(userId: string): Promise<ConversationRecord[]> {
+  /**
+   * As the backend has them now; only what has changed is loaded. Fails when it cannot be reached.
+   *
+   * @param shown tells more of groups that were left than the stored list: how far others had read
+   */
+  async getConversations(
+    userId: string,
+    shown: ConversationRecord[] = [],
+  ): Promise<ConversationRecord[]> {
     const cached = await databaseService.getCachedConversations();
     // Otherwise the new list would lack the groups that were left.
     if (!cached) throw new Error('The stored list of chats could not be read');
@@ -81,9 +88,10 @@ export class ConversationRepository {
     const versions = await callProcedure('get_conversation_versions', { p_sum });
     if (!isSignedIn(userId)) throw new Error('Not signed in');
     if (!versions) return this.withLocalState(cached, userId);
+    const newest = (one: ConversationRecord) => shown.find(({ id }) => id === one.id) ?? one;
     const [changed, left] = await Promise.all([
       fetchChanged(userId, current, versions),
-      keepLeft(cached.filter(({ id }) => !(id in versions))),
+      keepLeft(cached.filter(({ id }) => !(id in versions)).map(newest)),
     ]);
     const conversations = await this.withLocalState([...changed, ...left], userId);
     if (!isSignedIn(userId)) throw new Error('Not signed in');
@@ -135,13 +143,16 @@ export class ConversationRepository {
   async getConversation(
     conversationId: string,
     userId: string,
+    shown?: ConversationRecord,
   ): Promise<ConversationRecord | null | undefined> {
     const findCached = async () =>
       (await databaseService.getCachedConversations())?.filter(({ id }) => id === conversationId) ??
       [];
     try {
       const [found] = await fetchConversations(userId, [conversationId]);
-      return found ?? (await keepLeft(await findCached()))[0] ?? null;
+      if (found) return found;
+      const left = await keepLeft((await findCached()).map((cached) => shown ?? cached));
+      return left[0] ?? null;
     } catch (error) {
       if ((error as { code?: string }).code === NO_ID) return null;
       return (await findCached())[0];
@@ -261,7 +272,18 @@ async function keepLeft(gone: ConversationRecord[]): Promise<ConversationRecord[
   return groups.flatMap(({ version: _, members, formerNames, ...group }) => {
     if (taken.has(group.id)) return [];
     const names = Object.fromEntries(members.map(({ id, displayName }) => [id, displayName]));
-    return { ...group, members: [], formerNames: { ...formerNames, ...names }, hasLeft: true };
+    const marksAtLeaving = members.map(({ id, lastDeliveredAt, lastReadAt }) => ({
+      id,
+      lastDeliveredAt,
+      lastReadAt,
+    }));
+    return {
+      marksAtLeaving,
+      ...group,
+      members: [],
+      formerNames: { ...formerNames, ...names },
+      hasLeft: true,
+    };
   });
 }
 
@@ -371,7 +393,7 @@ const toUser = (row: ProfileRow): UserSummary => ({
 
 function summaryOf(
   message: MessageRecord,
-  { conversationType, members }: ConversationRecord,
+  { conversationType, members, marksAtLeaving = members }: ConversationRecord,
   userId: string,
 ): LastMessage {
   const isOwn = message.senderUserId === userId;
@@ -382,7 +404,7 @@ function summaryOf(
     senderName: isOwn ? 'You' : message.senderName,
     createdAt: message.createdAt,
     isOwn,
-    status: isOwn ? computeStatus(message, members, userId) : undefined,
+    status: isOwn ? computeStatus(message, marksAtLeaving, userId) : undefined,
   };
 }
 

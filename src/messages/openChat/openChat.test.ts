@@ -177,6 +177,21 @@ test('a chat that is not there says so, and one from which somebody was removed 
   await expect.poll(topics).toContain(`conversation:${group} joined`);
 });
 
+test('the ticks in a group stay as they were when it is left', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const group = await bela.startsGroup('Hills', asha);
+  await Promise.all([asha.opens(group), bela.opens(group)]);
+  await asha.sends(group, 'hello');
+  await asha.seesTicks(group, 'read');
+  await bela.phone.app.groupRepository.removeMember(group, asha.id);
+  await asha.seesInList(group, { hasLeft: true });
+  await asha.chats.load();
+  await asha.restarts();
+  asha.startsApp();
+  await asha.opens(group);
+  await asha.seesTicks(group, 'read');
+});
+
 test('a receipt that comes while its chat is loaded is not lost', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

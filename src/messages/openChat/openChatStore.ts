@@ -488,7 +488,7 @@ async function loadConversation(session: SessionSnapshot, conversationId: string
   const load = { conversationId, receipts: [] as Receipt[] };
   loads.add(load);
   const answer = await conversationRepository
-    .getConversation(conversationId, session.userId)
+    .getConversation(conversationId, session.userId, findConversation(conversationId))
     .finally(() => loads.delete(load));
   const conversation = answer && load.receipts.reduce(withReceipt, answer);
   if (!isSignedIn(session.userId)) return;

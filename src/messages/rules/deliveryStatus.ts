@@ -1,10 +1,10 @@
-import type { ConversationMember } from '@/core/storage/conversationRecord';
+import type { MemberMarks } from '@/core/storage/conversationRecord';
 import type { MessageRecord, MessageStatus } from '@/core/storage/messageRecord';
 
 /** How far an own message has come with all the others. */
 export function computeStatus(
   message: MessageRecord,
-  members: ConversationMember[],
+  members: MemberMarks[],
   ownUserId: string,
 ): MessageStatus {
   const { isOwn, status, createdAt } = message;
