@@ -133,10 +133,14 @@ test('who was away while their group came to its end still has what was written 
   tablet.phone.setNetwork(online);
   await tablet.seesInList(group, { hasLeft: true, lastMessage: { content: 'hello' } });
 
-  tablet.phone.app.useChatPrefsStore.getState().setDraft(group, 'what I think of you');
+  const { useChatPrefsStore, documentFolder } = tablet.phone.app;
+  useChatPrefsStore.getState().setDraft(group, 'what I think of you');
+  const spoken = documentFolder.folder('halu-recordings').folder(asha.id).folder(group).file('a');
+  await spoken.write('what I think of you');
   await tablet.messages.clearLocalHistory(group);
   await expect.poll(() => tablet.chats.conversations).toEqual([]);
   expect(JSON.stringify([...tablet.phone.values])).not.toContain('think');
+  await expect.poll(() => spoken.exists).toBe(false);
 });
 
 test('a group that was left outlives a failed read, and a late answer brings it to no other account', async () => {
