@@ -42,7 +42,7 @@ export class UserChannel {
       onLost: (reason) => {
         console.warn('[Realtime] user channel error', reason);
         for (const tell of this.#lossListeners) tell();
-        if (reason.includes('Unauthorized')) void renewSession();
+        if (/Unauthorized|JWT/.test(reason)) void renewSession();
       },
     });
     this.#open = { userId, topic };
