@@ -103,13 +103,14 @@ export function useIsTimedOut(spaceId: Id, userId: Id): boolean {
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 function useRedrawAt(time: string | null | undefined): void {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [count, redraw] = useReducer((before: number) => before + 1, 0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the server's time is known to a second only
   useEffect(() => {
     const wait = Date.parse(time ?? '') - serverNow();
     if (!(wait > 0 && wait < LONGEST_TIMER_MS)) return;
     const timer = setTimeout(redraw, wait + 10);
     return () => clearTimeout(timer);
-  }, [time]);
+  }, [time, count]);
 }
 
 export const useChannel = (spaceId: Id, channelId: Id): SpaceChannel | undefined =>

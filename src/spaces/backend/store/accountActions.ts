@@ -1,5 +1,6 @@
 import { cutText } from '@/core/cutText';
 import { STALE_SENDING_MS } from '@/core/sendingTimes';
+import { serverNow } from '@/core/serverClock';
 import type { ReadState, SpaceMessage } from '../../model/message';
 import { MAX_CUSTOM_STATUS, type SpaceUser, shownStatus } from '../../model/space';
 import { chooseBackend } from '../chooseBackend';
@@ -90,7 +91,7 @@ async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promi
 
   if (get().spaceOrder.every((id) => get().data[id]?.loaded))
     forgetUnsentIn((channelId) => !findChannel(get(), channelId));
-  const since = new Date(Date.now() - STALE_SENDING_MS).toISOString();
+  const since = new Date(serverNow() - STALE_SENDING_MS).toISOString();
   for (const { id, channelId, pending, createdAt } of unsent)
     if (pending && createdAt > since) void get().retryMessage(channelId, id);
 }

@@ -1,5 +1,6 @@
 import { generateUUID, isRefusal } from '@/core/backend';
 import { LAST_MOMENTS_MS } from '@/core/sendingTimes';
+import { serverNow } from '@/core/serverClock';
 import { MESSAGE_PAGE_SIZE, messageOf, readUpTo, type SpaceMessage } from '../../model/message';
 import { dropPicked } from '../files/dropPicked';
 import { failureText } from '../refusals';
@@ -56,7 +57,7 @@ export function messageActions(store: Store): MessageActions {
       id: nonce,
       spaceId: findSpaceOfChannel(get(), channelId) ?? '',
       authorId: me.id,
-      createdAt: new Date().toISOString(),
+      createdAt: new Date(serverNow()).toISOString(),
       pending: true,
     });
     const page = withoutMessage(messages[channelId] ?? NO_PAGE, nonce);
