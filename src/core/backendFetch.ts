@@ -40,6 +40,8 @@ export const onEndedToken = (renew: () => Promise<void>): void => {
 /** Every request to the backend. Whatever an account has left running, none leaves without one. */
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
+  // Coming late, the answer would end the next sign-in with this one.
+  if (address.endsWith('/auth/v1/user')) return askOtherService(input, init);
   if (address.endsWith('grant_type=refresh_token')) return renewToken(input, init);
   if (address.includes('/auth/v1/')) return countingFromNow(await fetch(input, init));
   const isReading = address.includes('/rest/v1/') && (!isChange(init) || READING.test(address));
