@@ -94,6 +94,7 @@ export { createLocalSpacesBackend } from '@/spaces/backend/local/localSpacesBack
 export { useSpacesPrefs } from '@/spaces/backend/spacesPrefs';
 export { startSpaces } from '@/spaces/backend/startSpaces';
 export { useSpacesStore } from '@/spaces/backend/store/spacesStore';
+export { useUnsent } from '@/spaces/backend/unsentStore';
 export { useMediaShelf } from '@/spaces/channel/media/mediaShelf';
 export { startStoriesLive } from '@/stories/storiesLive';
 export { useStoriesStore } from '@/stories/storiesStore';

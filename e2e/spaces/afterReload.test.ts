@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { LAST_MOMENTS_MS } from '@/core/sendingTimes';
 import { desktop } from '../visitor.ts';
@@ -65,5 +66,35 @@ test('a mention in a thread leads there, and what is written, refused or left op
   await context.unrouteAll();
   await bela.presses('Retry');
   await bela.sees('Valley, open menu');
+  bela.errors.length = 0;
+});
+
+test('a photo that ended with its page is asked for again, and its words are back in the field', async () => {
+  const { asha, channelId, address, ...scene } = await spaceOfTwo('community');
+  const bela = await signedIn(scene.bela, desktop);
+  await bela.opensHalu(address);
+  const addsPhoto = async () => {
+    const chooser = bela.page.waitForEvent('filechooser');
+    await bela.presses('Add a photo');
+    const buffer = readFileSync('assets/icon.png');
+    await (await chooser).setFiles({ name: 'home.png', mimeType: 'image/png', buffer });
+    await bela.sees('Remove photo');
+  };
+  await bela.page.route('**/space_send_message', (route) => route.abort());
+  await addsPhoto();
+  await bela.writes('This is where I live');
+  await addsPhoto();
+  await bela.presses('Send');
+  await expect.poll(() => bela.page.getByText('Not sent · tap to retry').count()).toBe(2);
+
+  await bela.page.unrouteAll();
+  await bela.opensHalu(address);
+  await bela.sees('2 photos weren’t sent. Add them again.');
+  expect(await bela.page.getByText('Not sent · tap to retry').count()).toBe(0);
+  await addsPhoto();
+  await bela.sees('The photo wasn’t sent. Add it again.');
+  await bela.presses('Send');
+  await expect.poll(() => asha.reads(channelId)).toEqual(['This is where I live']);
+  await bela.page.getByText('Add it again').waitFor({ state: 'detached' });
   bela.errors.length = 0;
 });

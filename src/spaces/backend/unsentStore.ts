@@ -7,6 +7,8 @@ export interface WrittenText {
   text: string;
   /** Of the mentions that were chosen. */
   tokensByInsert: Record<string, string>;
+  /** How many ended with the app before they were sent, and have to be added again. */
+  lostPhotos: number;
 }
 
 interface Unsent {
@@ -27,18 +29,16 @@ export const unsentIsLoaded = keepPerAccount(useUnsent, 'halu-spaces-unsent', [
 export const keepDrafts = (written: Record<string, WrittenText>): void =>
   useUnsent.setState(({ drafts }) => ({
     drafts: Object.fromEntries(
-      Object.entries({ ...drafts, ...written }).filter(([, { text }]) => text.trim() !== ''),
+      Object.entries({ ...drafts, ...written }).filter(
+        ([, { text, lostPhotos }]) => text.trim() !== '' || lostPhotos > 0,
+      ),
     ),
   }));
 
-/** Pictures end with the app. What is left of their message waits for the person. */
-export function keepUnsent({ attachments, ...message }: SpaceMessage): void {
-  const waits = message.failed || attachments.length > 0;
-  const kept = { ...message, attachments: [], pending: !waits, failed: waits };
+export const keepUnsent = (message: SpaceMessage): void =>
   useUnsent.setState(({ messages }) => ({
-    messages: [...messages.filter(({ id }) => id !== kept.id), ...(kept.content ? [kept] : [])],
+    messages: [...messages.filter(({ id }) => id !== message.id), message],
   }));
-}
 
 export const forgetUnsent = (nonce: string): void =>
   useUnsent.setState(({ messages }) => ({ messages: messages.filter(({ id }) => id !== nonce) }));

@@ -82,7 +82,8 @@ async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promi
   if (isOver()) return;
   set(uiState);
   const { messages: unsent } = useUnsent.getState();
-  for (const message of unsent) showUnsent(store, message);
+  // Photos have ended with the app: what is left of their messages goes back into the field.
+  for (const message of unsent) if (message.attachments.length === 0) showUnsent(store, message);
   await backend.init(me);
   if (isOver()) return;
   get().setMyStatus(getPrefs().myStatus);

@@ -8,6 +8,7 @@ import { type InputRef, MessageInput } from '@/ui/MessageInput';
 import { canHover } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
+import { useSpacesStore } from '../../backend/store/spacesStore';
 import { MOST_ATTACHMENTS } from '../../model/attachment';
 import { isThread, type SpaceChannel } from '../../model/channel';
 import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
@@ -16,8 +17,9 @@ import { Ico } from '../../ui/kit/Ico';
 import { IconBtn } from '../../ui/kit/IconBtn';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
 import { useChannelPerms, useIsTimedOut, useMyId, useMyMember } from '../../ui/selectors';
+import { namesIn } from '../content/usePreview';
 import { useFormatTime } from '../formatTime';
-import { AttachmentChips, MetaRow, ReplyBar } from './ComposerBars';
+import { AttachmentChips, LostPhotos, MetaRow, ReplyBar } from './ComposerBars';
 import {
   changeDraft,
   draftOf,
@@ -25,6 +27,7 @@ import {
   removeImage,
   sendDraft,
   sendMedia,
+  takeBackUnsent,
   typeText,
   useDraft,
 } from './draftStore';
@@ -85,7 +88,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   const isInFront = useIsFocused();
   const perms = useChannelPerms(spaceId, channelId);
   const enterToSend = useSpacesPrefs((prefs) => prefs.enterToSend);
-  const { text, tokensByInsert, attachments, waitUntil } = useDraft(channelId);
+  const { text, tokensByInsert, attachments, lostPhotos, waitUntil } = useDraft(channelId);
   const [caret, setCaret] = useState<Caret>(caretAt(text.length));
 
   const bypasses = has(perms, P.BYPASS_SLOWMODE) || has(perms, P.MANAGE_MESSAGES);
@@ -97,6 +100,16 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   useEffect(() => {
     if (isInFront && canHover()) inputRef.current?.focus();
   }, [isInFront, inputRef]);
+
+  const isLoaded = useSpacesStore(({ messages }) => {
+    const page = messages[channelId];
+    return page?.loaded === true && !page.failed;
+  });
+  useEffect(() => {
+    const names = namesIn(t, useSpacesStore.getState(), spaceId);
+    if (isLoaded && takeBackUnsent(channelId, names))
+      setCaret(caretAt(draftOf(channelId).text.length));
+  }, [isLoaded, channelId, spaceId, t]);
 
   const replyToId = replyTo?.id;
   useEffect(() => {
@@ -160,6 +173,9 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
     <View style={styles.composer}>
       {first && <Suggestions suggestions={suggestions} onPick={mention} />}
       {replyTo && <ReplyBar message={replyTo} onCancel={onCancelReply} />}
+      {lostPhotos > 0 && (
+        <LostPhotos count={lostPhotos} onClose={() => changeDraft(channelId, { lostPhotos: 0 })} />
+      )}
       {attachments.length > 0 && (
         <AttachmentChips
           attachments={attachments}

@@ -26,6 +26,17 @@ export function ReplyBar({ message, onCancel }: { message: SpaceMessage; onCance
   );
 }
 
+export function LostPhotos({ count, onClose }: { count: number; onClose: () => void }) {
+  const t = useT();
+  const styles = useStyles();
+  return (
+    <View style={styles.bar}>
+      <Text style={[styles.text, styles.fill]}>{t('spaces.composer.photoLost', { count })}</Text>
+      <IconBtn name="close" size={16} label={t('common.close')} onPress={onClose} />
+    </View>
+  );
+}
+
 interface AttachmentChipsProps {
   attachments: SpaceAttachment[];
   onRemove: (attachment: SpaceAttachment) => void;

@@ -3,11 +3,13 @@ import { showPersonalState } from '@/core/auth/personalState';
 import { clearAccountData, sayGoodbye } from '@/core/auth/signOutSteps';
 import type { SpacesBackend } from '../../backend/spacesBackend';
 import { useSpacesStore } from '../../backend/store/spacesStore';
-import { useUnsent } from '../../backend/unsentStore';
+import { keepUnsent, useUnsent } from '../../backend/unsentStore';
+import { messageOf } from '../../model/message';
 import type { SpaceUser } from '../../model/space';
-import { changeDraft, draftOf, sendDraft, sendMedia, typeText } from './draftStore';
+import { changeDraft, draftOf, sendDraft, sendMedia, takeBackUnsent, typeText } from './draftStore';
 
 const to = { channelId: 'general', slowmodeSec: 0 };
+const photo = { id: 'p', name: 'home.png', mime: 'image/png', url: 'https://device/home.png' };
 const backend = { sendMessage: vi.fn(() => new Promise(() => {})), sendTyping: vi.fn() };
 const sent = () => useSpacesStore.getState().messages.general?.items.map(({ content }) => content);
 
@@ -68,7 +70,11 @@ test('a draft stays on the device for its writer only, up to the last letter', a
   // The app is left, and may end there.
   for (const tell of thisDevice.foreground.listeners) tell(false);
   expect(useUnsent.getState().drafts).toMatchObject({ general: { text: 'for @B' } });
-  changeDraft('general', { text: 'for @Bela', tokensByInsert: { '@Bela': '<@bela>' } });
+  changeDraft('general', {
+    text: 'for @Bela',
+    tokensByInsert: { '@Bela': '<@bela>' },
+    attachments: [photo],
+  });
   await signsOut();
   await showPersonalState('chand');
   expect(draftOf('general').text).toBe('');
@@ -77,9 +83,36 @@ test('a draft stays on the device for its writer only, up to the last letter', a
   expect(draftOf('general')).toMatchObject({
     text: 'for @Bela',
     tokensByInsert: { '@Bela': '<@bela>' },
+    attachments: [],
+    lostPhotos: 1,
   });
   sendDraft(to);
   await signsOut();
   await showPersonalState('asha');
   expect(draftOf('general').text).toBe('');
+});
+
+test('what ended with the app together with its photo is written again, and asks for the photo', () => {
+  const fields = { channelId: 'general', spaceId: 'club', authorId: 'asha', createdAt: '2026' };
+  const names = { user: () => 'Bela', role: () => '', channel: () => '' };
+  changeDraft('general', { text: 'Half a sent' });
+  for (const [id, content] of [
+    ['a', 'I live here, <@bela>'],
+    ['b', ''],
+  ] as const)
+    keepUnsent(messageOf({ ...fields, id, content, attachments: [photo] }));
+  expect(takeBackUnsent('general', names)).toBe(true);
+  expect(draftOf('general')).toMatchObject({
+    text: 'Half a sent\nI live here, @Bela',
+    tokensByInsert: { '@Bela': '<@bela>' },
+    lostPhotos: 2,
+  });
+  expect(takeBackUnsent('general', names)).toBe(false);
+
+  // It can still be sent again as it is.
+  sendDraft(to);
+  changeDraft('general', { attachments: [photo] });
+  sendDraft(to);
+  expect(takeBackUnsent('general', names)).toBe(false);
+  expect(draftOf('general')).toMatchObject({ text: '', lostPhotos: 0 });
 });

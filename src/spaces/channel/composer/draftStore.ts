@@ -7,12 +7,13 @@ import { onForegroundChange } from '@/platform/system/appState';
 import { dropPicked } from '../../backend/files/dropPicked';
 import { getPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
-import { keepDrafts, useUnsent, type WrittenText } from '../../backend/unsentStore';
+import { forgetUnsent, keepDrafts, useUnsent, type WrittenText } from '../../backend/unsentStore';
 import { convertEmoticons } from '../../model/emoticons';
+import type { PreviewLookups } from '../../model/markup';
 import { MAX_MESSAGE_LENGTH, type SpaceAttachment } from '../../model/message';
 import { mediaToken, type SpaceMedia } from '../../model/spaceMedia';
 import { useMediaShelf } from '../media/mediaShelf';
-import { withMentionTokens } from './mentions';
+import { asWritten, withMentionTokens } from './mentions';
 
 /** Only its words outlive the app. */
 export interface Draft extends WrittenText {
@@ -31,7 +32,7 @@ export interface Destination {
 
 const TYPING_REPEAT_MS = 7000;
 const SAVE_DELAY_MS = 300;
-const UNWRITTEN = { text: '', tokensByInsert: {}, attachments: [] };
+const UNWRITTEN = { text: '', tokensByInsert: {}, attachments: [], lostPhotos: 0 };
 const NO_DRAFT: Draft = { ...UNWRITTEN, waitUntil: 0, typingToldAt: 0 };
 
 /** By channel: those that were changed since the start. */
@@ -41,7 +42,10 @@ let saving: ReturnType<typeof setTimeout> | undefined;
 function save() {
   clearTimeout(saving);
   const written = Object.entries(useDrafts.getState()).map(
-    ([channelId, { text, tokensByInsert }]) => [channelId, { text, tokensByInsert }],
+    ([channelId, { text, tokensByInsert, attachments, lostPhotos }]) => [
+      channelId,
+      { text, tokensByInsert, lostPhotos: lostPhotos + attachments.length },
+    ],
   );
   keepDrafts(Object.fromEntries(written));
 }
@@ -95,13 +99,45 @@ export async function pickImage(channelId: string): Promise<void> {
     width,
     height,
   };
-  changeDraft(channelId, { attachments: [...draftOf(channelId).attachments, attachment] });
+  const { attachments, lostPhotos } = draftOf(channelId);
+  changeDraft(channelId, {
+    attachments: [...attachments, attachment],
+    lostPhotos: Math.max(0, lostPhotos - 1),
+  });
 }
 
 export function removeImage(channelId: string, image: SpaceAttachment): void {
   const attachments = draftOf(channelId).attachments.filter((other) => other !== image);
   changeDraft(channelId, { attachments });
   void dropPicked([image]);
+}
+
+/**
+ * What the app was sending with photos when it ended, unless the channel, which has been loaded, has
+ * got it. True when there was some.
+ */
+export function takeBackUnsent(channelId: string, lookups: PreviewLookups): boolean {
+  const shown = useSpacesStore.getState().messages[channelId]?.items ?? [];
+  const unsent = useUnsent.getState().messages.filter(
+    (message) =>
+      message.channelId === channelId &&
+      message.attachments.length > 0 &&
+      // Otherwise it is still being sent, or can be sent again.
+      !shown.some(({ id }) => id === message.id),
+  );
+  for (const { id, content, attachments } of unsent) {
+    const draft = draftOf(channelId);
+    const { text, tokensByInsert } = asWritten(content, lookups);
+    changeDraft(channelId, {
+      text: [draft.text, text].filter(Boolean).join('\n'),
+      tokensByInsert: { ...draft.tokensByInsert, ...tokensByInsert },
+      lostPhotos: draft.lostPhotos + attachments.length,
+    });
+    save();
+    forgetUnsent(id);
+    void dropPicked(attachments);
+  }
+  return unsent.length > 0;
 }
 
 /** False when it could not start; the draft then stays as it is. */
