@@ -35,7 +35,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'logic',
-          include: ['{src,dev-backend,supabase,plugins,test}/**/*.test.{ts,tsx}'],
+          include: ['{src,bots,dev-backend,supabase,plugins,test}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test/setup.ts'],
           server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
           // Room for a busy machine; what hangs is found all the same.

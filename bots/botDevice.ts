@@ -18,7 +18,8 @@ export function botDevice(home: string, token: string): typeof thisDevice {
     secrets: keptMap(store, 'secrets', key),
     step: async (work) => work(),
     over: new AbortController().signal,
-    foreground: { isOn: true, listeners: new Set() },
+    // Nobody is there to press "Retry": as in an app that was left, what could not be sent goes on.
+    foreground: { isOn: false, listeners: new Set() },
   };
 }
 

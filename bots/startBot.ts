@@ -3,38 +3,67 @@ import { requireSession } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { userChannel } from '@/core/userChannel';
+import { tx } from '@/i18n/phrases';
 import { startInbox } from '@/messages/inbox';
 import { messageRepository } from '@/messages/messageRepository';
+import { databaseOf } from '@/messages/stored/databaseOf';
+import { readSending } from '@/messages/stored/messageTable';
 import { credentialsOf } from '../supabase/functions/_shared/botToken.ts';
 
-/** Writes into the chat of the message. */
+/** Writes into the chat of the message. Without a line it goes as soon as there is one. */
 type Answer = (text: string) => Promise<void>;
+
+/** Later, nobody expects the answer any more. */
+const PATIENCE_MS = 7 * 24 * 3_600_000;
+/** Doubled while something waits: each try uses up keys of those who are to read it. */
+const FIRST_PAUSE_MS = 5000;
+const LONGEST_PAUSE_MS = 10 * 60_000;
 
 /**
  * Signs this program in as a device of the bot, and hands it each message that comes, also those
  * that came while it was away. The process ends when the bot is logged out.
  */
 export async function startBot(
-  onMessage: (message: MessageRecord, answer: Answer) => Promise<void>,
+  onMessage: (message: MessageRecord, answer: Answer) => unknown,
 ): Promise<void> {
   await signIn(process.env.HALU_BOT_TOKEN ?? '');
   onSignedOut(() => end('The bot was logged out: its token was replaced, or it was deleted.'));
 
   messageRepository.onReceived((conversationId, results) => {
     const answer: Answer = async (body) => {
-      const sent = await messageRepository.send(requireSession(), conversationId, {
-        t: 'text',
-        body,
-      });
-      if (sent.status === 'failed') throw new Error('The answer was not sent.');
+      const payload = { t: 'text', body } as const;
+      const sent = await messageRepository.send(requireSession(), conversationId, payload);
+      if (sent.status === 'failed') throw new Error(sent.refusal ?? 'The answer was not sent.');
     };
     for (const result of results)
       if (result.kind === 'message' && !result.message.isOwn)
-        onMessage(result.message, answer).catch((error) => console.error('[Bot]', error));
+        run(() => onMessage(result.message, answer));
   });
+  // Of a handler that does not wait for its answer.
+  process.on('unhandledRejection', (error) => console.error('[Bot]', error));
+  messageRepository.patienceMs = PATIENCE_MS;
   startInbox();
   userChannel.start(requireSession().userId);
+  void sendAgain();
   console.log(`@${useAuthStore.getState().user?.username} is running.`);
+}
+
+/** Whatever it gives back or throws, the next message has its turn. */
+const run = (work: () => unknown) =>
+  (async () => work())().catch((error) => console.error('[Bot]', error));
+
+/** What met a broken line. When the whole line was lost, and after a restart, the inbox does it. */
+async function sendAgain(): Promise<void> {
+  let pause = FIRST_PAUSE_MS;
+  for (;;) {
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    await run(async () => {
+      const session = requireSession();
+      await messageRepository.resumeSending(session);
+      const waiting = await readSending(await databaseOf(session));
+      pause = waiting.length > 0 ? Math.min(2 * pause, LONGEST_PAUSE_MS) : FIRST_PAUSE_MS;
+    });
+  }
 }
 
 async function signIn(token: string): Promise<void> {
@@ -42,7 +71,9 @@ async function signIn(token: string): Promise<void> {
   if (useAuthStore.getState().isAuthenticated) return;
   const { email, password } = credentialsOf(token);
   const { success, error } = await useAuthStore.getState().login(email, password);
-  if (!success) end(`The bot could not sign in: ${error}`);
+  if (success) return;
+  const isRefused = error === tx('Invalid login credentials');
+  end(`The bot could not sign in: ${isRefused ? 'its token is wrong or was replaced.' : error}`);
 }
 
 function end(reason: string): never {

@@ -32,6 +32,10 @@ export function runScript(script) {
   // Ctrl+C reaches the program by itself; this process only waits for its end.
   process.on('SIGINT', () => {});
   process.on('SIGTERM', () => program.kill('SIGTERM'));
+  // When npm is told to end, only the shell between it and this process hears of it.
+  const parent = process.ppid;
+  if (process.env.npm_lifecycle_event)
+    setInterval(() => process.ppid === parent || program.kill('SIGTERM'), 500);
   program.on('exit', (code) => process.exit(code ?? 1));
 }
 

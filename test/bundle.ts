@@ -32,15 +32,15 @@ export async function bundleBench(input: string, file: string): Promise<string> 
   return file;
 }
 
-/** A bot's program, with the parts of the app that it uses. */
-export const bundleProgram = (input: string, file: string) =>
-  bundle(input, { file, format: 'esm' });
+/** The code of a bot's program, with the parts of the app that it uses. */
+export const bundleProgram = (input: string): Promise<string> => bundle(input, { format: 'esm' });
 
 /** Bundles a file for Node, with the same files of `platform/` that the tests load. */
 async function bundle(input: string, output: OutputOptions, plugins: Plugin[] = []) {
-  await build({
+  const built = await build({
     input,
-    plugins,
+    plugins: [ownPlace, ...plugins],
+    write: output.file !== undefined,
     cwd: REPOSITORY,
     platform: 'node',
     // Without state, so that all devices can share it.
@@ -56,12 +56,24 @@ async function bundle(input: string, output: OutputOptions, plugins: Plugin[] = 
         __DEV__: 'true',
         'globalThis.fetch': 'fetch',
         'globalThis.WebSocket': 'WebSocket',
+        'import.meta': 'ownPlace()',
       },
     },
     output: { sourcemap: true, codeSplitting: false, ...output },
     logLevel: 'warn',
   });
+  return built.output[0].code;
 }
+
+/** Each file finds what lies beside it, and not beside the bundle. */
+const ownPlace: Plugin = {
+  name: 'own place',
+  transform(code, id) {
+    if (!code.includes('import.meta')) return null;
+    const place = { url: pathToFileURL(id).href, filename: id, dirname: path.dirname(id) };
+    return `${code}\nfunction ownPlace() { return ${JSON.stringify(place)}; }`;
+  },
+};
 
 /** Node runs the code of these folders as it stands; in a bundle it would not find its own files. */
 const outside: Plugin = {

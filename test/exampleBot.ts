@@ -8,8 +8,10 @@ import { askService } from './askService.ts';
 import { REPOSITORY } from './bundle.ts';
 
 /** The example program of one bot, with a folder that outlives its runs. */
-export async function exampleBot(token: string) {
-  const folder = mkdtempSync(path.join(tmpdir(), 'halu-bot-'));
+export async function exampleBot(
+  token: string,
+  folder = mkdtempSync(path.join(tmpdir(), 'halu-bot-')),
+) {
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   const env = {
     ...process.env,
@@ -18,8 +20,8 @@ export async function exampleBot(token: string) {
     EXPO_PUBLIC_SUPABASE_URL: (await askService('backend')).address,
   };
 
-  return function run() {
-    const program = spawn(process.execPath, ['bots/run.ts'], { cwd: REPOSITORY, env });
+  return function run(file = 'bots/example.ts') {
+    const program = spawn(process.execPath, ['bots/run.ts', file], { cwd: REPOSITORY, env });
     const exit = once(program, 'exit');
     let output = '';
     for (const stream of [program.stdout, program.stderr])

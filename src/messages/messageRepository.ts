@@ -24,7 +24,7 @@ import { messageReceiver } from './receiving/messageReceiver';
 import { applySetting, receive, storeRows } from './receiving/storeRows';
 import { computeStatus } from './rules/deliveryStatus';
 import { takeBack } from './sending/deleteRow';
-import { postMessage, refusalOf } from './sending/postMessage';
+import { isFinalRefusal, postMessage, refusalOf } from './sending/postMessage';
 import { databaseOf } from './stored/databaseOf';
 import { hideMessageLocally } from './stored/hideMessage';
 import {
@@ -41,6 +41,8 @@ type OnLocal = (message: MessageRecord) => void;
 
 /** The one way by which chat messages leave this device and reach it. */
 export class MessageRepository {
+  /** For how long a message is sent without asking the person again. */
+  patienceMs = STALE_SENDING_MS;
   /** By conversation: what was written first comes first for everybody. */
   readonly #sending = new KeyedMutex();
 
@@ -102,7 +104,7 @@ export class MessageRepository {
    */
   async resumeSending(session: SessionSnapshot): Promise<void> {
     const database = await databaseOf(session);
-    const since = toIso(serverNow() - STALE_SENDING_MS);
+    const since = toIso(serverNow() - this.patienceMs);
     for (const { id, conversationId } of await readSending(database))
       await this.#sending.run(turnOf(session, conversationId), async () => {
         // Those of this run have had their turn before, however long it took.
@@ -250,7 +252,7 @@ export class MessageRepository {
       // Who leaves the page or the app cuts this off. It goes on when they are back.
       if (!refusal && isInForeground())
         await new Promise((resolve) => setTimeout(resolve, LAST_MOMENTS_MS));
-      if (refusal || isInForeground())
+      if (refusal || isFinalRefusal(error) || isInForeground())
         // On a full device, too: it may have been sent, and must not be written again.
         await setStatus(database, id, 'sending', 'failed').catch(() => {});
     }

@@ -1,0 +1,9 @@
+/** The example on a bad line: of all that it sends, only the second request gets through. */
+const send = fetch;
+let requests = 0;
+globalThis.fetch = async (input, init) => {
+  if (String(input).endsWith('/rpc/send_message') && ++requests !== 2)
+    throw new TypeError('fetch failed');
+  return send(input, init);
+};
+await import('./example.ts');
