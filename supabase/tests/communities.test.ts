@@ -166,9 +166,11 @@ test('each thing is open to those whose role allows it, also by way of the annou
 test('the announcements chat is the community, and its groups outlast both', async () => {
   const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
   const { call, seenBy, announcements, link } = await startCommunity(asha);
-  const [group, deleted] = [await startGroup(asha, bela, chitra), await startGroup(asha)];
-  for (const each of [group, deleted]) await link(asha, each);
+  const group = await startGroup(asha, bela, chitra);
+  const [deleted, unlinked] = [await startGroup(asha), await startGroup(asha)];
+  for (const each of [group, deleted, unlinked]) await link(asha, each);
   await inGroup(asha, 'delete_group', deleted);
+  await call(asha, 'unlink_group_from_community', { p_conversation_id: unlinked });
   expect(await bela.call('my_communities')).toMatchObject([
     { member_count: 3, group_count: 1, my_role: 'member' },
   ]);
