@@ -15,9 +15,13 @@ test('people read what went wrong, not what the program calls it', () => {
   ])
     expect(friendlyError({ message })).toBe(noConnection);
   expect(friendlyError(new Error('Upload failed'))).toBe('Upload failed');
-  const cause = new Error('Error code 13: database or disk is full');
-  for (const full of [cause, new Error('[DatabaseService] not opened', { cause })])
-    expect(friendlyError(full)).toBe('This device is full. Free up some space and try again.');
+  const full = 'Error code 13: database or disk is full';
+  const notOpened = [full, 'disk I/O error'].map((reason) => ({
+    message: '[DatabaseService] not opened',
+    cause: new Error(reason),
+  }));
+  for (const error of [{ message: full }, ...notOpened])
+    expect(friendlyError(error)).toBe('This device is full. Free up some space and try again.');
   for (const silent of [
     null,
     'text',

@@ -110,6 +110,8 @@ const TOO_OFTEN = /^over_(email_send|request)_rate_limit$/;
 
 /** The database says so, wherever it runs. */
 const DEVICE_FULL = /disk is full/i;
+/** Why a database did not open. Without room for its log, SQLite speaks of an I/O error. */
+const NO_ROOM_TO_OPEN = /disk is full|disk I\/O error/i;
 /** To a person. "{}", "HTTP 522 error" or a whole page: the clients make that of a server in trouble. */
 const SAYS_NOTHING = /^(\{\}|HTTP \d+ error)?$|^\s*<|sqlite|edge function/i;
 
@@ -135,7 +137,7 @@ export function friendlyError(error: unknown, fallback = 'Something went wrong')
   const text = typeof message === 'string' ? message : '';
   if (TOO_OFTEN.test(code)) return tx('You are doing that too fast. Wait a moment and try again.');
   if (NO_CONNECTION.test(text)) return tx('No connection. Check your internet and try again.');
-  if (DEVICE_FULL.test(`${text} ${cause}`))
+  if (DEVICE_FULL.test(text) || NO_ROOM_TO_OPEN.test(String(cause)))
     return tx('This device is full. Free up some space and try again.');
   const saysNothing =
     SAYS_NOTHING.test(text) ||
