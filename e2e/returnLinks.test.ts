@@ -20,7 +20,8 @@ test('Google signs in from a window that closes by itself; a mailed link, opened
 
   const atWork = await visitor('asha at work');
   await atWork.fillsIn('Email', address);
-  await atWork.presses('Forgot password?');
+  // The second press leaves the mail of the first good.
+  await atWork.page.getByRole('link', { name: 'Forgot password?' }).dblclick();
   await atWork.sees('Check your inbox');
   const mailbox = await atWork.page.context().newPage();
   await mailbox.goto(`${await askService('site')}/mailbox`);

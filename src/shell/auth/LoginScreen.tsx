@@ -3,7 +3,6 @@ import { type ComponentRef, useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import { type AuthResult, authRepository } from '@/core/auth/authRepository';
 import { useAuthStore } from '@/core/auth/authStore';
-import { friendlyError } from '@/core/backend';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
@@ -14,6 +13,7 @@ import { fadeIn, riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView, startingAfter } from '@/ui/motion/Motion';
 import { useShake } from '@/ui/motion/useShake';
 import { GOES_ON } from '@/ui/TextField';
+import { useAction } from '@/ui/useAction';
 import { useLayout } from '@/ui/useLayout';
 import { AuthShell } from './AuthShell';
 import { checkSignIn, hasProblems, isEmail } from './authRules';
@@ -31,6 +31,7 @@ export function LoginScreen() {
   const { isWide } = useLayout();
   const { login, loginWithGoogle, loginAsDemo, isLoading, wasLoggedOut } = useAuthStore();
   const { style: shakeStyle, shake } = useShake();
+  const { runAlone } = useAction();
   const { entries, field, setProblems } = useEntries({ email: '', password: '' });
   const [isShown, setShown] = useState(false);
   const passwordInput = useRef<ComponentRef<typeof TextInput>>(null);
@@ -64,13 +65,12 @@ export function LoginScreen() {
       return shake();
     }
     if (!hasBackend()) return;
-    try {
+    // Of two requests at once, the mail for one would lead to the other.
+    await runAlone('auth.resetFailed', async () => {
       const { success, error } = await authRepository.sendPasswordReset(email);
-      if (success) notify(t('auth.resetSent'), t('auth.resetSentBody', { email }));
-      else notify(t('auth.resetFailed'), error);
-    } catch (error) {
-      notify(t('auth.resetFailed'), friendlyError(error));
-    }
+      if (!success) throw new Error(error);
+      notify(t('auth.resetSent'), t('auth.resetSentBody', { email }));
+    });
   }
 
   const newHere = (
