@@ -232,10 +232,12 @@ test('a clock that is set while the app runs takes no message that is still to b
   await asha.messages.setTimer(chat, 3600);
   await asha.sends(chat, 'until noon');
   await bela.seesInList(chat, { lastMessage: { content: 'until noon' } });
+  await bela.opens(chat);
   bela.phone.clockAheadMs = 25 * HOUR_MS;
   await bela.chats.refreshLocal();
   await bela.chats.load();
   await bela.seesInList(chat, { lastMessage: { content: 'until noon' } });
+  await bela.sees(chat, 'asha set disappearing messages: 1 hour', 'until noon');
 });
 
 test('a message whose answer was lost is sent once, with the time of the server', async () => {

@@ -6,7 +6,7 @@ import {
   type SessionSnapshot,
 } from '@/core/auth/session';
 import type { LiveTopic } from '@/core/liveTopic';
-import { serverNow } from '@/core/serverClock';
+import { isServerTimeKnown, serverNow } from '@/core/serverClock';
 import { mayBroadcastTyping } from '@/core/settings/privacyRules';
 import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
@@ -393,7 +393,7 @@ selfSync.onStarsChanged((items) => showStars(new Map(items.map(({ id, s }) => [i
 // The list is worked out anew when a message disappears.
 useChatsStore.subscribe(() => {
   const session = currentSession();
-  if (!session) return;
+  if (!session || !isServerTimeKnown()) return;
   const now = new Date(serverNow()).toISOString();
   for (const [conversationId, { messages }] of Object.entries(useMessagesStore.getState().chats)) {
     const expired = messages.filter(({ expiresAt }) => expiresAt && expiresAt <= now);
