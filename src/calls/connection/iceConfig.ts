@@ -1,5 +1,6 @@
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
+import { serverNow } from '@/core/serverClock';
 
 export interface IceServer {
   urls: string[];
@@ -30,7 +31,7 @@ export const prefetchIceServers = (): void => void getTurnServers();
 
 /** None when they cannot be had: most calls do without. */
 function getTurnServers(): Promise<IceServer[]> {
-  if (relays && relays.expiresAt > Date.now()) return relays.servers;
+  if (relays && relays.expiresAt > serverNow()) return relays.servers;
   const fetching = { servers: fetchServers(), expiresAt: Number.POSITIVE_INFINITY };
   relays = fetching;
   return fetching.servers;
@@ -40,7 +41,7 @@ function getTurnServers(): Promise<IceServer[]> {
     const { data, error } = await supabase.functions.invoke('turn-credentials', request);
     if (error) console.info('[Calls] TURN unavailable, using STUN only:', error.message);
     const keptSeconds = Math.max(60, (Number(data?.ttl) || 3600) / 2);
-    fetching.expiresAt = error ? 0 : Date.now() + keptSeconds * 1000;
+    fetching.expiresAt = error ? 0 : serverNow() + keptSeconds * 1000;
     return sanitizeIceServers(data?.iceServers);
   }
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { onSignedOut } from '@/core/auth/signOutSteps';
+import { serverNow } from '@/core/serverClock';
 import { useT } from '@/i18n/translate';
 import { Picture } from '@/platform/media/Picture';
 import { useTheme } from '@/theme/ThemeProvider';
@@ -39,10 +40,10 @@ onSignedOut(() => addresses.clear());
 
 async function addressOf(path: string): Promise<string | null> {
   let address = addresses.get(path);
-  if (!address || address.goodUntil < Date.now()) {
+  if (!address || address.goodUntil < serverNow()) {
     address = {
       url: channelRepository.imageUrl(path),
-      goodUntil: Date.now() + (IMAGE_URL_SECONDS - 60) * 1000,
+      goodUntil: serverNow() + (IMAGE_URL_SECONDS - 60) * 1000,
     };
     addresses.set(path, address);
   }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clientStorage, SESSION_KEY } from '@/core/auth/clientStorage';
 import { SUPABASE_URL } from '@/core/backend';
+import { noticeServerTime } from '@/core/serverClock';
 import { originalUrl, signedMediaUri } from './signedMedia';
 
 const address = (name: string | number) => `https://static.klipy.com/${name}.gif`;
@@ -52,4 +53,13 @@ test('only the address of a provider is read out of a signed one', () => {
     null,
     null,
   ]);
+});
+
+test('a signed address is asked for anew in time, also after the clock was set back', async () => {
+  await signedMediaUri(address('old'));
+  const later = Date.now() + 6_000_000;
+  vi.setSystemTime(later - 86_400_000);
+  noticeServerTime(later);
+  await signedMediaUri(address('old'));
+  expect(requests).toHaveLength(2);
 });

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { currentSession } from '@/core/auth/session';
+import { serverNow } from '@/core/serverClock';
 import { gifService } from '@/media/pickers/gifs/gifService';
 import { isProviderUrl } from '../../model/spaceMedia';
 
@@ -34,7 +35,7 @@ export async function signedMediaUri(url: string): Promise<Signed> {
 
 function freshFor(url: string): Signed | undefined {
   const entry = known.get(url);
-  return entry && Date.now() < entry.until ? entry.signed : undefined;
+  return entry && serverNow() < entry.until ? entry.signed : undefined;
 }
 
 function flush(): void {
@@ -53,7 +54,7 @@ async function sign(batch: typeof queue): Promise<void> {
 }
 
 export function rememberSigned(url: string, signed: Signed): void {
-  known.set(url, { signed, until: Date.now() + (signed ? SIGNED_LIFE_MS : REFUSED_LIFE_MS) });
+  known.set(url, { signed, until: serverNow() + (signed ? SIGNED_LIFE_MS : REFUSED_LIFE_MS) });
 }
 
 /** Undefined until it is known. */
