@@ -3,6 +3,7 @@ import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { IconButton } from '@/ui/IconButton';
 import { Pop } from '@/ui/motion/Pop';
+import { Spoken } from '@/ui/Spoken';
 import { useBackKey } from '@/ui/useBackKey';
 
 interface SelectionBarProps {
@@ -36,14 +37,14 @@ export function SelectionBar({
   return (
     <View style={styles.bar}>
       <IconButton icon="close" label={t('messages.cancelSelect')} onPress={onCancel} />
-      <View aria-live="polite" style={styles.words}>
+      <Spoken style={styles.words}>
         <Pop key={count}>
           <Text style={styles.count}>{count}</Text>
         </Pop>
         <Text numberOfLines={1} style={styles.label}>
           {t('messages.selected', { count })}
         </Text>
-      </View>
+      </Spoken>
       <IconButton
         icon={allStarred ? 'starFilled' : 'star'}
         label={t(allStarred ? 'thread.unstar' : 'thread.star')}

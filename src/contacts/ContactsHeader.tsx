@@ -10,6 +10,7 @@ import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { SearchField } from '@/ui/SearchField';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken } from '@/ui/Spoken';
 import { useLayout } from '@/ui/useLayout';
 import { canInvite, inviteFriend } from './inviteFriend';
 import { QuickAction } from './QuickAction';
@@ -66,13 +67,13 @@ export function ContactsHeader(props: ContactsHeaderProps) {
           )}
           <IconButton icon="users" label={t('contacts.newGroup')} onPress={startGroup} />
         </View>
-        <View aria-live="polite" style={styles.caption}>
+        <Spoken style={styles.caption}>
           {!!caption && (
             <MotionView key={caption} style={fadeIn}>
               <Text style={styles.captionText}>{caption}</Text>
             </MotionView>
           )}
-        </View>
+        </Spoken>
       </View>
       <View style={styles.searchLine}>
         <SearchField

@@ -4,6 +4,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from './icons/Icon';
 import { fadeIn } from './motion/entering';
 import { MotionView } from './motion/Motion';
+import { Spoken } from './Spoken';
 
 interface TextFieldProps extends ComponentProps<typeof TextInput> {
   label?: string;
@@ -65,11 +66,11 @@ export function TextField({
         {right}
       </View>
       {!!error && (
-        <MotionView style={fadeIn}>
-          <Text role="alert" style={styles.error}>
-            {error}
-          </Text>
-        </MotionView>
+        <Spoken role="alert">
+          <MotionView style={fadeIn}>
+            <Text style={styles.error}>{error}</Text>
+          </MotionView>
+        </Spoken>
       )}
     </View>
   );

@@ -7,6 +7,7 @@ import { Button } from '@/ui/Button';
 import { Note } from '@/ui/flow/Note';
 import { useFlowStyles } from '@/ui/flow/useFlowStyles';
 import { Segmented } from '@/ui/Segmented';
+import { Spoken } from '@/ui/Spoken';
 import { TextField } from '@/ui/TextField';
 import { restoreBackup } from '../backupService';
 import type { BackupHeader } from '../format/backupFile';
@@ -112,9 +113,9 @@ export function RestoreForm({
         />
       )}
       {!!error && (
-        <View role="alert">
+        <Spoken role="alert">
           <Note tone="warning">{error}</Note>
-        </View>
+        </Spoken>
       )}
       {restoring ? (
         <Working

@@ -6,6 +6,7 @@ import { useCover } from '@/platform/system/cover';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
+import { Spoken } from '@/ui/Spoken';
 import { callService } from '../callService';
 import type { ActiveCall, LocalParticipant } from '../callStore';
 import {
@@ -24,13 +25,13 @@ export function CallControls({ call }: { call: ActiveCall }) {
   const styles = useStyles();
   return (
     <View style={styles.column}>
-      <View aria-live="polite">
+      <Spoken>
         {call.notice && (
           <MotionView style={fadeIn}>
             <Text style={styles.notice}>{call.notice}</Text>
           </MotionView>
         )}
-      </View>
+      </Spoken>
       <View style={styles.bar}>
         {isInCall(call.status) && <MediaButtons local={call.local} />}
         <CallButton

@@ -10,6 +10,7 @@ import { animation, MotionView, startingAfter } from '@/ui/motion/Motion';
 import { Ripple } from '@/ui/motion/Ripple';
 import { Rise } from '@/ui/motion/Rise';
 import { Pill } from '@/ui/Pill';
+import { Spoken } from '@/ui/Spoken';
 import { useLayout } from '@/ui/useLayout';
 import type { ActiveCall } from '../callStore';
 import { isCallFinished } from '../rules/callRecord';
@@ -53,7 +54,7 @@ export function PortraitLayout({ call, exit }: { call: ActiveCall | null; exit: 
           {name}
         </Text>
         {/* Not the clock: it would be read aloud every second. */}
-        <View aria-live={isConnected ? 'off' : 'polite'} style={styles.status}>
+        <Spoken aria-live={isConnected ? 'off' : 'polite'} style={styles.status}>
           {isConnected &&
             [0, 150, 300].map((delay) => (
               <MotionView key={delay} style={[styles.level, swing, startingAfter(delay)]} />
@@ -61,7 +62,7 @@ export function PortraitLayout({ call, exit }: { call: ActiveCall | null; exit: 
           <MotionView key={isConnected ? 'clock' : status} style={[styles.statusBox, fadeIn]}>
             <Text style={styles.statusText}>{status}</Text>
           </MotionView>
-        </View>
+        </Spoken>
         <View style={styles.remark}>
           {awaitsVideo && <Pill icon="video" tone="stage" label={t('call.videoCall')} />}
           {isConnected && call.local.micMuted && (

@@ -1,12 +1,12 @@
-import { View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { Spoken } from '@/ui/Spoken';
 import { ComposerBar } from './ComposerBar';
 
 /** No dialog: the person is typing the next message by now. */
 export function NotSentNotice({ reason, onClose }: { reason: string; onClose: () => void }) {
   const t = useT();
   return (
-    <View role="alert" aria-live="assertive">
+    <Spoken role="alert">
       <ComposerBar
         icon="info"
         title={t('thread.notSentTitle')}
@@ -15,6 +15,6 @@ export function NotSentNotice({ reason, onClose }: { reason: string; onClose: ()
         closeLabel={t('common.gotIt')}
         onClose={onClose}
       />
-    </View>
+    </Spoken>
   );
 }

@@ -7,6 +7,7 @@ import { IconButton } from '@/ui/IconButton';
 import { riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken } from '@/ui/Spoken';
 import { TextField } from '@/ui/TextField';
 import { useBackKey } from '@/ui/useBackKey';
 
@@ -71,9 +72,7 @@ export function ChatSearchBar(props: ChatSearchBarProps) {
         />
       </View>
       {/* Below the field, in which it would leave no room for the words. */}
-      <View aria-live="polite">
-        {hasNoMatch && <Text style={styles.none}>{t('search.none')}</Text>}
-      </View>
+      <Spoken>{hasNoMatch && <Text style={styles.none}>{t('search.none')}</Text>}</Spoken>
     </MotionView>
   );
 }
@@ -86,9 +85,9 @@ function Position({ index, total, searching }: ChatSearchBarProps) {
   if (searching) return <Spinner size="small" color={c.accent} />;
   if (total === 0) return null;
   return (
-    <View aria-live="polite">
+    <Spoken>
       <Text style={styles.position}>{t('search.position', { index: index + 1, total })}</Text>
-    </View>
+    </Spoken>
   );
 }
 

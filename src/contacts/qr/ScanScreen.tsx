@@ -10,6 +10,7 @@ import { Note } from '@/ui/flow/Note';
 import { useFlowStyles } from '@/ui/flow/useFlowStyles';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
+import { Spoken } from '@/ui/Spoken';
 import { TextField } from '@/ui/TextField';
 import { CameraArea } from './CameraArea';
 import { parseQrPayload } from './qrTexts';
@@ -53,9 +54,11 @@ export function ScanScreen() {
       <CameraArea onRead={dispatch} />
       <Text style={flow.body}>{t(`scan.hint_${kind}`)}</Text>
       {error && (
-        <MotionView key={error} role="alert" style={fadeIn}>
-          <Note tone="warning">{t(error)}</Note>
-        </MotionView>
+        <Spoken role="alert">
+          <MotionView key={error} style={fadeIn}>
+            <Note tone="warning">{t(error)}</Note>
+          </MotionView>
+        </Spoken>
       )}
       <Card>
         <TextField

@@ -5,6 +5,7 @@ import { Icon } from '@/ui/icons/Icon';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken } from '@/ui/Spoken';
 import type { SafetyNumber } from './useSafetyNumber';
 
 export function StatusCard({ state, explanation }: Pick<SafetyNumber, 'state' | 'explanation'>) {
@@ -26,7 +27,7 @@ export function StatusCard({ state, explanation }: Pick<SafetyNumber, 'state' | 
   }[state];
 
   return (
-    <View aria-live="polite">
+    <Spoken>
       <MotionView key={state} style={[styles.card, { borderColor: border }, fadeIn]}>
         <View style={[styles.tile, { backgroundColor: tint }]}>
           {state === 'loading' ? (
@@ -40,7 +41,7 @@ export function StatusCard({ state, explanation }: Pick<SafetyNumber, 'state' | 
           {!!explanation && <Text style={styles.body}>{explanation}</Text>}
         </View>
       </MotionView>
-    </View>
+    </Spoken>
   );
 }
 

@@ -2,17 +2,18 @@ import { Text } from 'react-native';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
+import { Spoken } from '@/ui/Spoken';
 
 /** What is wrong with a form as a whole. */
 export function ErrorLine({ text }: { text: string | null | false }) {
   const styles = useStyles();
   if (!text) return null;
   return (
-    <MotionView style={fadeIn}>
-      <Text role="alert" style={styles.text}>
-        {text}
-      </Text>
-    </MotionView>
+    <Spoken role="alert">
+      <MotionView style={fadeIn}>
+        <Text style={styles.text}>{text}</Text>
+      </MotionView>
+    </Spoken>
   );
 }
 

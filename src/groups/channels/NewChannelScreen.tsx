@@ -14,6 +14,7 @@ import { ToggleRow } from '@/ui/list/ToggleRow';
 import { useGroupStyles } from '@/ui/list/useGroupStyles';
 import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
+import { Spoken } from '@/ui/Spoken';
 import { TextField } from '@/ui/TextField';
 import { useAction } from '@/ui/useAction';
 import { useLoaded } from '@/ui/useLoaded';
@@ -86,13 +87,13 @@ export function NewChannelScreen() {
             value={handle}
             onChangeText={(text) => setTypedHandle(normalizeHandle(text))}
           />
-          <View aria-live="polite">
+          <Spoken>
             <MotionView key={verdict} style={fadeIn}>
               <Text style={[type.caption, { color: hintColour }]}>
                 {t(`channels.handle${verdict}`)}
               </Text>
             </MotionView>
-          </View>
+          </Spoken>
         </View>
         <TextField
           multiline

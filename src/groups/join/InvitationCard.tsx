@@ -12,6 +12,7 @@ import { MotionView } from '@/ui/motion/Motion';
 import { Pop } from '@/ui/motion/Pop';
 import { Ripple } from '@/ui/motion/Ripple';
 import { Pill } from '@/ui/Pill';
+import { Spoken } from '@/ui/Spoken';
 import { followersText } from '../channels/channelTexts';
 import { atName, facts } from '../facts';
 import type { GroupInvitePreview } from '../groupRepository';
@@ -53,11 +54,11 @@ export function InvitationCard({ invitation }: { invitation: Usable }) {
           <Pill label={size} />
         </Hero>
         {outcome ? (
-          <MotionView style={fadeIn}>
-            <Text role="alert" style={styles.outcome}>
-              {outcome}
-            </Text>
-          </MotionView>
+          <Spoken role="alert">
+            <MotionView style={fadeIn}>
+              <Text style={styles.outcome}>{outcome}</Text>
+            </MotionView>
+          </Spoken>
         ) : (
           <Button
             label={t(action)}

@@ -65,7 +65,7 @@ function ReadyCard() {
           onPress={closePrompt}
           style={[styles.dimmed, fadeIn]}
         />
-        <MotionView role="alert" style={[styles.card, fadeIn]}>
+        <MotionView role="alert" aria-live="assertive" style={[styles.card, fadeIn]}>
           <View style={styles.badge}>
             <Icon name="checkCircle" size={26} color={c.accentText} />
           </View>

@@ -10,6 +10,7 @@ import { ProgressBar } from '@/ui/flow/ProgressBar';
 import { goBackOr } from '@/ui/goBackOr';
 import { Row } from '@/ui/list/Row';
 import { ToggleRow } from '@/ui/list/ToggleRow';
+import { Spoken } from '@/ui/Spoken';
 import { SettingsCard } from '../settings/SettingsCard';
 import { DOWNLOADS_PAGE_URL, hasDownloads } from './downloadAddresses';
 import { openDownload } from './openDownload';
@@ -80,11 +81,11 @@ function Status() {
 
   return (
     <>
-      <View aria-live="polite">
+      <Spoken>
         <Text style={styles.status}>
           {t(status, { version: offer?.version, pct: Math.round(progress * 100) })}
         </Text>
-      </View>
+      </Spoken>
       {phase === 'downloading' && <ProgressBar value={progress} label={t('updates.title')} />}
       {offer?.size && (
         <Text style={styles.caption}>{t('updates.size', { size: megabytes(offer.size) })}</Text>

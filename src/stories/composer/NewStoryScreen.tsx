@@ -18,6 +18,7 @@ import { Page } from '@/ui/Page';
 import { Pressy } from '@/ui/Pressy';
 import { Segmented } from '@/ui/Segmented';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken } from '@/ui/Spoken';
 import { useLayout } from '@/ui/useLayout';
 import { useNow } from '@/ui/useNow';
 import { useStoryAudience } from '../audience/useStoryAudience';
@@ -146,9 +147,9 @@ function StoryComposer() {
           onPost={draft ? () => post(draft) : undefined}
         />
         {stage && (
-          <Text role="status" style={styles.stage}>
-            {t(`stories.stage_${stage}`)}
-          </Text>
+          <Spoken role="status">
+            <Text style={styles.stage}>{t(`stories.stage_${stage}`)}</Text>
+          </Spoken>
         )}
       </View>
     </Page>

@@ -13,6 +13,7 @@ import { Page } from '@/ui/Page';
 import { Pressy } from '@/ui/Pressy';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken } from '@/ui/Spoken';
 import { useStoriesStore } from '../storiesStore';
 import { useStoriesLive } from '../useStoriesLive';
 import { GroupRow } from './GroupRow';
@@ -85,9 +86,9 @@ function StoriesList() {
         <View style={styles.header}>
           <OwnStoryCard mine={mine} />
           {!!error && (
-            <Text role="alert" style={styles.error}>
-              {error}
-            </Text>
+            <Spoken role="alert">
+              <Text style={styles.error}>{error}</Text>
+            </Spoken>
           )}
           <View style={styles.note}>
             <Icon name="lock" size={14} color={c.success} />

@@ -9,6 +9,7 @@ import { useT } from '@/i18n/translate';
 import { HighlightedText } from '@/messages/search/HighlightedText';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken } from '@/ui/Spoken';
 import { useBackKey } from '@/ui/useBackKey';
 import { useKeyboardOverlap } from '@/ui/useKeyboardOverlap';
 import { useLayout } from '@/ui/useLayout';
@@ -133,9 +134,9 @@ function StoryViewer({ startUserId, width, top }: StoryViewerProps) {
 
       <View style={[styles.bottom, { paddingBottom: (overlap || bottom) + 12 }]}>
         {!!toast && (
-          <View role="status" style={styles.box}>
+          <Spoken role="status" style={styles.box}>
             <Text style={styles.words}>{toast}</Text>
-          </View>
+          </Spoken>
         )}
         {!!caption && <Caption text={caption} />}
         {story.isOwn && <OwnerBar key={story.id} story={story} onCover={pause('sheet')} />}

@@ -10,6 +10,7 @@ import { EmptyState } from '@/ui/EmptyState';
 import { useIsEntering } from '@/ui/motion/useIsEntering';
 import { SearchField } from '@/ui/SearchField';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken } from '@/ui/Spoken';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { cellKeys, gridKeys } from '../gridKeys';
 import { CategoryChips } from './CategoryChips';
@@ -108,9 +109,9 @@ export function GifPicker(props: GifPickerProps) {
           />
           <CategoryChips categories={search.categories} query={query} onSelect={search.setQuery} />
           {search.failure && (
-            <Text role="alert" style={styles.failure}>
-              {search.failure}
-            </Text>
+            <Spoken role="alert">
+              <Text style={styles.failure}>{search.failure}</Text>
+            </Spoken>
           )}
           <View style={styles.grid} {...gridKeys()}>
             <LegendList

@@ -4,6 +4,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken } from '@/ui/Spoken';
 import { useLayout } from '@/ui/useLayout';
 import type { SpaceFile } from '../../model/message';
 import { Chip } from '../kit/Chip';
@@ -117,12 +118,12 @@ export function Breadcrumbs({ path, busyLabel, onOpen }: BreadcrumbsProps) {
         </Fragment>
       ))}
       {busyLabel !== null && (
-        <View role="status" style={styles.busy}>
+        <Spoken role="status" style={styles.busy}>
           <Spinner size="small" color={S.accentLight} />
           <Text numberOfLines={1} style={styles.faint}>
             {busyLabel}
           </Text>
-        </View>
+        </Spoken>
       )}
     </View>
   );

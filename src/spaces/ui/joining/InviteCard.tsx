@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { Spoken } from '@/ui/Spoken';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { InvitePreview } from '../../model/invite';
 import { WEB_HOST } from '../../model/links';
@@ -79,9 +80,9 @@ export function InviteCard({ givenCode = '' }: { givenCode?: string }) {
         </View>
       </View>
       {lookup?.preview === null && (
-        <Text role="alert" style={styles.invalid}>
-          {t('spaces.discover.inviteBad')}
-        </Text>
+        <Spoken role="alert">
+          <Text style={styles.invalid}>{t('spaces.discover.inviteBad')}</Text>
+        </Spoken>
       )}
       {lookup?.preview && <InvitedSpace preview={lookup.preview} />}
     </>

@@ -34,6 +34,7 @@ export function Toasts() {
         <MotionPressable
           key={id}
           role="alert"
+          aria-live="assertive"
           onPress={() => dismissToast(id)}
           style={[styles.toast, { borderColor: looks[kind].borderColor }, fadeIn]}
         >

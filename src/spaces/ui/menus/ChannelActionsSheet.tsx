@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
+import { Spoken } from '@/ui/Spoken';
 import { useIsGone } from '@/ui/useIsGone';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
@@ -142,7 +143,7 @@ function DeleteEntry({ channel: { id, type, name }, onClose }: ActionsProps) {
     );
 
   return (
-    <View role="alert" style={styles.box}>
+    <Spoken role="alert" style={styles.box}>
       <Text style={styles.question}>{tx('Delete {{name}}? This can’t be undone.', { name })}</Text>
       <View style={styles.buttons}>
         <Button
@@ -159,7 +160,7 @@ function DeleteEntry({ channel: { id, type, name }, onClose }: ActionsProps) {
           onPress={remove}
         />
       </View>
-    </View>
+    </Spoken>
   );
 }
 
