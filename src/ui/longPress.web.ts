@@ -21,6 +21,13 @@ export const longPress: typeof phone.longPress = (onLongPress) => {
   } as PressableProps;
 };
 
+export const hasNoPointer: typeof phone.hasNoPointer = (event) => {
+  // That of a key comes as it is.
+  const { detail, pointerType } = (event.nativeEvent ?? event) as unknown as PointerEvent;
+  // Firefox counts the clicks of a screen reader, too.
+  return detail === 0 || pointerType === '';
+};
+
 /** Or the browser presses what the long press has just opened under the finger. */
 function ignoreLettingGo(): void {
   const letGo = new AbortController();

@@ -44,7 +44,7 @@ test.for([
   screen.getByRole('article', { name: `You, hello, ${time}${words}` });
 });
 
-test('a press tries again what was not sent; Enter and the menu key ask for the options', () => {
+test('a press tries again what was not sent; without a pointer it asks for the options', () => {
   const failed = show({ isOwn: true, status: 'failed' });
   fireEvent.click(screen.getByRole('article'));
   expect(failed.onRetry).toHaveBeenCalledWith(failed.message);
@@ -52,12 +52,14 @@ test('a press tries again what was not sent; Enter and the menu key ask for the 
 
   const { message, onLongPress, onRetry } = show({});
   const bubble = screen.getByRole('article');
-  fireEvent.click(bubble);
+  fireEvent.click(bubble, { detail: 1 });
   expect(onLongPress).not.toHaveBeenCalled();
   fireEvent.keyDown(bubble, { key: 'Enter' });
   fireEvent.keyUp(bubble, { key: 'Enter' });
   fireEvent.contextMenu(bubble);
-  expect(onLongPress.mock.calls).toEqual([[message], [message]]);
+  // As a screen reader presses.
+  bubble.click();
+  expect(onLongPress.mock.calls).toEqual([[message], [message], [message]]);
   expect(onRetry).not.toHaveBeenCalled();
 });
 

@@ -3,7 +3,7 @@ import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { CheckMark } from '@/ui/CheckMark';
-import { longPress } from '@/ui/longPress';
+import { hasNoPointer, longPress } from '@/ui/longPress';
 import { riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView } from '@/ui/motion/Motion';
 import { BubbleBody } from './BubbleBody';
@@ -106,8 +106,7 @@ function Message(props: BubbleProps) {
       accessibilityHint={t('thread.longPressHint')}
       onPress={(event) => {
         if (status === 'failed') props.onRetry(message);
-        // The Enter key, which has no long press.
-        else if ('key' in event) showOptions();
+        else if (hasNoPointer(event)) showOptions();
       }}
       delayLongPress={280}
       {...longPress(showOptions)}
