@@ -24,6 +24,21 @@ test('a message that is on its way as the page is left arrives', async () => {
   await bela.sees(chat, 'On my way');
 });
 
+test('a screen reader says each new message, also the same words once more', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const [bela] = await people('bela');
+  const chat = await bela.startsChat({ id: await idOf(asha, bela) });
+  await asha.opensHalu(`/chat/${chat}`);
+  await asha.sees('Message');
+  const said = asha.page.locator('[aria-live=polite] > *', { hasText: 'On my way' });
+  await bela.sends(chat, 'On my way');
+  const first = await said.elementHandle();
+  await bela.sends(chat, 'On my way');
+  await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false);
+  await said.waitFor();
+});
+
 test('two people find each other, talk and take things back', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
   await asha.signsUp();

@@ -23,7 +23,7 @@ test('a channel is written in and pressed long, its files go to other apps, and 
   await asha.presses('Open view.png');
   await expect.poll(() => JSON.stringify(handedOut)).toMatch(/share.*view\.png/);
 
-  await asha.holds(/: Look here @Meera$/);
+  await asha.holds(/: Look here @Meera, \d/);
   await asha.presses('React 😮');
   await asha.sees('😮 1');
   await asha.presses('GIFs, stickers and emoji');

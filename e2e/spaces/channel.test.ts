@@ -21,6 +21,7 @@ test('two people write in a private channel, by keyboard and by finger', async (
   await keyboard.press('Enter');
   await keyboard.press('Enter');
   await bela.sees('Ridge today ██████ @Bela');
+  await bela.page.locator('[aria-live]', { hasText: /^Asha: Ridge today .*, \d/ }).waitFor();
   await bela.presses('██████');
   await bela.sees('Ridge today at six @Bela');
 

@@ -8,6 +8,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { arrowKeys } from '@/ui/arrowKeys';
 import { DotWall } from '@/ui/brand/DotWall';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken, UNSEEN } from '@/ui/Spoken';
 import { TypingDots } from '@/ui/TypingDots';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
@@ -152,9 +153,12 @@ export function MessageList({
       style={styles.area}
     >
       <DotWall />
-      <View aria-live="polite" style={styles.spokenOnly}>
-        <Text>{arrived && !arrived.isOwn && spokenMessage(t, arrived, arrived.status)}</Text>
-      </View>
+      <Spoken style={UNSEEN}>
+        {/* A text of its own, or the same words would not be said again. */}
+        <Text key={arrived?.id}>
+          {arrived && !arrived.isOwn && spokenMessage(t, arrived, arrived.status)}
+        </Text>
+      </Spoken>
       {isLoading && messages.length === 0 ? (
         <View style={styles.loading}>
           <Spinner color={c.accent} />
@@ -201,7 +205,6 @@ type Row = ThreadItem | typeof NOTICE;
 
 const useStyles = makeStyles((_c, type) => ({
   area: { flex: 1 },
-  spokenOnly: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
   loading: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 },
   caption: type.caption,
   older: { marginVertical: 16 },

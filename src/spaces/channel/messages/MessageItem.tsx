@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
-import { type GestureResponderEvent, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { hasNoPointer } from '@/ui/longPress';
 import { canHover } from '@/ui/useLayout';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { isStored } from '../../backend/store/messagePage';
@@ -9,10 +10,9 @@ import type { SpaceMessage } from '../../model/message';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { Ico } from '../../ui/kit/Ico';
 import { spacesStyles, useS } from '../../ui/kit/tokens';
-import { useMemberDisplay, useMyMember } from '../../ui/selectors';
+import { useMyMember } from '../../ui/selectors';
 import { AttachmentItem } from '../content/AttachmentItem';
 import { MessageContent } from '../content/MessageContent';
-import { usePreview } from '../content/usePreview';
 import { AuthorAvatar, AuthorLine, MessageTime } from './Author';
 import { DayDivider, NewDivider } from './Dividers';
 import { HoverToolbar } from './HoverToolbar';
@@ -22,6 +22,7 @@ import { ReplyPreview } from './ReplyPreview';
 import type { RowHandlers } from './rowHandlers';
 import { beginsDay, isGrouped, mentionsMember } from './rowRules';
 import { ThreadLink } from './ThreadLink';
+import { useSpokenMessage } from './useSpokenMessage';
 
 interface MessageItemProps {
   message: SpaceMessage;
@@ -62,19 +63,15 @@ function MessageArea({
   handlers,
 }: MessageItemProps) {
   const styles = useStyles();
-  const { spaceId, authorId, content, replyToId, threadId, attachments, reactions } = message;
+  const { spaceId, content, replyToId, threadId, attachments, reactions } = message;
   const prefs = useSpacesPrefs();
-  const { name } = useMemberDisplay(spaceId, authorId);
-  const preview = usePreview(spaceId, content);
+  const spoken = useSpokenMessage(message);
   const mentionsMe = mentionsMember(message, useMyMember(spaceId), prefs);
   const [isHovered, setHovered] = useState(false);
 
   const isCompact = prefs.messageDisplay === 'compact';
   const beginsGroup = !isCompact && !isGrouped(message, prev);
   const lit = mentionsMe ? styles.mentioned : styles.lit;
-  const openByKey = (event: GestureResponderEvent) => {
-    if ('key' in event) handlers.onActions(message);
-  };
   const body = content !== '' && (
     <View style={[isCompact && styles.besideAuthor, message.pending && styles.pending]}>
       <MessageContent
@@ -95,10 +92,10 @@ function MessageArea({
     >
       <Hoverable
         role="article"
-        aria-label={`${name}: ${preview}`}
+        aria-label={spoken}
         delayLongPress={300}
         onLongPress={() => handlers.onActions(message)}
-        onPress={openByKey}
+        onPress={(event) => hasNoPointer(event) && handlers.onActions(message)}
         hoverStyle={lit}
         style={[styles.area, (isHovered || isTarget) && lit, mentionsMe && styles.mentioned]}
       >

@@ -2,9 +2,11 @@ import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { useEffect, useRef, useState } from 'react';
 import { type NativeScrollEvent, Text, View } from 'react-native';
 import { useListPosition } from '@/chat/messageList/useListPosition';
+import { serverNow } from '@/core/serverClock';
 import { useT } from '@/i18n/translate';
 import { arrowKeys } from '@/ui/arrowKeys';
 import { Spinner } from '@/ui/Spinner';
+import { Spoken, UNSEEN } from '@/ui/Spoken';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
 import { useLayout } from '@/ui/useLayout';
 import type { MessagePage } from '../../backend/store/messagePage';
@@ -14,10 +16,12 @@ import { parseSpaceMedia } from '../../model/spaceMedia';
 import { Hoverable } from '../../ui/kit/Hoverable';
 import { Ico } from '../../ui/kit/Ico';
 import { glass, spacesStyles, useS } from '../../ui/kit/tokens';
+import { useMyId } from '../../ui/selectors';
 import { signedMediaUri } from '../media/signedMedia';
 import { useIsStill } from '../media/useIsStill';
 import { MessageItem } from './MessageItem';
 import type { RowHandlers } from './rowHandlers';
+import { useSpokenMessage } from './useSpokenMessage';
 import { Welcome } from './Welcome';
 
 interface MessageListProps {
@@ -54,6 +58,14 @@ export function MessageList(props: MessageListProps) {
   const loadOlder = useSpacesStore((state) => state.loadOlder);
   const list = useRef<LegendListRef>(null);
   const [isFar, setFar] = useState(false);
+  const myId = useMyId();
+  const [openedAt] = useState(serverNow);
+  const newest = items.at(-1);
+  const isNews =
+    newest &&
+    newest.kind !== 'join' &&
+    newest.authorId !== myId &&
+    Date.parse(newest.createdAt) > openedAt;
 
   // How a message looks depends on the one before. So the oldest waits for the next page, and no row
   // that shows changes its height when that comes.
@@ -98,6 +110,7 @@ export function MessageList(props: MessageListProps) {
       onLayout={onLayout}
       style={styles.fill}
     >
+      <Spoken style={UNSEEN}>{isNews && <News key={newest.id} message={newest} />}</Spoken>
       <LegendList
         recycleItems={false}
         ref={list}
@@ -134,6 +147,8 @@ export function MessageList(props: MessageListProps) {
     </View>
   );
 }
+
+const News = ({ message }: { message: SpaceMessage }) => <Text>{useSpokenMessage(message)}</Text>;
 
 const useStyles = spacesStyles((S) => ({
   fill: { flex: 1 },
