@@ -63,7 +63,12 @@ async function check(softInks: typeof SOFT_INKS) {
     return !hasTitle || texts.some((words) => words.every((word) => name.includes(word)));
   }
 
-  return violations
+  // The rules let these pass, but a screen reader calls each one "image".
+  const namelessPictures = [...document.querySelectorAll('svg')]
+    .filter((drawing) => !drawing.closest('[aria-hidden=true], [role=img], [role=progressbar]'))
+    .map((drawing) => `no-name ${drawing.parentElement?.outerHTML.slice(0, 140)}`);
+
+  const faults = violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) =>
       nodes.flatMap(({ element, any: [{ data } = { data: null }] }) => {
@@ -79,4 +84,5 @@ async function check(softInks: typeof SOFT_INKS) {
         return `${id} ${colours}${html.slice(0, 140)} ${element.textContent.slice(0, 40)}`;
       }),
     );
+  return [...faults, ...namelessPictures];
 }

@@ -34,7 +34,13 @@ export function ThemeGradient({
 
   return (
     <View style={[style, { borderRadius: radius, overflow: 'hidden' }]}>
-      <Svg style={StyleSheet.absoluteFill} width="100%" height="100%" preserveAspectRatio="none">
+      <Svg
+        aria-hidden
+        style={StyleSheet.absoluteFill}
+        width="100%"
+        height="100%"
+        preserveAspectRatio="none"
+      >
         <Defs>
           <LinearGradient id={id} x1={0} y1={0} {...END[direction]}>
             {stops.map((color, i) => {

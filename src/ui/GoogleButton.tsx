@@ -30,7 +30,7 @@ export function GoogleButton({ label, onPress, disabled = false }: GoogleButtonP
 /** In the colours that its owner prescribes, in every theme. */
 function GoogleG() {
   return (
-    <Svg width={19} height={19} viewBox="0 0 48 48">
+    <Svg aria-hidden width={19} height={19} viewBox="0 0 48 48">
       <Path
         d="M43.6 20.1H42V20H24v8h11.3c-1.6 4.7-6.1 8-11.3 8-6.6 0-12-5.4-12-12s5.4-12 12-12c3.1 0 5.8 1.2 8 3l5.7-5.7C34 6.1 29.3 4 24 4 13 4 4 13 4 24s9 20 20 20 20-9 20-20c0-1.3-.1-2.7-.4-3.9z"
         fill="#FFC107"

@@ -61,7 +61,7 @@ function Shade({ edge, height }: { edge: 'top' | 'bottom'; height: number }) {
   const [from, to] = edge === 'top' ? [0, 1] : [1, 0];
   return (
     <View style={[styles.shade, { height, [edge]: 0 }]}>
-      <Svg width="100%" height="100%">
+      <Svg aria-hidden width="100%" height="100%">
         <Defs>
           <LinearGradient id={`shade-${edge}`} x1={0} x2={0} y1={from} y2={to}>
             <Stop offset={0} stopColor="#000000" stopOpacity={0.7} />

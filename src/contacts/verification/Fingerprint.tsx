@@ -14,7 +14,7 @@ export function Fingerprint({ number, size }: { number: string; size: number }) 
   return (
     <View style={styles.column}>
       <MotionView style={[styles.panel, zoomIn]}>
-        <Svg width={size} height={size} viewBox={`0 0 ${PICTURE_SIDE} ${PICTURE_SIDE}`}>
+        <Svg aria-hidden width={size} height={size} viewBox={`0 0 ${PICTURE_SIDE} ${PICTURE_SIDE}`}>
           {cellsOf(number).map(({ x, y, isToned }) => (
             <Rect
               key={`${x} ${y}`}

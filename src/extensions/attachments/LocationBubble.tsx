@@ -61,7 +61,13 @@ function MapArt() {
   const ink = useInk();
   return (
     <View style={[styles.map, { backgroundColor: ink.chip }]}>
-      <Svg width="100%" height="100%" viewBox="0 0 284 140" preserveAspectRatio="xMidYMid slice">
+      <Svg
+        aria-hidden
+        width="100%"
+        height="100%"
+        viewBox="0 0 284 140"
+        preserveAspectRatio="xMidYMid slice"
+      >
         {STREETS.map(({ width, opacity, d }) => (
           <Path key={d} d={d} fill="none" stroke={ink.text} strokeWidth={width} opacity={opacity} />
         ))}

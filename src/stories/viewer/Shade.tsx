@@ -7,7 +7,7 @@ export function Shade({ edge }: { edge: 'top' | 'bottom' }) {
   const [y1, y2] = edge === 'top' ? [0, 1] : [1, 0];
   return (
     <View style={[styles.shade, { [edge]: 0 }]}>
-      <Svg width="100%" height="100%">
+      <Svg aria-hidden width="100%" height="100%">
         <Defs>
           <LinearGradient id={id} x1={0} x2={0} y1={y1} y2={y2}>
             <Stop offset={0} stopColor="black" stopOpacity={0.62} />

@@ -18,6 +18,7 @@ export function BannerArt({ color, seed, style }: BannerArtProps) {
 
   return (
     <Svg
+      aria-hidden
       width="100%"
       height="100%"
       viewBox="0 0 400 120"

@@ -43,7 +43,7 @@ export function EmptyArt({ kind, size = 120 }: { kind: EmptyArtKind; size?: numb
   const shapes: Shape[] = Object.hasOwn(pictures, kind) ? (pictures[kind] as Shape[]) : [];
 
   return (
-    <Svg width={size} height={size} viewBox="0 0 120 120">
+    <Svg aria-hidden width={size} height={size} viewBox="0 0 120 120">
       <Defs>
         <RadialGradient id={`${id}-disc`} cx="50%" cy="40%" r="60%">
           <Stop offset={0} stopColor={accent} stopOpacity={0.35} />

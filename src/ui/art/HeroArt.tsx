@@ -24,6 +24,7 @@ export function HeroArt({ style }: { style?: StyleProp<ViewStyle> }) {
 
   return (
     <Svg
+      aria-hidden
       width="100%"
       height="100%"
       viewBox="0 0 1200 360"

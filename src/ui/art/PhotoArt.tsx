@@ -42,6 +42,7 @@ export function PhotoArt({ scene = 0, width, height, city = true, style }: Photo
   const { bg, sky, sun, cx, hill, front } = SCENES[scene % SCENES.length] as PhotoScene;
   return (
     <Svg
+      aria-hidden
       width={width}
       height={height}
       viewBox="0 0 320 210"

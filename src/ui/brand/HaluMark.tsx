@@ -16,7 +16,7 @@ export function HaluMark({ size = 40, animate = false }: HaluMarkProps) {
   const hidden = useHiddenLength(animate);
 
   return (
-    <Svg width={size} height={size} viewBox="0 0 32 32">
+    <Svg aria-hidden width={size} height={size} viewBox="0 0 32 32">
       {gradient && (
         <Defs>
           <LinearGradient id={id} x1="0%" y1="0%" x2="100%" y2="100%">

@@ -13,7 +13,13 @@ interface TextureProps {
 export function Texture({ tile, style, children }: TextureProps) {
   const id = useId();
   return (
-    <Svg width="100%" height="100%" pointerEvents="none" style={[StyleSheet.absoluteFill, style]}>
+    <Svg
+      aria-hidden
+      width="100%"
+      height="100%"
+      pointerEvents="none"
+      style={[StyleSheet.absoluteFill, style]}
+    >
       <Defs>
         <Pattern id={id} width={tile} height={tile} patternUnits="userSpaceOnUse">
           {children}

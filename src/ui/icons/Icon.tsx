@@ -16,7 +16,7 @@ export interface IconProps {
 
 export function Icon({ name, size = 22, color = '#EDE7D9', strokeWidth = 1.75, style }: IconProps) {
   return (
-    <Svg width={size} height={size} viewBox="0 0 24 24" style={[UNSHRUNK, style]}>
+    <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24" style={[UNSHRUNK, style]}>
       {isFilled(name) ? (
         <Path d={icons.filled[name]} fill={color} />
       ) : (

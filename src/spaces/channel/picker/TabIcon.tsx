@@ -29,7 +29,7 @@ interface TabIconProps {
 
 export function TabIcon({ tab, size, color, filled }: TabIconProps) {
   return (
-    <Svg width={size} height={size} viewBox="0 0 24 24">
+    <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24">
       <G stroke={color} strokeWidth={1.7} strokeLinecap="round" strokeLinejoin="round">
         <Path d={SHAPES[tab].outline} fill={filled ? color : 'none'} fillOpacity={0.16} />
         <Path d={SHAPES[tab].inside} fill="none" />
