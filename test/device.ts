@@ -86,8 +86,8 @@ export class Device {
   }
 
   /** Ends the pauses of this length that the app is making. */
-  waits(ms: number) {
-    this.#run.fireTimersOf(ms);
+  waits(ms: number, orUpTo = ms) {
+    this.#run.fireTimersOf(ms, orUpTo);
   }
 
   /** Ends every pause, also those that follow from the first ones. */

@@ -69,8 +69,9 @@ export class Run {
   }
 
   /** Only these: the others would give up requests that are under way. */
-  fireTimersOf(length: number) {
-    for (const { ms, fire } of [...this.#timers.values()]) if (ms === length) fire();
+  fireTimersOf(shortest: number, longest = shortest) {
+    for (const { ms, fire } of [...this.#timers.values()])
+      if (ms >= shortest && ms <= longest) fire();
   }
 
   /** What the bundled app finds in the place of the globals of the same names. */

@@ -202,7 +202,8 @@ test('presence shows over devices and snapshots, and not of the invisible', asyn
   // More often than the server takes. The last one counts.
   for (let n = 1; n <= 8; n++) tablet.store.setMyStatus('dnd', `Chapter ${n}`);
   await shown().toMatchObject({ activity: 'Chapter 3' });
-  device.waits(31_000);
+  // Until the first of the last five is 31 seconds old.
+  device.waits(21_000, 31_000);
   await shown().toMatchObject({ activity: 'Chapter 8' });
   tablet.store.teardown();
   await shown().toMatchObject({ status: 'online', activity: null });
