@@ -85,12 +85,18 @@ end $$;
 -- Ways in that somebody has made ready and not used yet: the sign-in of a device link, a phone's code, a
 -- visit to Google. Mailed links go on: people ask for them while they log an intruder out.
 create function public.end_unused_sign_ins(p_user_id uuid) returns void
-language sql security definer set search_path = '' as $$
+language plpgsql security definer set search_path = '' as $$
+begin
   delete from auth.one_time_tokens where user_id = p_user_id and token_hash !~ '^pkce_';
-  delete from auth.flow_state where user_id = p_user_id and authentication_method = 'oauth';
   update auth.users set phone_change = '', phone_change_token = ''
   where id = p_user_id and phone_change_token <> '';
-$$;
+  begin
+    delete from auth.flow_state where user_id = p_user_id and authentication_method = 'oauth';
+  exception when insufficient_privilege then
+    -- It is worth nothing after five minutes anyway: logging a device out must not fail for it.
+    raise warning 'Visits to Google were not ended: %', sqlerrm;
+  end;
+end $$;
 
 -- A minute with somebody's sign-in must not be enough to keep their account. So only the link that is
 -- mailed to the account's address leads to a new password. That takes away the Google accounts of other

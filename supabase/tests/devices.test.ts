@@ -1,3 +1,4 @@
+import pg from 'pg';
 import { expect, test } from 'vitest';
 import { type Caller, ownBackend } from '../../test/backend.ts';
 import { key, publish, runJob, type Sender, senders, untilWaiting } from './sender.fixture.ts';
@@ -193,4 +194,16 @@ test('an installation is told only what is for the person who used it last', asy
   expect((await register(asha, device)).error).toBeNull();
   expect((await register(bela, await addDevice(bela))).error).toBeNull();
   expect((await asha.from('push_tokens').select()).data).toEqual([]);
+});
+
+test('a device can be logged out also where the sign-in service keeps visits to Google to itself', async () => {
+  const asha = await backend.signedIn('asha');
+  const device = await addDevice(asha);
+  const service = new pg.Client(backend.database.url);
+  await service.connect();
+  await service.query('revoke delete on auth.flow_state from postgres, supabase_auth_admin');
+  await service.end();
+  const revoked = { revoked_at: new Date().toISOString() };
+  await asha.from('devices').update(revoked).eq('id', device).throwOnError();
+  expect(await isIn(asha)).toBe(false);
 });
