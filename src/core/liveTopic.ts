@@ -133,8 +133,9 @@ export class LiveTopic {
     this.#channel = channel;
     this.#askedAt = Date.now();
     listen?.(channel);
+    if (this.#lacksPresence) onPresence?.({});
     // Whoever listens is told, whatever the configuration says.
-    if (onPresence && !this.#lacksPresence)
+    else if (onPresence)
       channel.on('presence', { event: 'sync' }, () => onPresence(channel.presenceState()));
     channel.on('broadcast', { event: '*' }, ({ payload }) => this.#announcements?.hear(payload));
     channel.on('system', {}, ({ status, message }) => {

@@ -6,6 +6,8 @@ import { spaceWith, started } from './actors.fixture';
 // So many are online that the service tells nobody any more who is there.
 const backend = await ownBackend({ delivery: { connectMs: 0, presencesPerSecond: 0 } });
 vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
+// Here it tells ten times, and then nobody.
+const fillingUp = await ownBackend({ delivery: { connectMs: 0, presencesPerSecond: 10 / 60 } });
 
 const TEN_MINUTES_MS = 600_000;
 
@@ -61,4 +63,14 @@ test('a topic that carries nothing but presence waits as long', async () => {
   expect(joins(topic)).toEqual([true]);
   asha.phone.waits(TEN_MINUTES_MS);
   await expect.poll(() => joins(topic)).toEqual([true, true]);
+});
+
+test('who was there before a space got crowded is not shown as online meanwhile', async () => {
+  vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', fillingUp.address);
+  const [asha, bela] = [await started(await person('asha')), await started(await person('bela'))];
+  await spaceWith('community', asha, bela);
+  const status = () => expect.poll(() => asha.store.users[bela.id]?.status);
+  await status().toBe('online');
+  for (let n = 1; n <= 5; n++) asha.store.setMyStatus('online', `Chapter ${n}`);
+  await status().toBe('offline');
 });
