@@ -109,6 +109,8 @@ test('a voice message that was not sent waits in its chat, also for a new page',
   await asha.sees('Upload failed');
   await asha.presses('Cancel');
   await asha.sees('Send voice message');
+  // On a phone it is the back key, with which people leave a chat.
+  await asha.page.keyboard.press('Escape');
   await asha.page.context().setOffline(false);
   await asha.opensHalu();
   await asha.opensChat('bela');

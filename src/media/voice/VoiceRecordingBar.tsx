@@ -21,7 +21,6 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
   const isKept = status === 'kept';
   const isLocked = status === 'locked' || isKept;
   const sendButton = useRef<ComponentRef<typeof View>>(null);
-  useBackKey(cancel);
 
   useEffect(() => {
     // The button that was held is gone, and the keyboard needs another.
@@ -40,7 +39,7 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
           onPress={cancel}
         />
       )}
-      {!isKept && <MotionView style={[styles.dot, pulse]} />}
+      {!isKept && <RunningDot onBack={cancel} />}
       <Text role="timer" style={styles.time}>
         {formatDuration(durationMs)}
       </Text>
@@ -74,6 +73,13 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
       )}
     </View>
   );
+}
+
+/** What is kept waits in its chat, which people leave with the back key. */
+function RunningDot({ onBack }: { onBack: () => void }) {
+  const styles = useStyles();
+  useBackKey(onBack);
+  return <MotionView style={[styles.dot, pulse]} />;
 }
 
 const pulse = animation(
