@@ -110,7 +110,8 @@ async function talk({ asha, bela, chitra, dev }: Cast) {
   await attaches(asha, { kind: 'video', mimeType: 'video/mp4', durationMs: 9000, ...shape });
   await attaches(asha, { kind: 'document', mimeType: 'application/pdf', fileName: 'Route.pdf' });
   const note = { durationMs: 4000, waveform: [10, 60, 100, 40, 80, 20] };
-  await attaches(bela, { kind: 'voice', mimeType: 'audio/wav', bytes: SOUND, ...note });
+  const uri = await stores(bela, 'note.wav', SOUND);
+  await attaches(bela, { kind: 'voice', mimeType: 'audio/wav', uri, bytes: SOUND, ...note });
   await attaches(bela, shape, 'From the top');
 
   const [mine, hers] = [asha.phone.app, chitra.phone.app];
