@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import { useT } from '@/i18n/translate';
+import { Spoken } from '@/ui/Spoken';
 import { TypingDots } from '@/ui/TypingDots';
 import { useBackKey } from '@/ui/useBackKey';
 import { useSpacesStore } from '../../backend/store/spacesStore';
@@ -30,10 +31,10 @@ export function LostPhotos({ count, onClose }: { count: number; onClose: () => v
   const t = useT();
   const styles = useStyles();
   return (
-    <View style={styles.bar}>
+    <Spoken role="alert" style={styles.bar}>
       <Text style={[styles.text, styles.fill]}>{t('spaces.composer.photoLost', { count })}</Text>
       <IconBtn name="close" size={16} label={t('common.close')} onPress={onClose} />
-    </View>
+    </Spoken>
   );
 }
 
