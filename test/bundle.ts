@@ -71,7 +71,8 @@ const ownPlace: Plugin = {
   transform(code, id) {
     if (!code.includes('import.meta')) return null;
     const place = { url: pathToFileURL(id).href, filename: id, dirname: path.dirname(id) };
-    return `${code}\nfunction ownPlace() { return ${JSON.stringify(place)}; }`;
+    const answer = `function ownPlace() { return ${JSON.stringify(place)}; }`;
+    return { code: `${code}\n${answer}`, map: null };
   },
 };
 
