@@ -1,5 +1,6 @@
 import { supabase } from '@/core/backend';
 import { LiveTopic } from '@/core/liveTopic';
+import { serverNow } from '@/core/serverClock';
 import { mayShareOnline } from '@/core/settings/privacyRules';
 import { onPrivacyChange } from '@/core/settings/privacyService';
 import { privacySnapshot } from '@/core/settings/settingsStore';
@@ -74,7 +75,7 @@ export class PresenceService {
         },
         deviceId,
       );
-      this.#topic.show({ online_at: new Date().toISOString() });
+      this.#topic.show({ online_at: new Date(serverNow()).toISOString() });
     }
   }
 }
