@@ -1,5 +1,6 @@
 import type { Row } from '@schema';
 import { expect, test, vi } from 'vitest';
+import { countMessages, storedOn } from '../../test/history';
 import { holdsAnswers, offline, online, refuses } from '../../test/network';
 import { type Person, people, person } from '../../test/person';
 import { onServer } from '../../test/sharedDatabase';
@@ -238,6 +239,20 @@ test('a clock that is set while the app runs takes no message that is still to b
   await bela.chats.load();
   await bela.seesInList(chat, { lastMessage: { content: 'until noon' } });
   await bela.sees(chat, 'asha set disappearing messages: 1 hour', 'until noon');
+});
+
+test('what is over while the clock is being set is deleted once the server has told the time', async () => {
+  // Without an inbox, which could ask for the time by itself.
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  const chat = await asha.startsChat(bela);
+  await asha.sends(chat, 'gone');
+  await syncs(bela, chat);
+  bela.phone.clockAheadMs = HOUR_MS;
+  await storedOn(bela, `UPDATE messages SET expires_at = '${new Date().toISOString()}'`);
+  await bela.chats.refreshLocal();
+  await bela.phone.app.supabase.from('blocks').select();
+  bela.phone.waits(30_000);
+  await expect.poll(() => countMessages(bela)).toBe(0);
 });
 
 test('a message whose answer was lost is sent once, with the time of the server', async () => {

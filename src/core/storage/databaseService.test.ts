@@ -154,8 +154,9 @@ test('an expired message leaves nothing behind, neither text nor edits', async (
       ],
     ),
   );
-  expect(await service.getNextExpiry()).toBe(inAnHour);
+  expect(await service.getNextExpiry()).toBe(anHourAgo);
   expect(await service.purgeExpired()).toBe(1);
+  expect(await service.getNextExpiry()).toBe(inAnHour);
   expect(await found(service, 'secretword')).toEqual([]);
   expect(
     await service.withConnection((database) => database.all('SELECT id FROM message_edits')),

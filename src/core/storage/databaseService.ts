@@ -311,11 +311,11 @@ export class DatabaseService {
     if (this.isOpen) await this.safe('emptyLog', undefined, ({ execute }) => execute(EMPTY_LOG));
   }
 
-  /** When the next message disappears. */
+  /** When the next message disappears, or was to: one that is over can still wait to be purged. */
   getNextExpiry(): Promise<string | null> {
     return this.safe('getNextExpiry', null, async (database) => {
-      const sql = 'SELECT min(expires_at) AS at FROM messages WHERE expires_at > ?';
-      const next = await database.first<{ at: string | null }>(sql, [now()]);
+      const sql = 'SELECT min(expires_at) AS at FROM messages WHERE expires_at IS NOT NULL';
+      const next = await database.first<{ at: string | null }>(sql);
       return next?.at ?? null;
     });
   }

@@ -50,6 +50,8 @@ type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
 
 /** Of a timer. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1;
+/** What is over stays until the server has told the time. */
+const PURGE_AGAIN_MS = 30_000;
 /** Doubled each time, so that a backend in trouble is not kept there. */
 const FIRST_RETRY_MS = 5000;
 const LONGEST_RETRY_MS = 5 * 60_000;
@@ -272,7 +274,8 @@ async function refresh(): Promise<void> {
   const nextExpiry = toMillis(await databaseService.getNextExpiry());
   clearTimeout(nextRefresh);
   if (Number.isNaN(nextExpiry) || !isSignedIn(session.userId)) return;
-  const wait = Math.min(nextExpiry - serverNow(), LONGEST_WAIT_MS);
+  const left = nextExpiry - serverNow();
+  const wait = left > 0 ? Math.min(left, LONGEST_WAIT_MS) : PURGE_AGAIN_MS;
   nextRefresh = setTimeout(useChatsStore.getState().refreshLocal, wait);
 }
 
