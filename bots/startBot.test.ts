@@ -6,7 +6,7 @@ import { test } from 'vitest';
 import { exampleBot } from '../test/exampleBot';
 import { people } from '../test/person';
 
-test('an answer that meets a broken line goes when there is one, however much later', async () => {
+test('each message is answered once: over a broken line however much later, and also without a promise', async () => {
   const [asha] = await people('asha');
   const username = `${asha.username}_bot`;
   const { botRepository } = asha.phone.app;
@@ -32,6 +32,9 @@ test('an answer that meets a broken line goes when there is one, however much la
     );
     messages.close();
   }
-  run();
-  await asha.sees(chat, '/start', greeting, '/tea', 'I don’t know /tea. Try /help.');
+  await asha.sends(chat, 'Milk');
+  await asha.sends(chat, 'Sugar');
+  run('bots/plainHandler.fixture.ts');
+  const answers = ['Milk, please', 'Sugar, please', 'I don’t know /tea. Try /help.'];
+  await asha.sees(chat, '/start', greeting, '/tea', 'Milk', 'Sugar', ...answers);
 });
