@@ -248,10 +248,11 @@ test('what is over while the clock is being set is deleted once the server has t
   await asha.sends(chat, 'gone');
   await syncs(bela, chat);
   bela.phone.clockAheadMs = HOUR_MS;
-  await storedOn(bela, `UPDATE messages SET expires_at = '${new Date().toISOString()}'`);
+  const aMinuteAgo = new Date(Date.now() - 60_000).toISOString();
+  await storedOn(bela, `UPDATE messages SET expires_at = '${aMinuteAgo}'`);
   await bela.chats.refreshLocal();
   await bela.phone.app.supabase.from('blocks').select();
-  bela.phone.waits(30_000);
+  bela.phone.waits(5000);
   await expect.poll(() => countMessages(bela)).toBe(0);
 });
 

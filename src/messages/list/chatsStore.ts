@@ -51,7 +51,7 @@ type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
 /** Of a timer. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1;
 /** What is over stays until the server has told the time. */
-const PURGE_AGAIN_MS = 30_000;
+const PURGE_AGAIN_MS = 5000;
 /** Doubled each time, so that a backend in trouble is not kept there. */
 const FIRST_RETRY_MS = 5000;
 const LONGEST_RETRY_MS = 5 * 60_000;
