@@ -24,4 +24,8 @@ test('a message that has not gone is spoken of until it has, whatever else is se
   expect(reason()).toMatch(/connection/);
   act(() => result.current.close());
   expect(reason()).toBeNull();
+  // Read anew from the device, the message lacks the server's sentence.
+  if (old) act(() => result.current.noteResult({ ...old, refusal: 'They left.' }));
+  shown('failed');
+  expect(reason()).toBe('They left.');
 });

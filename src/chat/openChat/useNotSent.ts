@@ -17,23 +17,26 @@ interface NotSent {
 /** Why something that was sent from this screen has not gone. */
 export function useNotSent(conversationId: string): NotSent {
   const t = useT();
-  const [failedIds, setFailedIds] = useState<string[]>([]);
+  // With why they were refused, which is told only once.
+  const [failed, setFailed] = useState<MessageRecord[]>([]);
   const [error, setError] = useState<string | null>(null);
-  const waiting = useMessagesStore(({ chats }) =>
-    chats[conversationId]?.messages.findLast(
-      ({ id, status }) => status === 'failed' && failedIds.includes(id),
-    ),
+  const waitingId = useMessagesStore(
+    ({ chats }) =>
+      chats[conversationId]?.messages.findLast(
+        ({ id, status }) => status === 'failed' && failed.some((known) => known.id === id),
+      )?.id,
   );
+  const waiting = failed.findLast(({ id }) => id === waitingId);
   return {
     reason: error ?? (waiting ? (waiting.refusal ?? t('thread.notSentBody')) : null),
-    noteResult({ id, status }) {
+    noteResult(message) {
       setError(null);
-      if (status === 'failed') setFailedIds((ids) => [...ids, id]);
+      if (message.status === 'failed') setFailed((known) => [...known, message]);
     },
     noteError: (failure) => setError(friendlyError(failure)),
     close() {
       setError(null);
-      setFailedIds([]);
+      setFailed([]);
     },
   };
 }
