@@ -1,3 +1,4 @@
+import { currentSession } from './auth/session';
 import { generateUUID, isRefusal, isTooFast } from './backend';
 
 /**
@@ -7,7 +8,7 @@ import { generateUUID, isRefusal, isTooFast } from './backend';
 export function idsOfTries() {
   const idsByInput = new Map<string, string>();
   return async <Made>(input: object, make: (id: string) => PromiseLike<Made>): Promise<Made> => {
-    const wanted = JSON.stringify(input);
+    const wanted = JSON.stringify([currentSession()?.userId, input]);
     const id = idsByInput.get(wanted) ?? generateUUID();
     idsByInput.set(wanted, id);
     try {

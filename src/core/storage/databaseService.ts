@@ -34,6 +34,7 @@ export class DatabaseService {
     const database = this.close().then(() => openAccountDatabase(userId));
     const current = { userId, database };
     this.#current = current;
+    this.#failure = undefined;
     database.then(
       // The app may have ended between a removal and this.
       () => this.emptyLog(),
