@@ -21,7 +21,7 @@ const TEXT = 'A message of ordinary length, as people write them all day.';
 export async function bench(): Promise<BenchRow[]> {
   const asha = await testDevice('asha');
   const others: TestDevice[] = [];
-  for (let i = 0; i < DEVICES; i++) others.push(await testDevice(`device ${i}`));
+  for (let i = 0; i < DEVICES; i++) others.push(await testDevice(`device-${i}`));
   for (const other of others) {
     await other.reads(await asha.sends('hello', other));
     await asha.reads(await other.sends('answer', asha));
