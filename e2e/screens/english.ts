@@ -19,6 +19,8 @@ const NAMES_AND_SAMPLES = [
   /^(handle|Weather|weather_bot|start - Say hello\s+help - What I can do|256-bit)$/g,
   /^\w+ Permissions$/gi,
   /\b(general|welcome|rules|announcements|introductions|help-forum|mod-(chat|log))\b/g,
+  // A payment's number, in which chance can write a word.
+  /\bHLU[A-Z\d]+/g,
   // The server writes it into a new space.
   /Welcome to Mountain club! .* get started\./g,
 ];
