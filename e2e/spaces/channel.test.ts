@@ -32,7 +32,11 @@ test('two people write in a private channel, by keyboard and by finger', async (
   await (await chooser).setFiles({ name: 'view.png', mimeType: 'image/png', buffer: PICTURE });
   await bela.sees('Remove photo');
   await bela.fillsIn('Message', 'Coming :)');
+  // A busy phone handles the second press late.
+  const cdp = await bela.page.context().newCDPSession(bela.page);
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: 20 });
   await bela.page.getByRole('button', { name: 'Send', exact: true }).dblclick();
+  await cdp.send('Emulation.setCPUThrottlingRate', { rate: 1 });
   await asha.sees('Coming 🙂');
   await expect.poll(() => isDrawn(asha, 'view.png')).toBe(true);
 

@@ -84,7 +84,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   const S = useS();
   const styles = useStyles();
   const box = useRef<ComponentRef<typeof View>>(null);
-  const submittedAt = useRef(0);
+  const justSubmitted = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isInFront = useIsFocused();
   const perms = useChannelPerms(spaceId, channelId);
   const enterToSend = useSpacesPrefs((prefs) => prefs.enterToSend);
@@ -151,7 +151,11 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   }
   function submit() {
     afterSending(sendDraft(to));
-    submittedAt.current = Date.now();
+    // No clock: a busy phone handles a second press late, but before the timer.
+    clearTimeout(justSubmitted.current);
+    justSubmitted.current = setTimeout(() => {
+      justSubmitted.current = undefined;
+    }, DOUBLE_PRESS_MS);
     keepWriting();
   }
   /** The button that had the focus is gone. */
@@ -160,7 +164,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   }
   /** The send button goes with the text, and another stands in its place when a second press comes. */
   function isMeant(): boolean {
-    if (Date.now() - submittedAt.current > DOUBLE_PRESS_MS) return true;
+    if (!justSubmitted.current) return true;
     keepWriting();
     return false;
   }
