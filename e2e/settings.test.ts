@@ -99,6 +99,8 @@ test('a theme, an own accent and a language redraw the app and stay', async () =
   await asha.presses('Try the demo');
   await asha.presses('Settings');
   await asha.presses('Themes & customize');
+  // The settings, which are going, offer the same themes.
+  await asha.sees('Accent colour');
   for (const choice of ['Midnight', '#2FE6CB', 'Retro', 'Back', 'Language', 'தமிழ், Tamil'])
     await asha.presses(choice);
   await asha.sees('அமைப்புகள்');
