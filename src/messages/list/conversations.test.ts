@@ -62,7 +62,8 @@ test('messages of new chats disappear after the time that was chosen for them', 
 test('who has left a group is no member, but signs what they wrote', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const group = await asha.startsGroup('Trip', bela, chitra);
-  await asha.seesInList(group, { members: [{}, {}, {}] });
+  for (const somebody of [asha, chitra])
+    await somebody.seesInList(group, { members: [{}, {}, {}] });
   asha.phone.setNetwork(offline);
   await chitra.sends(group, 'goodbye');
   await chitra.phone.app.conversationRepository.leaveConversation(group, chitra.id);
