@@ -87,6 +87,7 @@ test('the switch for pushes tells the server, stays over a restart, and heeds th
   const SWITCH = 'Push notifications on this device';
   const [asha, account] = [owner('asha', SMALL, true), await person('asha')];
   const isOn = () => isChosen(asha, SWITCH);
+  asha.allowed.push(/resolve host/);
   asha.system.refuses.add('notifications');
   await asha.signsIn(account);
   await asha.presses('Settings');
