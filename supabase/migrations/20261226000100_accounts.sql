@@ -150,6 +150,21 @@ create trigger keep_first_request before insert on auth.flow_state
   for each row when (new.authentication_method = 'recovery')
   execute function public.keep_first_request();
 
+-- The service also leads sign-ins back to any address on the person's own device, whatever its list of
+-- allowed addresses says. Another app on a phone could wait there, open the browser at our sign-in address,
+-- and get the account of anybody who uses Google with Halu. For a mailed link, the address is empty.
+create function public.lead_back_to_halu() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  -- Versions of the service from before 2026 lack the column.
+  if to_jsonb(new) ->> 'referrer' !~ '^(https:|halu:|$)' then
+    raise 'Sign-ins lead back only to Halu.';
+  end if;
+  return new;
+end $$;
+create trigger lead_back_to_halu before insert on auth.flow_state
+  for each row execute function public.lead_back_to_halu();
+
 -- Whoever has mistyped their address gets their username back.
 select cron.schedule('unconfirmed accounts', '30 * * * *', $$
   delete from auth.users

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import pg from 'pg';
 import { expect, test } from 'vitest';
 import { savePassword } from '../../dev-backend/auth/users.ts';
 import { cleanName } from '../../src/core/cleanName.ts';
@@ -95,4 +96,24 @@ test('privacy settings are read and written by their owner alone', async () => {
   expect(again.error?.code).toBe('23505');
   expect((await bela.from('user_settings').insert({ user_id: asha.id })).error?.code).toBe('42501');
   expect((await bela.from('user_settings').select()).data).toEqual([]);
+});
+
+test('a sign-in through the browser leads back to Halu, and to no other app on the phone', async () => {
+  const service = new pg.Client((await ownBackend()).database.url);
+  await service.connect();
+  // The hosted service has this column. The stand-in lacks it, because it leads back to http addresses.
+  await service.query('alter table auth.flow_state add column referrer text');
+  await service.query('set role supabase_auth_admin');
+  const signIn = (referrer: string | null) =>
+    service.query(
+      `insert into auth.flow_state (auth_code, authentication_method, code_challenge, referrer)
+       values ('code', 'oauth', 'challenge', $1)`,
+      [referrer],
+    );
+
+  for (const address of ['https://halu.test/auth-callback', 'halu://auth-callback', '', null])
+    await signIn(address);
+  for (const address of ['http://127.0.0.1:8080/', 'thief://127.0.0.1', 'thief://a\nhalu://'])
+    await expect(signIn(address), address).rejects.toThrow('lead back only to Halu');
+  await service.end();
 });
