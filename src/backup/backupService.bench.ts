@@ -53,7 +53,7 @@ export async function bench(): Promise<BenchRow[]> {
     async () => {
       const { plaintext } = await decryptBackup(sodium, file, secret, session.userId);
       const { tables } = await decodeSnapshot(plaintext, session.userId);
-      await empty.pop()?.transaction((connection) => mergeTables(connection, tables, () => {}));
+      await empty.pop()?.transaction((connection) => mergeTables(connection, tables, {}, () => {}));
     },
     TURNS,
   );

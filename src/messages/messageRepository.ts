@@ -50,6 +50,7 @@ export class MessageRepository {
   readonly syncLatest = messageReceiver.syncLatest.bind(messageReceiver);
   readonly syncList = messageReceiver.syncList.bind(messageReceiver);
   readonly loadPage = messageReceiver.loadPage.bind(messageReceiver);
+  readonly loadNewerPage = messageReceiver.loadNewerPage.bind(messageReceiver);
   readonly syncDeletions = messageReceiver.syncDeletions.bind(messageReceiver);
   readonly markReceipt = messageReceiver.markReceipt.bind(messageReceiver);
   readonly addNotices = messageReceiver.addNotices.bind(messageReceiver);

@@ -113,8 +113,8 @@ const OTHER_TABLES = `
     value TEXT
   );
 
-  -- Of each conversation, the time from which and until which this device has read every row of
-  -- the backend. What is not newer than the clearing is never read again.
+  -- The newest part of each conversation: the time from which and until which this device has read
+  -- every row of the backend. What is not newer than the clearing is never read again.
   CREATE TABLE IF NOT EXISTS known_history (
     conversation_id TEXT PRIMARY KEY,
     -- empty: from the beginning
@@ -123,11 +123,13 @@ const OTHER_TABLES = `
     cleared_at TEXT
   );
 
-  -- Of each conversation, what has come from another device or a backup.
-  CREATE TABLE IF NOT EXISTS imported_history (
-    conversation_id TEXT PRIMARY KEY,
+  -- Earlier parts of conversations that are complete, mostly from another device or a backup.
+  -- Between two of them, and before known_history, messages may be missing.
+  CREATE TABLE IF NOT EXISTS earlier_history (
+    conversation_id TEXT NOT NULL,
     since TEXT NOT NULL,
-    until TEXT NOT NULL
+    until TEXT NOT NULL,
+    PRIMARY KEY (conversation_id, since)
   );
 
   -- Reactions, votes, answers and payments, also those whose message has not come yet.

@@ -1,10 +1,17 @@
 import type { Connection } from '@/platform/storage/database';
 
-/** The part of a conversation of which this device has read every row, without a gap. */
-export interface KnownHistory {
-  /** Empty when the conversation is known from its beginning. */
+/** Later than every time. */
+export const END = '9';
+
+/** A part of a conversation of which this device has every message that it can have. */
+export interface Span {
+  /** Empty when the span starts with the conversation. */
   since: string;
   until: string;
+}
+
+/** The newest span, and until when this device has read the conversation. */
+export interface KnownHistory extends Span {
   /** What is not newer was cleared here and never comes back. */
   clearedAt: string | null;
 }
@@ -57,25 +64,12 @@ export async function advanceKnownTimes(
   );
 }
 
-async function saveKnownHistory(
-  connection: Connection,
-  conversationId: string,
-  { since, until, clearedAt }: KnownHistory,
-): Promise<void> {
-  await connection.run(
-    `REPLACE INTO known_history (conversation_id, since, until, cleared_at)
-    VALUES (?, ?, ?, ?)`,
-    [conversationId, since, until, clearedAt],
-  );
-}
-
 /** For a device that is there since `linkedAt`: nothing older was written for it. */
 export async function beginKnownHistory(
   connection: Connection,
   conversationId: string,
   linkedAt: string,
 ): Promise<void> {
-  await knowImported(connection, conversationId, linkedAt);
   await connection.run(
     'INSERT OR IGNORE INTO known_history (conversation_id, since, until) VALUES (?, ?, ?)',
     [conversationId, linkedAt, linkedAt],
@@ -86,22 +80,18 @@ export async function clearKnownHistory(
   connection: Connection,
   conversationId: string,
 ): Promise<void> {
-  await knowImported(connection, conversationId);
-  await connection.run(
-    "UPDATE known_history SET since = '', cleared_at = until WHERE conversation_id = ?",
-    [conversationId],
-  );
-}
-
-/** What came with a transfer or from a backup is known; what lies behind it may be missing. */
-async function knowImported(connection: Connection, conversationId: string, before = '9') {
+  // In the demo, nothing was ever read from a backend.
   await connection.run(
     `INSERT OR IGNORE INTO known_history (conversation_id, since, until)
-    SELECT conversation_id, min(created_at), max(created_at) FROM messages
-    WHERE conversation_id = ? AND created_at < ? AND status NOT IN ('sending', 'failed')
+    SELECT conversation_id, '', max(created_at) FROM messages
+    WHERE conversation_id = ? AND status NOT IN ('sending', 'failed')
     GROUP BY conversation_id`,
-    [conversationId, before],
+    [conversationId],
   );
+  await connection.run('UPDATE known_history SET cleared_at = until WHERE conversation_id = ?', [
+    conversationId,
+  ]);
+  await addSpan(connection, conversationId, { since: '', until: END });
 }
 
 /** The chat was cleared at this time on the device from which its history has come. */
@@ -114,41 +104,57 @@ export async function adoptClearing(
     `UPDATE known_history SET cleared_at = max(coalesce(cleared_at, ''), ?) WHERE conversation_id = ?`,
     [clearedAt, conversationId],
   );
-  await extendKnownHistory(connection, conversationId);
-}
-
-/** Counts as known once reading back has come that far: between it and what is known lies a gap. */
-export async function adoptImported(
-  connection: Connection,
-  conversationId: string,
-  { since, until }: Pick<KnownHistory, 'since' | 'until'>,
-): Promise<void> {
-  await connection.run(
-    `INSERT INTO imported_history (conversation_id, since, until) VALUES (?, ?, ?)
-    ON CONFLICT (conversation_id) DO UPDATE SET since = min(since, excluded.since), until = max(until, excluded.until)`,
-    [conversationId, since, until],
-  );
-  await extendKnownHistory(connection, conversationId);
+  await addSpan(connection, conversationId, { since: '', until: clearedAt });
 }
 
 /**
- * Reading back has come to this time; from there it leaps over what was imported or cleared. Gives
- * since when the conversation is known now.
+ * Adds a span that was read, imported or cleared. Spans are joined only where they overlap, because
+ * messages may be missing between two others. Returns the span that now contains the added one.
  */
-export async function extendKnownHistory(
+export async function addSpan(
   connection: Connection,
   conversationId: string,
-  reached = '9',
-): Promise<string> {
-  const known = await readKnownHistory(connection, conversationId);
-  if (!known?.since) return '';
-  const read = reached < known.since ? reached : known.since;
-  const imported = await connection.first<{ since: string }>(
-    'SELECT since FROM imported_history WHERE conversation_id = ? AND since < ? AND until >= ?',
-    [conversationId, read, read],
+  span: Span,
+): Promise<Span> {
+  const joined =
+    (await connection.first<Span>(
+      `SELECT min(since) AS since, max(until) AS until FROM (
+        SELECT ?2 AS since, ?3 AS until
+        UNION ALL SELECT since, until FROM earlier_history
+          WHERE conversation_id = ?1 AND since <= ?3 AND until >= ?2
+      )`,
+      [conversationId, span.since, span.until],
+    )) ?? span;
+  await connection.run(
+    'DELETE FROM earlier_history WHERE conversation_id = ? AND since >= ? AND until <= ?',
+    [conversationId, joined.since, joined.until],
   );
-  const earliest = imported?.since ?? read;
-  const since = earliest <= (known.clearedAt ?? '') ? '' : earliest;
-  await saveKnownHistory(connection, conversationId, { ...known, since });
-  return since;
+  // `until` stays, because it is how far this device has read.
+  const isNewest = await connection.run(
+    'UPDATE known_history SET since = min(since, ?) WHERE conversation_id = ? AND since <= ?',
+    [joined.since, conversationId, joined.until],
+  );
+  if (isNewest) return readSpan(connection, conversationId);
+  await connection.run(
+    'INSERT INTO earlier_history (conversation_id, since, until) VALUES (?, ?, ?)',
+    [conversationId, joined.since, joined.until],
+  );
+  return joined;
+}
+
+/** The span that contains this time. The newest span has no end, because it still grows. */
+export async function readSpan(
+  connection: Connection,
+  conversationId: string,
+  at = END,
+): Promise<Span> {
+  const newest = await readKnownHistory(connection, conversationId);
+  // In the demo, everything is on the device.
+  const since = newest?.since ?? '';
+  if (at >= since) return { since, until: END };
+  const earlier = await connection.first<Span>(
+    'SELECT since, until FROM earlier_history WHERE conversation_id = ? AND since <= ? AND until >= ?',
+    [conversationId, at, at],
+  );
+  return earlier ?? { since: at, until: at };
 }

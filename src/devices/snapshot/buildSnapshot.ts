@@ -6,6 +6,7 @@ import { useSettingsStore } from '@/core/settings/settingsStore';
 import { slices } from '@/core/slices';
 import { databaseOf } from '@/messages/stored/databaseOf';
 import type { Connection, Value } from '@/platform/storage/database';
+import { readGaps } from './gaps';
 import { readProtectedChats } from './protectedChats';
 import {
   checkRowCount,
@@ -56,7 +57,9 @@ export async function buildSnapshot(
   const database = await databaseOf(session);
   const protectedChats = await readProtectedChats(database);
   const { userId } = session;
-  const head = JSON.stringify({ v: 1, kind, userId, createdAt, settings, protectedChats });
+  // Before the rows are chosen, so that messages that arrive meanwhile don't hide a gap.
+  const gaps = await readGaps(database);
+  const head = JSON.stringify({ v: 1, kind, userId, createdAt, settings, protectedChats, gaps });
   const pieces = [utf8(`${head.slice(0, -1)},"tables":{`)];
   const write = (text: string) => pieces.push(utf8(text));
 

@@ -193,3 +193,46 @@ test('a row that cannot be stored undoes the import; too many are refused where 
     'Transfer is too large',
   );
 });
+
+test('messages missing between two imported histories appear as unread, also on the next phone', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  await asha.opens(chat);
+  await bela.sends(chat, 'first');
+  await asha.sees(chat, 'first');
+  const backup = await snapshotOf(asha);
+  await bela.sends(chat, 'missed');
+  // More than a page, so that reading back from the newest message ends inside them.
+  const later = Array.from({ length: 55 }, (_, index) => `later ${index}`);
+  for (const text of later) await bela.sends(chat, text);
+  await asha.sees(chat, 'first', 'missed', ...later);
+  const linked = await snapshotOf(asha, 'history');
+  // As if there were more than the 200 messages that a link carries.
+  linked.tables.messages?.rows.splice(0, 2);
+  // Other versions of the app may not know gaps.
+  delete linked.gaps;
+
+  const unread = 'This message was sent before this device was linked.';
+  const all = ['first', unread, ...later];
+  const second = await newPhone(asha);
+  await imports(second, linked);
+  await imports(second, backup);
+  const third = await newPhone(asha);
+  await imports(third, await snapshotOf(second));
+
+  for (const phone of [second, third]) {
+    await phone.opens(chat);
+    const shown = () => phone.messages.chats[chat];
+    // A jump stops where messages are missing, and scrolling on loads them.
+    const [first] = await phone.phone.app.messagingStore.search('first');
+    await phone.messages.jumpTo(chat, String(first?.id));
+    expect(shown()?.messages.map(({ content }) => content)).toEqual(['first']);
+    while (shown()?.hasNewer) await phone.messages.loadNewer(chat);
+    await phone.sees(chat, ...all);
+  }
+  const fourth = await newPhone(asha);
+  await imports(fourth, await snapshotOf(third));
+  await fourth.opens(chat);
+  while (fourth.messages.chats[chat]?.hasMore) await fourth.messages.loadOlder(chat);
+  await fourth.sees(chat, ...all);
+});

@@ -21,7 +21,7 @@ const CHATS_AT_ONCE = 10;
  */
 export async function importSnapshot(
   session: SessionSnapshot,
-  { tables, settings, createdAt, protectedChats = [] }: TransferSnapshot,
+  { tables, settings, createdAt, protectedChats = [], gaps = {} }: TransferSnapshot,
   onProgress?: (fraction: number) => void,
 ): Promise<number> {
   const { load } = useChatsStore.getState();
@@ -30,7 +30,7 @@ export async function importSnapshot(
   let rows = 0;
   await messageReceiver.addHistory(session, chatsOf(tables), async (connection) => {
     const merged = await withLargeCache(connection, () =>
-      mergeTables(connection, tables, onProgress),
+      mergeTables(connection, tables, gaps, onProgress),
     );
     rows = merged.rows;
     return merged.changes;

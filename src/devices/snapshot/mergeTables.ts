@@ -1,6 +1,6 @@
 import { serverNow } from '@/core/serverClock';
 import { slices } from '@/core/slices';
-import { adoptClearing, adoptImported } from '@/core/storage/knownHistory';
+import { addSpan, adoptClearing, type Span } from '@/core/storage/knownHistory';
 import { GROUP_EVENT } from '@/messages/format/messageFlags';
 import { quoteOf } from '@/messages/format/messagePreview';
 import type { ChatChange } from '@/messages/receiving/messageReceiver';
@@ -9,6 +9,7 @@ import { withEarlierUpdates } from '@/messages/stored/applyUpdates';
 import { markRead, readMessage, saveMessage, updateQuotes } from '@/messages/stored/messageTable';
 import type { Connection } from '@/platform/storage/database';
 import { localColumns } from './buildSnapshot';
+import { countGapsBefore, type Gaps } from './gaps';
 import {
   type Cell,
   isTableName,
@@ -66,6 +67,7 @@ export const chatsOf = ({ messages = NO_ROWS, known_history = NO_ROWS }: Tables)
 export async function mergeTables(
   connection: Connection,
   snapshot: Tables,
+  gaps: Gaps,
   onProgress?: (fraction: number) => void,
 ): Promise<{ rows: number; changes: ChatChange[] }> {
   const { known_history: clearings = NO_ROWS, ...tables } = await stillWanted(connection, snapshot);
@@ -86,9 +88,9 @@ export async function mergeTables(
 
   await connection.execute(FORGET_THE_GONE);
   for (const id of unsettled) changes.push(...(await settle(connection, id, answered.has(id))));
-  const spans = spansOf(tables.messages ?? NO_ROWS);
-  for (const [chat, span] of spans) await adoptImported(connection, chat, span);
-  await markRead(connection, [...spans.keys()]);
+  const { messages = NO_ROWS } = tables;
+  for (const { chat, ...span } of spansOf(messages, gaps)) await addSpan(connection, chat, span);
+  await markRead(connection, [...new Set(textsOf(messages, 'conversation_id'))]);
   return { rows: total, changes };
 }
 
@@ -217,23 +219,28 @@ async function settle(
   return [[chat, { kind: 'edited', target }]];
 }
 
-/** From when until when the snapshot has each chat. */
-function spansOf(messages: SnapshotTable) {
-  const [chat, createdAt, deletedAt, status] = [
+/** The parts of each chat that the snapshot has without a gap. */
+function spansOf(messages: SnapshotTable, gaps: Gaps) {
+  const [chatOf, createdAt, deletedAt, status] = [
     reader(messages, 'conversation_id'),
     reader(messages, 'created_at'),
     reader(messages, 'deleted_at'),
     reader(messages, 'status'),
   ];
-  const spans = new Map<string, { since: string; until: string }>();
+  const spans = new Map<string, Span & { chat: string }>();
   for (const row of messages.rows) {
     if (deletedAt(row) || status(row) === 'failed') continue;
-    const [at, span] = [createdAt(row), spans.get(chat(row))];
-    if (!span) spans.set(chat(row), { since: at, until: at });
+    const [chat, at] = [chatOf(row), createdAt(row)];
+    const gapsBefore = countGapsBefore(at, gaps[chat]);
+    // Sent by the other device, which had not received everything before it.
+    if (gapsBefore > 0 && gapsBefore === gaps[chat]?.length) continue;
+    const key = `${chat} ${gapsBefore}`;
+    const span = spans.get(key);
+    if (!span) spans.set(key, { chat, since: at, until: at });
     else if (at < span.since) span.since = at;
     else if (at > span.until) span.until = at;
   }
-  return spans;
+  return [...spans.values()];
 }
 
 /** Reads a column of a row as a text, which is empty where there is none. */

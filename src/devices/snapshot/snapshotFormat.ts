@@ -1,5 +1,6 @@
 import { pacer } from '@/core/pacer';
 import { slices } from '@/core/slices';
+import type { Gaps } from './gaps';
 import { parseInPieces } from './parseInPieces';
 
 const MAX_SNAPSHOT_ROWS = 500_000;
@@ -36,6 +37,8 @@ export interface TransferSnapshot {
   tables: Partial<Record<TableName, SnapshotTable>>;
   /** Ids of the chats of which no screenshots can be taken. */
   protectedChats?: string[];
+  /** Without them, each chat counts as complete from its first message to its last. */
+  gaps?: Gaps;
   /** Only when it is full. */
   settings?: Record<string, Cell | boolean>;
 }
@@ -59,7 +62,7 @@ export async function decodeSnapshot(
   const { value, unfold } = await parseInPieces(bytes).catch((cause) => {
     throw new SnapshotError('Transfer data is not valid', { cause });
   });
-  const { v, kind, userId, createdAt, tables, settings, protectedChats } = Object(value);
+  const { v, kind, userId, createdAt, tables, settings, protectedChats, gaps } = Object(value);
   if (v !== 1 || (kind !== 'history' && kind !== 'full'))
     throw new SnapshotError('Unsupported transfer format');
   if (userId !== expectedUserId) throw new SnapshotError('Transfer belongs to a different account');
@@ -78,8 +81,14 @@ export async function decodeSnapshot(
     checkRowCount(rowCount);
   }
   if (kind === 'full' && isObject(settings)) snapshot.settings = plainSettings(settings);
-  if (Array.isArray(protectedChats))
-    snapshot.protectedChats = protectedChats.filter((id) => typeof id === 'string');
+  if (Array.isArray(protectedChats)) snapshot.protectedChats = protectedChats.filter(isText);
+  if (isObject(gaps))
+    snapshot.gaps = Object.fromEntries(
+      Object.entries(gaps).map(([id, times]) => [
+        id,
+        Array.isArray(times) ? times.filter(isText) : [],
+      ]),
+    );
   return snapshot;
 }
 
@@ -117,6 +126,8 @@ async function checkTable(
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;
+
+const isText = (value: unknown): value is string => typeof value === 'string';
 
 const isName = (name: unknown): name is string => typeof name === 'string' && NAME.test(name);
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Device } from '../../../test/device';
-import { remembers } from '../../../test/history';
+import { remembers, storedOn } from '../../../test/history';
 import { offline, online } from '../../../test/network';
 import { people } from '../../../test/person';
 import { allowWarnings } from '../../../test/warnings';
@@ -107,7 +107,10 @@ test('who has jumped far back stays there when a slow line brings the newest mes
   const opening = asha.opens(chat);
   const shown = () => asha.messages.chats[chat];
   await expect.poll(() => shown()?.messages.length).toBe(50);
-  const [first] = await asha.phone.app.messagingStore.getMessagesFrom(chat, '2025');
+  const [first] = await storedOn<{ id: string }>(
+    asha,
+    'SELECT id FROM messages ORDER BY created_at LIMIT 1',
+  );
   await asha.messages.jumpTo(chat, String(first?.id));
   asha.messages.clearFocus(chat);
   answers.resolve();

@@ -102,7 +102,6 @@ interface MessagesState {
 }
 
 const TYPING_TTL_MS = 6000;
-const NEWER_PAGE_SIZE = 200;
 const RETRY_MS = 10_000;
 /** Older messages that come now were missed while the line was lost. */
 const FRESH_MS = 10_000;
@@ -187,15 +186,16 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     const chat = get().chats[conversationId];
     const newest = chat?.messages.at(-1);
     if (!chat?.hasNewer || !newest) return;
-    const next = await messagingStore.getMessagesFrom(
+    const names = memberNames(chat.conversation);
+    const next = await messageRepository.loadNewerPage(
+      session,
       conversationId,
+      names,
       newest.createdAt,
-      0,
-      NEWER_PAGE_SIZE,
     );
     update(session, conversationId, ({ messages }) =>
       messages.at(-1)?.id === newest.id
-        ? { messages: joined(messages, next), hasNewer: next.length === NEWER_PAGE_SIZE }
+        ? { messages: joined(messages, next.messages), hasNewer: next.hasNewer }
         : {},
     );
   },
@@ -206,15 +206,9 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
     if (!isLoaded) {
       const message = await databaseService.getMessage(messageId);
       if (message?.conversationId !== conversationId || message.deletedAt) return false;
-      const messages = await messagingStore.getMessagesFrom(conversationId, message.createdAt);
-      if (!messages.some(({ id }) => id === messageId)) return false;
-      const [newest] = await databaseService.getMessages(conversationId, 1);
-      update(session, conversationId, () => ({
-        messages,
-        hasMore: true,
-        hasNewer: newest?.id !== messages.at(-1)?.id,
-        isLoading: false,
-      }));
+      const around = await messagingStore.getMessagesAround(conversationId, message.createdAt);
+      if (!around.messages.some(({ id }) => id === messageId)) return false;
+      update(session, conversationId, () => ({ ...around, hasMore: true, isLoading: false }));
     }
     if (get().chats[conversationId]?.focusMessageId === messageId) {
       // The list goes there a second time only if it has seen the focus go.

@@ -25,6 +25,22 @@ export async function fetchRowsBefore(
   return data.reverse();
 }
 
+/** The first page of a conversation between two times. Oldest first. */
+export async function fetchRowsAfter(
+  conversationId: string,
+  after: string,
+  before: string,
+): Promise<ServerMessageRow[]> {
+  const { data } = await selectRows()
+    .eq('conversation_id', conversationId)
+    .limit(PAGE_SIZE)
+    .gt('created_at', after)
+    .lt('created_at', before)
+    .order('created_at')
+    .throwOnError();
+  return data;
+}
+
 /** Oldest first. */
 export async function fetchRowsById(ids: string[]): Promise<ServerMessageRow[]> {
   return (await selectRows().in('id', ids).order('created_at').throwOnError()).data;

@@ -3,12 +3,13 @@ import { KeyedMutex } from '@/core/keyedMutex';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import {
-  extendKnownHistory,
-  type KnownHistory,
+  addSpan,
   readKnownHistory,
   readKnownTimes,
+  readSpan,
+  type Span,
 } from '@/core/storage/knownHistory';
-import type { MessageRecord } from '@/core/storage/messageRecord';
+import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
 import type { Connection } from '@/platform/storage/database';
 import { saveReadMark, selfSync } from '../ownDevices/selfSync';
 import { sendOwedRequests } from '../resendRequests';
@@ -17,7 +18,13 @@ import { sendOwedAnswers } from '../sending/resendAnswers';
 import { dropHopelessUpdates, withEarlierUpdates } from '../stored/applyUpdates';
 import { databaseOf } from '../stored/databaseOf';
 import { DELETIONS_CURSOR } from '../stored/deletionsCursor';
-import { readMessage, readPage, saveMessage } from '../stored/messageTable';
+import {
+  type NewerPage,
+  readMessage,
+  readPage,
+  readPageFrom,
+  saveMessage,
+} from '../stored/messageTable';
 import { readSyncState, saveSyncState } from '../stored/syncState';
 import { CatchUp } from './catchUp';
 import { decryptRows } from './decryptRows';
@@ -26,6 +33,7 @@ import {
   type Deletion,
   fetchAllDeletions,
   fetchDeletions,
+  fetchRowsAfter,
   fetchRowsBefore,
   fetchRowsById,
   PAGE_SIZE,
@@ -50,6 +58,8 @@ export interface MessagePage {
 export type ChatChange = [conversationId: string, ApplyResult];
 
 type ReceivedListener = (conversationId: string, results: ApplyResult[]) => void;
+
+const NEWER_PAGE_SIZE = 200;
 
 interface Chat {
   session: SessionSnapshot;
@@ -143,6 +153,27 @@ class MessageReceiver {
   }
 
   /**
+   * The messages from a time on. Those that are missing there are read from the backend first.
+   * Without a connection, the messages that are here.
+   */
+  async loadNewerPage(
+    session: SessionSnapshot,
+    conversationId: string,
+    names: MemberNames,
+    from: string,
+  ): Promise<NewerPage> {
+    const database = await databaseOf(session);
+    const chat = { session, database, conversationId, names };
+    if (!session.isDemo && !(await hasLeft(database, conversationId)))
+      try {
+        return await this.#turns.run(turnOf(chat), () => this.#completeNewerPage(chat, from));
+      } catch (error) {
+        console.warn('[MessageRepository] page not loaded:', (error as Error).message);
+      }
+    return readPageFrom(database, conversationId, from, NEWER_PAGE_SIZE);
+  }
+
+  /**
    * Applies what was deleted for everyone since the last time. Fails when the backend cannot be
    * reached.
    */
@@ -223,7 +254,7 @@ class MessageReceiver {
     const chat = { session, database, conversationId, names: new Map() };
     await this.#turns.run(turnOf(chat), async () => {
       // Where the history begins is told by the messages that are here, so notices come after it.
-      await this.#readKnown(chat);
+      await readMarks(database, session, [conversationId]);
       const results = await database.transaction(async (connection) => {
         const clearedAt = (await readKnownHistory(connection, conversationId))?.clearedAt ?? '';
         const added: ApplyResult[] = [];
@@ -247,11 +278,23 @@ class MessageReceiver {
   /** Reads back until the page is full or the conversation has begun. */
   async #completePage(chat: Chat, before?: string): Promise<MessagePage> {
     const { database, conversationId } = chat;
+    await readMarks(database, chat.session, [conversationId]);
     for (;;) {
-      const { since } = await this.#readKnown(chat);
+      const { since } = await readSpan(database, conversationId, before);
       const messages = await readPage(database, conversationId, PAGE_SIZE, { before, since });
       if (messages.length >= PAGE_SIZE || !since) return pageOf(messages, since !== '');
       await this.#watch(this.#takeOlderPage(chat, since));
+    }
+  }
+
+  /** Reads on until there are newer messages or none can be missing. */
+  async #completeNewerPage(chat: Chat, from: string): Promise<NewerPage> {
+    const { database, conversationId } = chat;
+    for (;;) {
+      const { until } = await readSpan(database, conversationId, from);
+      const page = await readPageFrom(database, conversationId, from, NEWER_PAGE_SIZE, until);
+      if (!page.hasNewer || page.messages.some(({ createdAt }) => createdAt > from)) return page;
+      await this.#watch(this.#takeNewerPage(chat, until));
     }
   }
 
@@ -264,16 +307,34 @@ class MessageReceiver {
     }
   }
 
-  /** Rows from before this device was there, so they overtake nothing. */
   async #takeOlderPage(chat: Chat, before: string): Promise<void> {
+    const rows = await fetchRowsBefore(chat.conversationId, before);
+    const isFull = rows.length === PAGE_SIZE;
+    await this.#storeSpan(chat, rows, {
+      since: (isFull && rows[0]?.created_at) || '',
+      until: before,
+    });
+  }
+
+  /** Never reads what `CatchUp` reads, which would decrypt it out of order. */
+  async #takeNewerPage(chat: Chat, after: string): Promise<void> {
+    const { since: end } = await readSpan(chat.database, chat.conversationId);
+    const rows = await fetchRowsAfter(chat.conversationId, after, end);
+    const isFull = rows.length === PAGE_SIZE;
+    await this.#storeSpan(chat, rows, {
+      since: after,
+      until: (isFull && rows.at(-1)?.created_at) || end,
+    });
+  }
+
+  /** Rows from before this device was there, so they overtake nothing. */
+  async #storeSpan(chat: Chat, rows: ServerMessageRow[], span: Span): Promise<void> {
     const { session, database, conversationId, names } = chat;
-    const rows = await fetchRowsBefore(conversationId, before);
     const received = await decryptRows(database, session, rows);
     await receive(session, database, names, async (receiving) => {
       const { connection } = receiving;
       await storeRows(receiving, received);
-      const reached = rows.length < PAGE_SIZE ? '' : rows[0]?.created_at;
-      const since = await extendKnownHistory(connection, conversationId, reached);
+      const { since } = await addSpan(connection, conversationId, span);
       if (!since) await dropHopelessUpdates(connection, conversationId);
     });
   }
@@ -292,14 +353,6 @@ class MessageReceiver {
     const readable = received.filter(({ payload }) => payload);
     await receive(session, database, names, (receiving) => storeRows(receiving, readable));
     return true;
-  }
-
-  async #readKnown(chat: Chat): Promise<KnownHistory> {
-    const { session, database, conversationId } = chat;
-    const known = await readKnownHistory(database, conversationId);
-    if (known) return known;
-    await readMarks(database, session, [conversationId]);
-    return this.#readKnown(chat);
   }
 }
 

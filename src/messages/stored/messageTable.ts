@@ -1,5 +1,6 @@
 import { serverNow } from '@/core/serverClock';
 import { databaseService } from '@/core/storage/databaseService';
+import { END } from '@/core/storage/knownHistory';
 import type { MessageRecord, MessageStatus, ServerMessageRow } from '@/core/storage/messageRecord';
 import {
   MESSAGE_SELECT,
@@ -38,6 +39,34 @@ export async function readPage(
     [conversationId, before, since, new Date(serverNow()).toISOString(), limit + 1],
   );
   return rows.map(rowToMessage).reverse();
+}
+
+export interface NewerPage {
+  /** Oldest first. */
+  messages: MessageRecord[];
+  hasNewer: boolean;
+}
+
+/** The messages from a time on. Only what is known without a gap: up to `until`. */
+export async function readPageFrom(
+  connection: Connection,
+  conversationId: string,
+  from: string,
+  limit: number,
+  until = END,
+): Promise<NewerPage> {
+  const rows = await connection.all<MessageRow>(
+    `${MESSAGE_SELECT}
+    WHERE m.conversation_id = ? AND m.created_at >= ? AND m.created_at <= ?
+      AND m.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)
+    ORDER BY m.created_at
+    LIMIT ?`,
+    [conversationId, from, until, new Date(serverNow()).toISOString(), limit + 1],
+  );
+  return {
+    messages: rows.slice(0, limit).map(rowToMessage),
+    hasNewer: rows.length > limit || until !== END,
+  };
 }
 
 /** Own messages that are on their way; oldest first. */

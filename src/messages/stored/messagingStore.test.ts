@@ -51,6 +51,6 @@ test('a search finds what can be seen, newest first, also without a full-text in
 
 test('the messages around a jump lie on both sides of it', async () => {
   await openAccount(...Array.from({ length: 30 }, () => ({})));
-  const around = await messagingStore.getMessagesFrom('chat', after(25), 3, 2);
-  expect(around.map(({ id }) => id)).toEqual(['22', '23', '24', '25', '26']);
+  const { messages } = await messagingStore.getMessagesAround('chat', after(25), 3, 2);
+  expect(messages.map(({ id }) => id)).toEqual(['22', '23', '24', '25', '26']);
 });

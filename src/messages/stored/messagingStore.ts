@@ -1,12 +1,16 @@
 import { serverNow } from '@/core/serverClock';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import { databaseService } from '@/core/storage/databaseService';
+import { readSpan } from '@/core/storage/knownHistory';
 import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
 import { MESSAGE_SELECT, type MessageRow, rowToMessage } from '@/core/storage/messageRows';
 import type { Connection, Value } from '@/platform/storage/database';
 import type { MessageEdit } from '../rules/editRules';
 import { buildSearchSql, type SearchOptions } from '../search/searchQuery';
 import { readEdits } from './applyEdits';
+import { type NewerPage, readPage, readPageFrom } from './messageTable';
+
+const NOTHING: NewerPage = { messages: [], hasNewer: false };
 
 /** What lists and screens ask of the stored messages. As with `databaseService`, nothing fails. */
 export class MessagingStore {
@@ -49,20 +53,13 @@ export class MessagingStore {
     });
   }
 
-  /** Those around a time, oldest first. */
-  getMessagesFrom(conversationId: string, at: string, before = 20, after = 2000) {
-    return this.#guard('getMessagesFrom', [], async (database) => {
-      const window = (comparison: string, order: string, limit: number) =>
-        readMessages(
-          database,
-          `${MESSAGE_SELECT}
-          WHERE m.conversation_id = ? AND m.created_at ${comparison} ? AND ${IS_LIVE}
-          ORDER BY m.created_at ${order}
-          LIMIT ?`,
-          [conversationId, at, now(), limit],
-        );
-      const earlier = await window('<', 'DESC', before);
-      return [...earlier.reverse(), ...(await window('>=', 'ASC', after))];
+  /** Messages around a time, as far as none is missing between them. */
+  getMessagesAround(conversationId: string, at: string, before = 20, after = 2000) {
+    return this.#guard('getMessagesAround', NOTHING, async (database): Promise<NewerPage> => {
+      const { since, until } = await readSpan(database, conversationId, at);
+      const older = await readPage(database, conversationId, before, { before: at, since });
+      const newer = await readPageFrom(database, conversationId, at, after, until);
+      return { ...newer, messages: [...older.slice(-before), ...newer.messages] };
     });
   }
 
