@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type AuthError, createClient } from '@supabase/supabase-js';
 import { expect, test, vi } from 'vitest';
 import { ownBackend } from '../test/backend.ts';
+import { openMailedLink } from '../test/mailedLink.ts';
 import { PUBLIC_KEY } from './tokens.ts';
 
 const backend = await ownBackend();
@@ -39,11 +40,7 @@ async function ok<Answer extends Outcome>(answer: Promise<Answer>) {
 
 const codeOf = async (answer: Promise<Outcome>) => (await answer).error?.code;
 
-/** What the browser does with a mailed link: gives the address that it ends on. */
-async function follow(link: string | undefined) {
-  const response = await fetch(link ?? '', { redirect: 'manual' });
-  return new URL(response.headers.get('location') ?? '');
-}
+const follow = async (link: string | undefined) => new URL(await openMailedLink(link));
 
 const mailTo = (address: string) => backend.mailbox.messages.find(({ to }) => to === address);
 

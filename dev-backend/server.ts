@@ -58,6 +58,9 @@ export interface Backend {
   close(): Promise<void>;
 }
 
+/** The page to which mailed links lead. */
+const CONFIRM_PAGE = path.resolve(import.meta.dirname, '../public/confirm');
+
 /** Starts the stand-in for the hosted backend, for this machine only. */
 export async function startBackend(options: BackendOptions): Promise<Backend> {
   const database = new Database(options.databaseUrl);
@@ -89,6 +92,8 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     ['realtime/v1/', realtime.serve],
     ['google/', google.serve],
     ['mailbox', mailbox.serve],
+    // Also where the app itself is served from its sources.
+    ['confirm/', createWebApp(CONFIRM_PAGE)],
     ['', createWebApp(options.webFolder)],
   ];
 

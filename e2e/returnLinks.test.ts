@@ -28,6 +28,7 @@ test('Google signs in from a window that closes by itself; a mailed link, opened
   const mail = mailbox.locator('article', { hasText: address });
   expect(await mail.textContent()).toContain('Reset your password');
   await mail.getByRole('link').click();
+  await mailbox.getByRole('button', { name: 'Continue' }).dblclick();
 
   atWork.page = mailbox;
   await atWork.presses('Use Halu here');

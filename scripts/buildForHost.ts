@@ -6,6 +6,7 @@ import path from 'node:path';
 import { parseArgs } from 'node:util';
 import app from '../app.json' with { type: 'json' };
 import { ROOT, writeMiniAppBridge } from './buildWeb.ts';
+import { confirmPage } from './confirmPage.ts';
 import { checkRelease, lastRelease, writeDownloads } from './downloads.ts';
 import { HASHED_FOLDERS, headersFile } from './webHeaders.ts';
 
@@ -52,6 +53,7 @@ const { status } = spawnSync(
 );
 if (status !== 0) process.exit(status ?? 1);
 writeFileSync(path.join(unfinished, '_headers'), headersFile(backend));
+writeFileSync(path.join(unfinished, 'confirm/index.html'), confirmPage(backend));
 // Hosts that answer with the app's page instead would have it kept for ever as a script.
 for (const name of HASHED_FOLDERS) writeFileSync(path.join(unfinished, name, '404.html'), '');
 writeMiniAppBridge(unfinished);

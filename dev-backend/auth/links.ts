@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Query } from '../database.ts';
 import { type Answer, type Call, json, Refusal } from '../http.ts';
 import { beginFlow, challengeIn, newestCode } from './flows.ts';
@@ -10,17 +12,10 @@ import { findUser } from './users.ts';
 
 /** Each with the column that keeps when the last one was sent. */
 const MAILS = {
-  signup: {
-    sentAt: 'confirmation_sent_at',
-    subject: 'Confirm your email',
-    text: 'Follow this link to confirm your address and finish signing up:',
-  },
-  recovery: {
-    sentAt: 'recovery_sent_at',
-    subject: 'Reset your password',
-    text: 'Follow this link on the device that asked for it to choose a new password:',
-  },
+  signup: { sentAt: 'confirmation_sent_at', template: 'confirmation.html' },
+  recovery: { sentAt: 'recovery_sent_at', template: 'recovery.html' },
 };
+const TEMPLATES = path.resolve(import.meta.dirname, '../../supabase/templates');
 
 /** What a sign-in through a link counts as. */
 const LINKS = {
@@ -37,7 +32,7 @@ export async function mailLink(
   purpose: keyof typeof MAILS,
   user: { id: string; email: string },
 ) {
-  const { sentAt, subject, text } = MAILS[purpose];
+  const { sentAt, template } = MAILS[purpose];
   const due = await query(
     `update auth.users set ${sentAt} = now()
      where id = $1 and (${sentAt} > now() - interval '60 seconds') is not true returning id`,
@@ -49,17 +44,30 @@ export async function mailLink(
       'over_email_send_rate_limit',
       'For security purposes, you can only request this after 60 seconds.',
     );
-  const parameters = new URLSearchParams({
-    token: await issueToken(query, purpose, user.id),
-    type: purpose,
-    redirect_to: returnAddress(call.query.get('redirect_to'), call.origin).href,
+  const back = returnAddress(call.query.get('redirect_to'), call.origin);
+  const site = new URL(call.origin);
+  // On this machine, several people have the same site under different names.
+  if (back.protocol !== 'halu:') site.hostname = back.hostname;
+  const mail = fillIn(readFileSync(path.join(TEMPLATES, template), 'utf8'), {
+    SiteURL: site.origin,
+    TokenHash: encodeURIComponent(await issueToken(query, purpose, user.id)),
+    RedirectTo: encodeURIComponent(back.href),
   });
-  auth.mailbox.send({
-    to: user.email,
-    subject,
-    text,
-    link: `${call.origin}/auth/v1/verify?${parameters}`,
-  });
+  auth.mailbox.send({ to: user.email, ...mail });
+}
+
+/** The mail that the hosted service makes of a template. It encodes what comes after "#" in a link. */
+function fillIn(template: string, values: Record<string, string>) {
+  const part = (pattern: RegExp) =>
+    pattern
+      .exec(template)?.[1]
+      ?.replace(/\{\{ \.(\w+) \}\}/g, (_, name) => values[name] ?? '')
+      .replaceAll('&amp;', '&') ?? '';
+  return {
+    subject: part(/<h2>(.*?)</),
+    text: part(/<p>([^<]+)</),
+    link: part(/href="(.*?)"/),
+  };
 }
 
 /**

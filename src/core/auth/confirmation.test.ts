@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { runJob } from '../../../supabase/tests/sender.fixture';
 import { ownBackend } from '../../../test/backend';
 import { Device } from '../../../test/device';
+import { openMailedLink } from '../../../test/mailedLink';
 
 const backend = await ownBackend({ confirmsEmail: true });
 vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
@@ -32,9 +33,7 @@ test('a lost mail is sent again, and a mistyped address frees the name after a d
   await hoursPass(1);
   expect(await signUpAs('asha@test.invalid')).toEqual(mailed);
 
-  await fetch(String(backend.mailbox.messages.findLast(({ to }) => to.startsWith('asha'))?.link), {
-    redirect: 'manual',
-  });
+  await openMailedLink(backend.mailbox.messages.findLast(({ to }) => to.startsWith('asha'))?.link);
   await hoursPass(48);
   expect((await backend.signedOut.rpc('username_available', { p_username: 'asha' })).data).toBe(
     false,
@@ -54,9 +53,7 @@ test('who signs up with an address that a stranger has used before gets the acco
   expect(await signUpAs(asha, 'asha_2')).toMatchObject({ success: true, isOlderAccount: true });
 
   await asha?.authRepository.sendPasswordReset(email);
-  const link = String(backend.mailbox.messages[0]?.link);
-  const back = (await fetch(link, { redirect: 'manual' })).headers.get('location');
-  await accountOf()?.completeOAuth(String(back));
+  await accountOf()?.completeOAuth(await openMailedLink(backend.mailbox.messages[0]?.link));
   expect(await accountOf()?.setNewPassword('of asha_2')).toMatchObject({ success: true });
   expect(await accountOf(stranger)?.login(email, 'of mallory')).toMatchObject({ success: false });
 });
