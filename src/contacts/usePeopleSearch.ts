@@ -1,4 +1,5 @@
 import { friendlyError } from '@/core/backend';
+import { nameMatcher } from '@/core/foldText';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { conversationRepository, MIN_SEARCH_LENGTH } from '@/messages/list/conversationRepository';
 import { DEMO_CONTACTS } from '@/messages/list/demoContent';
@@ -24,7 +25,9 @@ export function usePeopleSearch(query: string, isDemo: boolean) {
   };
 }
 
-const demoPeople = (wanted: string) =>
-  DEMO_CONTACTS.filter(({ displayName, username }) =>
-    `${displayName} ${username}`.toLowerCase().includes(wanted.toLowerCase()),
+function demoPeople(query: string): UserSummary[] {
+  const isWanted = nameMatcher(query);
+  return DEMO_CONTACTS.filter(({ displayName, username }) =>
+    isWanted(`${displayName} ${username}`),
   );
+}

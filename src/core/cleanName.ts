@@ -11,6 +11,6 @@ const SOMETHING_TO_SEE = /[^\s\u2800\p{Default_Ignorable_Code_Point}]/u;
  * there is nothing to see.
  */
 export function cleanName(typed: string): string {
-  const name = typed.replace(LINE_BREAKS, ' ').replace(MARKS, '').trim();
+  const name = typed.replace(LINE_BREAKS, ' ').replace(MARKS, '').trim().normalize();
   return SOMETHING_TO_SEE.test(name) ? name : '';
 }

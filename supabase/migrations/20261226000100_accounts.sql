@@ -1,10 +1,12 @@
 -- Accounts: the public profile that every account has, and its privacy settings.
 
 -- Whether a text can stand as a name: on one line, in its own direction, and with something to see
--- beside blanks, joiners and fillers. The app's cleanName makes one of what people type.
+-- beside blanks, joiners and fillers. Letters are spelled in Unicode's form C, because searches compare
+-- them like that. The app's cleanName makes one of what people type.
 create function public.is_name(p_text text) returns boolean
 language sql immutable set search_path = '' as $$
-  select p_text !~ '[\u0001-\u001f\u007f-\u009f\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]'
+  select p_text is normalized
+    and p_text !~ '[\u0001-\u001f\u007f-\u009f\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]'
     and p_text ~ concat(
       '[^\u0020\u00a0\u00ad\u034f\u115f\u1160\u1680\u17b4\u17b5\u180b-\u180f\u2000-\u200f\u2028-\u202f',
       '\u205f-\u206f\u2800\u3000\u3164\ufe00-\ufe0f\ufeff\uffa0\ufff0-\ufff8',
@@ -44,7 +46,7 @@ create function public.create_profile() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   chosen jsonb := new.raw_user_meta_data;
-  name text := left(trim(coalesce(chosen ->> 'display_name', chosen ->> 'full_name')), 64);
+  name text := left(normalize(trim(coalesce(chosen ->> 'display_name', chosen ->> 'full_name'))), 64);
 begin
   insert into public.profiles (id, username, display_name)
   values (

@@ -25,7 +25,7 @@ create function public.search_profiles(p_query public.sent_text) returns json
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
   me uuid := public.my_id();
-  wanted text := lower(ltrim(trim(p_query), '@'));
+  wanted text := lower(normalize(ltrim(trim(p_query), '@')));
   pattern text := '% ' || public.as_pattern(wanted) || '%';
 begin
   -- The index knows only letters and digits: without any, every profile would be read.

@@ -178,7 +178,7 @@ grant execute on function public.get_channel_details to authenticated;
 create function public.search_channels(p_query public.sent_text, p_limit integer) returns json
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
-  wanted text := left(lower(ltrim(trim(coalesce(p_query, '')), '@')), 64);
+  wanted text := left(lower(normalize(ltrim(trim(coalesce(p_query, '')), '@'))), 64);
   pattern text := '%' || public.as_pattern(wanted) || '%';
   most integer := least(greatest(p_limit, 1), 30);
 begin

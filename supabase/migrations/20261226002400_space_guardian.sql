@@ -62,7 +62,7 @@ create function public.space_guardian_refusal(
 language plpgsql set search_path = '' as $$
 declare
   v_member public.space_members := public.space_member(p_channel.space_id);
-  v_lowered text := lower(p_text);
+  v_folded text := lower(normalize(p_text));
   v_rule text;
 begin
   select name into v_rule from public.space_guardian_rules
@@ -73,7 +73,7 @@ begin
         when 'invites' then invite_links
         else array['http://', 'https://']
       end) part
-      where part <> '' and strpos(v_lowered, lower(part)) > 0
+      where part <> '' and strpos(v_folded, lower(normalize(part))) > 0
     ) end
   order by saved_at limit 1;
   if not found or public.space_has(p_channel.space_id, 'ADMINISTRATOR') then return null; end if;

@@ -11,6 +11,10 @@ create table public.space_messages (
   kind text not null check (kind in ('default', 'reply', 'system', 'join')),
   -- In a private space only the server's own messages have it; all others are sealed.
   content text,
+  -- Only where the writer's keyboard has spelled letters in another way than Unicode's form C.
+  normalized_content text generated always as (
+    case when content is not normalized then normalize(content) end
+  ) stored,
   ciphertext text,
   key_version integer,
   reply_to_id uuid,
@@ -31,7 +35,9 @@ create index space_messages_objects on public.space_messages using gin (objects)
 create index space_messages_newest on public.space_messages (space_id, created_at);
 create extension if not exists btree_gin with schema extensions;
 create index space_messages_words on public.space_messages
-  using gin (space_id, author_id, lower(content) extensions.gin_trgm_ops) where content is not null;
+  using gin (
+    space_id, author_id, lower(coalesce(normalized_content, content)) extensions.gin_trgm_ops
+  ) where content is not null;
 
 create table public.space_message_reactions (
   message_id uuid references public.space_messages on delete cascade,
@@ -183,8 +189,10 @@ create function public.space_search_messages(
 ) returns json
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
-  v_has_word boolean := p_query ~ '[[:alnum:]]{3}';
-  v_pattern text := '%' || public.as_pattern(lower(p_query)) || '%';
+  v_wanted text := lower(normalize(p_query));
+  v_from text := lower(normalize(p_from));
+  v_has_word boolean := v_wanted ~ '[[:alnum:]]{3}';
+  v_pattern text := '%' || public.as_pattern(v_wanted) || '%';
   v_since timestamptz;
   v_authors uuid[];
 begin
@@ -200,7 +208,7 @@ begin
         select user_id from public.space_members where space_id = p_space
         -- Some have left.
         union select author_id from public.space_messages where space_id = p_space and created_at > v_since
-      )) and (strpos(username, lower(p_from)) > 0 or strpos(lower(display_name), lower(p_from)) > 0)
+      )) and (strpos(username, v_from) > 0 or strpos(lower(display_name), v_from) > 0)
     );
   end if;
   return (
@@ -208,7 +216,7 @@ begin
     with older as materialized (
       select * from public.space_messages
       where space_id = p_space and created_at <= v_since and (v_has_word or p_from is not null)
-        and (not v_has_word or lower(content) like v_pattern)
+        and (not v_has_word or lower(coalesce(normalized_content, content)) like v_pattern)
         and (p_from is null or author_id = any (v_authors))
     )
     select coalesce(json_agg(public.space_message_json(hit) order by created_at desc), '[]') from (
@@ -217,7 +225,8 @@ begin
         union all (select * from older limit 5000)
       ) message
       join public.space_my_channels(p_space) mine using (channel_id)
-      where created_at >= mine.since and strpos(lower(content), lower(p_query)) > 0
+      where created_at >= mine.since
+        and strpos(lower(coalesce(normalized_content, content)), v_wanted) > 0
         and (p_from is null or author_id = any (v_authors))
       order by created_at desc limit 50
     ) hit

@@ -160,13 +160,15 @@ grant execute on function public.space_preview_invite to authenticated;
 -- The largest hundred.
 create function public.space_list_discoverable(p_query public.sent_text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
+declare
+  v_wanted text := lower(normalize(p_query));
 begin
   perform public.insist(public.my_id() is not null, 'Not signed in');
   perform public.spend('space searches');
   return to_jsonb(array(
     select public.space_listing(space) || public.space_counts(space) from public.spaces space
     where is_discoverable and mode = 'community'
-      and (strpos(lower(name), lower(p_query)) > 0 or strpos(lower(description), lower(p_query)) > 0)
+      and (strpos(lower(name), v_wanted) > 0 or strpos(lower(description), v_wanted) > 0)
     order by member_count desc limit 100
   ));
 end $$;

@@ -187,7 +187,10 @@ begin
   perform public.space_require_channel_of(p_space, v_system_channel);
   update public.spaces set
     name = coalesce(public.trimmed(p_patch ->> 'name'), name),
-    description = case when p_patch ? 'description' then p_patch ->> 'description' else description end,
+    -- In the form in which it is searched.
+    description = case
+      when p_patch ? 'description' then normalize(p_patch ->> 'description') else description
+    end,
     accent = coalesce(p_patch ->> 'accent', accent),
     is_discoverable = coalesce((p_patch ->> 'isDiscoverable')::boolean, is_discoverable),
     system_channel_id = case when p_patch ? 'systemChannelId' then v_system_channel else system_channel_id end,

@@ -10,7 +10,7 @@ test('who can be written to is found by the beginning of the username or of a wo
   const username: string = data?.username;
   await bela.client
     .from('profiles')
-    .update({ display_name: 'Bela 100% Rao-Ünal' })
+    .update({ display_name: 'Bela 100% Rao-Ünal চৌধুরী-রা\u09af\u09bc' })
     .eq('id', bela.id)
     .throwOnError();
   const finds = async (query: string, who = asha) => {
@@ -20,7 +20,8 @@ test('who can be written to is found by the beginning of the username or of a wo
 
   expect(await finds(username)).toBe(false);
   await publish(bela.client, bela.deviceId, 0);
-  for (const query of [username, ` @${username.slice(0, 9).toUpperCase()}`, 'rao-ü', '100%'])
+  const others = ['rao-ü', 'rao-u\u0308', 'চৌধুরী-রা\u09df', '100%'];
+  for (const query of [username, ` @${username.slice(0, 9).toUpperCase()}`, ...others])
     expect(await finds(query), query).toBe(true);
   for (const query of ['b', 'ela', '%%', '__', 'Rao Bela', "' or ''='"])
     expect(await finds(query), query).toBe(false);

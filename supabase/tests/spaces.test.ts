@@ -100,6 +100,38 @@ test('Guardian knows invite links as the app has named them, and counts the ment
   await expect(say(member, closed.open, null, sealed)).rejects.toThrow('Guardian');
 });
 
+test('banned and searched words are found however a keyboard writes their letters', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id: spaceId, open } = await makeSpace(owner, 'community', member);
+  const [one, other] = ['চো\u09aa\u09dcা', 'চো\u09aa\u09a1\u09bcা'];
+  await owner.call('space_save_guardian_rule', {
+    p_rule: {
+      id: randomUUID(),
+      spaceId,
+      name: 'No',
+      enabled: true,
+      kind: 'keyword',
+      keywords: [one, 'é'],
+    },
+  });
+  for (const text of [one, other, 'CAFE\u0301'])
+    await expect(say(member, open, text), text).rejects.toThrow('Guardian');
+
+  for (const text of [one, other]) await say(owner, open, text);
+  for (const p_query of [one, other])
+    expect(
+      await member.call('space_search_messages', { p_space: spaceId, p_query, p_from: null }),
+    ).toMatchObject([{ content: other }, { content: one }]);
+
+  const update = (p_patch: object) => owner.call('space_update', { p_space: spaceId, p_patch });
+  await update({ description: one, isDiscoverable: true });
+  for (const p_query of [one, other])
+    expect(await member.call('space_list_discoverable', { p_query })).toMatchObject([
+      { id: spaceId },
+    ]);
+  await update({ isDiscoverable: false });
+});
+
 test('the messages of a large channel follow it, and a deleted account leaves the count right', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id, hidden } = await makeSpace(owner, 'community', member);

@@ -1,3 +1,4 @@
+import { nameMatcher } from '@/core/foldText';
 import type { Flags } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { conversationTitle, splitArchived } from '@/messages/list/conversationRules';
@@ -21,9 +22,9 @@ export function findChats(
   filter: ChatFilter,
   marks: OwnMarks,
 ): ConversationRecord[] {
-  const term = query.trim().toLowerCase();
-  const candidates = term
-    ? conversations.filter((conversation) => namesOf(conversation).some(includes(term)))
+  const isWanted = nameMatcher(query);
+  const candidates = query.trim()
+    ? conversations.filter((conversation) => namesOf(conversation).some((name) => isWanted(name)))
     : splitArchived(conversations).active;
   return candidates.filter((conversation) => passes(conversation, filter, marks));
 }
@@ -37,8 +38,6 @@ function namesOf(conversation: ConversationRecord): string[] {
       : [otherUser?.username ?? ''];
   return [conversationTitle(conversation), ...people];
 }
-
-const includes = (term: string) => (name: string) => name.toLowerCase().includes(term);
 
 function passes(
   conversation: ConversationRecord,

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { FlatList, Text, View } from 'react-native';
+import { nameMatcher } from '@/core/foldText';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
@@ -62,10 +63,9 @@ function ChatChoice({ messages, sending, onForward }: ChatChoiceProps) {
   const [filter, setFilter] = useState('');
 
   const limit = maxForwardTargets(messages);
-  const wanted = filter.trim().toLowerCase();
+  const isWanted = nameMatcher(filter);
   const listed = conversations.filter(
-    (conversation) =>
-      !conversation.hasLeft && conversationTitle(conversation).toLowerCase().includes(wanted),
+    (conversation) => !conversation.hasLeft && isWanted(conversationTitle(conversation)),
   );
 
   return (

@@ -83,15 +83,16 @@ export class AuthRepository {
     return reported(async () => {
       const username = details.username.trim().toLowerCase();
       const email = details.email.trim();
+      const password = normalizePassword(details.password);
       if (!(await this.isUsernameAvailable(username))) {
         // By this very person, when the answer to an earlier try was lost, or its mail.
-        const own = await supabase.auth.signInWithPassword({ email, password: details.password });
+        const own = await supabase.auth.signInWithPassword({ email, password });
         if (own.data.user) return this.completeSession(own.data.user.id, email);
         if (own.error?.code !== 'email_not_confirmed') throw new Error(USERNAME_TAKEN);
       }
       const { data, error } = await supabase.auth.signUp({
         email,
-        password: details.password,
+        password,
         options: { data: { username, display_name: cleanName(details.displayName) } },
       });
       if (error) throw error;
@@ -107,7 +108,10 @@ export class AuthRepository {
   login(email: string, password: string): Promise<AuthResult> {
     return reported(async () => {
       const address = email.trim();
-      const { data, error } = await supabase.auth.signInWithPassword({ email: address, password });
+      const { data, error } = await supabase.auth.signInWithPassword({
+        email: address,
+        password: normalizePassword(password),
+      });
       if (error || !data.user) return failed(friendlyError(error, 'Login failed'));
       return this.completeSession(data.user.id, data.user.email ?? address);
     });
@@ -152,7 +156,7 @@ export class AuthRepository {
   }
 
   async setPassword(password: string): Promise<Outcome> {
-    const { error } = await supabase.auth.updateUser({ password });
+    const { error } = await supabase.auth.updateUser({ password: normalizePassword(password) });
     if (error && error.status !== 500) return outcomeOf(error);
     await clientStorage.removeItem(RECOVERY_KEY);
     if (!error) return { success: true };
@@ -320,6 +324,9 @@ export class AuthRepository {
 }
 
 export const authRepository = new AuthRepository();
+
+/** Keyboards write some letters in two ways. People sign in from any of them. */
+const normalizePassword = (typed: string): string => typed.normalize('NFKC');
 
 const failed = (error: string): AuthResult => ({ success: false, error });
 

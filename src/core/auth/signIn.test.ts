@@ -14,9 +14,9 @@ const LOGGED_OUT =
 const authOf = (device: Device) => device.app.useAuthStore.getState();
 
 /** A new account, signed up on a phone of its own. */
-async function signedUp(name: string) {
+async function signedUp(name: string, password = 'correct horse') {
   const username = `${name}_${crypto.randomUUID().slice(0, 8)}`;
-  const account = { email: `${username}@test.invalid`, password: 'correct horse' };
+  const account = { email: `${username}@test.invalid`, password };
   const phone = new Device();
   await authOf(phone).initialize();
   const details = { ...account, username: ` ${username.toUpperCase()} `, displayName: name };
@@ -44,6 +44,14 @@ test('a phone that dies at any step of a sign-in becomes one device of the accou
   }
   expect(steps).toBeGreaterThan(10);
   expect(await phone.app.authRepository.listDevices()).toHaveLength(steps + 1);
+});
+
+test('a password signs in from a keyboard that writes its letters in another way', async () => {
+  const { account, phone } = await signedUp('asha', 'मेरा कप\u095cा, caf\u00e9');
+  await authOf(phone).logout();
+  expect(await authOf(phone).login(account.email, account.password.normalize('NFD'))).toMatchObject(
+    { success: true },
+  );
 });
 
 test('a sign-up whose answer was lost is completed by the next try', async () => {

@@ -58,7 +58,7 @@ export async function dropSearchIndex(connection: Connection): Promise<void> {
  * Unicode writes some Indic letters in two ways, and keyboards use both. Searches are spelled in
  * its form C; the SQL that this gives spells a column like that.
  */
-function replaceSpellings(): (column: string) => string {
+export function replaceSpellings(): (column: string) => string {
   const spellings = [...letters(0x0900, 0x09ff), ...letters(0x0b80, 0x0c7f)].flatMap((letter) => {
     const wanted = letter.normalize('NFC');
     const others = [letter, letter.normalize('NFD')].filter((other) => other !== wanted);

@@ -1,3 +1,4 @@
+import { foldText } from '@/core/foldText';
 import type { PollCard } from '@/core/storage/messageExt';
 import { MAX_POLL_OPTIONS } from '@/messages/cards/poll';
 
@@ -18,4 +19,4 @@ export const usedOptions = (fields: string[]): string[] =>
   fields.map((text) => text.trim()).filter(Boolean);
 
 export const areDistinct = (options: string[]): boolean =>
-  new Set(options.map((text) => text.toLowerCase())).size === options.length;
+  new Set(options.map(foldText)).size === options.length;

@@ -50,7 +50,10 @@ export class BotRepository {
   readonly #lookUps = new Map<string, Promise<BotInfo | null>>();
 
   async listPublic(query = ''): Promise<BotInfo[]> {
-    const wanted = query.trim().replace(/[%_\\,()]/g, '');
+    const wanted = query
+      .trim()
+      .normalize()
+      .replace(/[%_\\,()]/g, '');
     const listed = supabase.from('bots').select(COLUMNS).eq('is_public', true);
     const found = wanted.length >= 2 ? listed.ilike('name', `%${wanted}%`) : listed;
     const { data } = await found.order('name').limit(DIRECTORY_SIZE).throwOnError();

@@ -42,9 +42,11 @@ test.each([
   ['@रामा से', null],
   ['@राम, सुनो', ['@राम>राम', ', सुनो']],
   ['@a @Ann b', ['@a @Ann>a @Ann', ' b']],
+  // Written on a keyboard that spells the letter in one sign.
+  ['@चोप\u095cा जी', ['@चोप\u0921\u093cा>चोप\u0921\u093cा', ' जी']],
   ['@', null],
 ])('the mentions in %j', (text, expected) => {
-  const names = ['Ann', 'Ann Lee', '', 'Ann', 'राम', 'a @Ann'];
+  const names = ['Ann', 'Ann Lee', '', 'Ann', 'राम', 'a @Ann', 'चोप\u0921\u093cा'];
   const segments = mentionSegments(text, names);
   expect(segments?.map((part) => (part.name ? `${part.text}>${part.name}` : part.text))).toEqual(
     expected ?? undefined,

@@ -1,3 +1,5 @@
+import { foldName, foldText } from '@/core/foldText';
+
 export interface MentionSegment {
   text: string;
   /** Of the person, spelled as in the list of names; plain text has none. */
@@ -22,17 +24,19 @@ export function filterMentionCandidates<Person extends { displayName: string }>(
   query: string,
   limit = 6,
 ): Person[] {
-  const wanted = query.toLowerCase();
+  const wanted = foldText(query);
   const matches = ({ displayName }: Person) => {
-    const name = displayName.toLowerCase();
+    const name = foldName(displayName);
     return name !== '' && [name, ...name.split(/\s+/)].some((part) => part.startsWith(wanted));
   };
   return people.filter(matches).slice(0, limit);
 }
 
 /** Null when nobody of `names` is mentioned. */
-export function mentionSegments(text: string, names: string[]): MentionSegment[] | null {
-  if (!text.includes('@')) return null;
+export function mentionSegments(written: string, names: string[]): MentionSegment[] | null {
+  if (!written.includes('@')) return null;
+  // Names are stored like that, and keyboards may write them in another way.
+  const text = written.normalize();
   // "Ann Lee" is looked for before "Ann".
   const known = [...new Set(names)].filter(Boolean).sort((a, b) => b.length - a.length);
   const segments: MentionSegment[] = [];

@@ -1,4 +1,5 @@
 import { MESSAGE_SELECT } from '@/core/storage/messageRows';
+import { replaceSpellings } from '@/core/storage/searchIndex';
 import type { Value } from '@/platform/storage/database';
 import { tokenize } from './searchRules';
 
@@ -42,9 +43,10 @@ export function buildSearchSql(
   const ftsQuery = buildFtsQuery(query);
   if (!ftsQuery) return null;
   const patterns = fts ? [] : buildLikePatterns(query);
+  const isLike = () => `lower(${replaceSpellings()('m.content')}) LIKE ? ESCAPE '\\'`;
   const found = fts
     ? 'messages_fts f JOIN messages m ON m.rowid = f.rowid WHERE f.messages_fts MATCH ?'
-    : `messages m WHERE ${patterns.map(() => "lower(m.content) LIKE ? ESCAPE '\\'").join(' AND ')}`;
+    : `messages m WHERE ${patterns.map(isLike).join(' AND ')}`;
   return {
     // Chosen first and read then: sorting whole messages would take several times as long.
     sql: `${MESSAGE_SELECT}

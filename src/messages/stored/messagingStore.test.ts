@@ -20,7 +20,7 @@ const found = async (query: string, conversationId?: string) =>
 
 test('a search finds what can be seen, newest first, also without a full-text index', async () => {
   await openAccount(
-    { content: 'At the station, 100%' },
+    { content: 'At the station, 100%, चोप\u095cा' },
     { content: 'Which STATION?', expiresAt: inAnHour, conversationId: 'other' },
     { content: 'station', expiresAt: after(0) },
     { content: 'station', deletedAt: after(0) },
@@ -36,10 +36,11 @@ test('a search finds what can be seen, newest first, also without a full-text in
     await found('station', 'chat'),
     await found('sta, the'),
     await found('100%'),
+    await found('चोप\u0921\u093cा'),
     await found('s'),
     await found('%%'),
   ];
-  const expected = [['1', '0'], ['0'], ['0'], ['0'], [], []];
+  const expected = [['1', '0'], ['0'], ['0'], ['0'], ['0'], [], []];
   expect(await results()).toEqual(expected);
 
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});

@@ -1,3 +1,4 @@
+import { foldText } from '@/core/foldText';
 import { WEB_URL } from '@/core/webUrl';
 import { parseMentions } from './markup';
 
@@ -50,6 +51,6 @@ function breaks(text: string, { kind, keywords, mentionLimit }: GuardianRule): b
 }
 
 function containsAny(text: string, parts: string[]): boolean {
-  const lowered = text.toLowerCase();
-  return parts.some((part) => part !== '' && lowered.includes(part.toLowerCase()));
+  const folded = foldText(text);
+  return parts.some((part) => part !== '' && folded.includes(foldText(part)));
 }

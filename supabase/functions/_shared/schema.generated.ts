@@ -2263,6 +2263,7 @@ export type Database = {
           mention_roles: string[];
           mentions: string[];
           nonce: string | null;
+          normalized_content: string | null;
           objects: string[];
           pinned: boolean;
           reply_to_id: string | null;
@@ -2285,6 +2286,7 @@ export type Database = {
           mention_roles?: string[];
           mentions?: string[];
           nonce?: string | null;
+          normalized_content?: never;
           objects?: string[];
           pinned?: boolean;
           reply_to_id?: string | null;
@@ -2306,6 +2308,7 @@ export type Database = {
           mention_roles?: string[];
           mentions?: string[];
           nonce?: string | null;
+          normalized_content?: never;
           objects?: string[];
           pinned?: boolean;
           reply_to_id?: string | null;
@@ -4228,6 +4231,7 @@ export type Database = {
           mention_roles: string[];
           mentions: string[];
           nonce: string | null;
+          normalized_content: string | null;
           objects: string[];
           pinned: boolean;
           reply_to_id: string | null;

@@ -1,3 +1,4 @@
+import { nameMatcher } from '@/core/foldText';
 import { between } from '../../model/chance';
 import {
   inviteCodeOf,
@@ -74,7 +75,7 @@ export const inviteOperations = (local: LocalSpaces): InviteOperations => ({
   },
 
   async listDiscoverable(query = '') {
-    const isWanted = (text?: string | null) => text?.toLowerCase().includes(query.toLowerCase());
+    const isWanted = nameMatcher(query);
     return Object.values(local.db.spaces)
       .filter((space) => isOpen(space) && (isWanted(space.name) || isWanted(space.description)))
       .map((space) => ({ ...listingOf(space), ...countsOf(local, space) }));

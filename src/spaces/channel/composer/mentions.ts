@@ -1,3 +1,4 @@
+import { foldText, nameMatcher } from '@/core/foldText';
 import type { Translate } from '@/i18n/translate';
 import type { SpaceData } from '../../backend/store/spacesState';
 import { isThread } from '../../model/channel';
@@ -9,7 +10,7 @@ import { memberDisplay } from '../../ui/selectors';
 /** A mention that is being typed. */
 export interface Trigger {
   sign: '@' | '#';
-  /** In lower case. */
+  /** Folded. */
   query: string;
   /** Of the sign. */
   position: number;
@@ -42,7 +43,7 @@ export function triggerAt(text: string, caret: number): Trigger | null {
   if (sign !== '@' && sign !== '#') return null;
   return {
     sign,
-    query: query.toLowerCase(),
+    query: foldText(query),
     position: Math.min(caret, text.length) - query.length - 1,
   };
 }
@@ -52,7 +53,7 @@ export function suggestionsFor(
   { sign, query }: Trigger,
   among: Candidates,
 ): MentionSuggestion[] {
-  const matches = (name = '') => name.toLowerCase().includes(query);
+  const matches = nameMatcher(query);
   const all =
     sign === '#'
       ? channels(t, matches, among)
@@ -60,7 +61,7 @@ export function suggestionsFor(
   return all.slice(0, MAX_SUGGESTIONS);
 }
 
-type Matches = (name?: string) => boolean;
+type Matches = ReturnType<typeof nameMatcher>;
 
 const channels = (t: Translate, matches: Matches, { data }: Candidates): MentionSuggestion[] =>
   data.channels

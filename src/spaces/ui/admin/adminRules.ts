@@ -1,4 +1,5 @@
 import { cutText } from '@/core/cutText';
+import { nameMatcher } from '@/core/foldText';
 import { FOR_ROLE, type PermissionOverwrite, type SpaceChannel } from '../../model/channel';
 import { type ChannelKind, PERMISSION_META, type PermissionMeta } from '../../model/permissionMeta';
 import { has, NONE, P, type PermissionBits, toggle } from '../../model/permissions';
@@ -16,7 +17,7 @@ export const ROLE_COLORS = [
 const MAX_ICON_LENGTH = 4;
 
 export const matches = (query: string, ...texts: (string | undefined)[]): boolean =>
-  texts.some((text) => text?.toLowerCase().includes(query.toLowerCase()));
+  texts.some(nameMatcher(query));
 
 export const roleIconOf = (typed: string): string | null => cutText(typed, MAX_ICON_LENGTH) || null;
 

@@ -1,4 +1,5 @@
 import { alphabet } from '@/contacts/people';
+import { nameMatcher } from '@/core/foldText';
 import { formatBytes } from '@/media/uploadLimit';
 import type { SpaceFile } from '../../model/message';
 
@@ -32,12 +33,13 @@ const ORDERS: Record<FileSort, (a: SpaceFile, b: SpaceFile) => number> = {
 /** A search or a filter looks into every folder. What was shared in a channel lies at the top. */
 export function visibleEntries(entries: SpaceFile[], choice: FileChoice): SpaceFile[] {
   const { folderId, filter, sort } = choice;
-  const words = choice.search.trim().toLowerCase();
+  const isSearch = choice.search.trim() !== '';
+  const isWanted = nameMatcher(choice.search);
   function isShown(entry: SpaceFile): boolean {
-    if (!entry.name.toLowerCase().includes(words)) return false;
+    if (!isWanted(entry.name)) return false;
     if (filter === 'shared') return Boolean(entry.channelId);
     if (filter !== 'all') return kindOf(entry) === filter;
-    return words !== '' || ((!entry.channelId && entry.parentId) || null) === folderId;
+    return isSearch || ((!entry.channelId && entry.parentId) || null) === folderId;
   }
   return entries
     .filter(isShown)

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { beginNewChat } from '@/chat/list/newChat';
+import { nameMatcher } from '@/core/foldText';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
@@ -35,11 +36,12 @@ export function DmList({ style }: { style?: StyleProp<ViewStyle> }) {
     if (chats.conversations.length === 0) void chats.load();
   }, []);
 
-  const wanted = search.trim().toLowerCase();
+  const isSearch = search.trim() !== '';
+  const isWanted = nameMatcher(search);
   const listed = splitArchived(conversations).active.filter((chat) =>
-    conversationTitle(chat).toLowerCase().includes(wanted),
+    isWanted(conversationTitle(chat)),
   );
-  const whyNone = wanted ? 'spaces.dm.noMatch' : 'spaces.dm.empty';
+  const whyNone = isSearch ? 'spaces.dm.noMatch' : 'spaces.dm.empty';
 
   const open = (id: string) =>
     isWide ? openDm(id) : router.navigate({ pathname: '/chat/[id]', params: { id } });
@@ -74,7 +76,7 @@ export function DmList({ style }: { style?: StyleProp<ViewStyle> }) {
         contentContainerStyle={{ paddingBottom: bottom + 8 }}
         ListEmptyComponent={
           <View style={styles.none}>
-            <EmptyArt kind={wanted ? 'search' : 'dms'} size={96} />
+            <EmptyArt kind={isSearch ? 'search' : 'dms'} size={96} />
             <Text style={styles.noneText}>{t(isLoading ? 'spaces.dm.loading' : whyNone)}</Text>
           </View>
         }

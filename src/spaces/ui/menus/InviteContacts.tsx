@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { currentSession } from '@/core/auth/session';
+import { nameMatcher } from '@/core/foldText';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useTx } from '@/i18n/phrases';
 import { type Translate, useT } from '@/i18n/translate';
@@ -52,14 +53,10 @@ export function InviteContacts({ spaceId, spaceName, link }: InviteContactsProps
     if (!isSent) toast(tx("Couldn't send to {{name}}. Try again.", { name: titleOf(t, chat) }));
   }
 
-  const wanted = search.trim().toLowerCase();
+  const isWanted = nameMatcher(search);
   const listed = splitArchived(conversations)
     .active.filter(
-      (chat) =>
-        !chat.hasLeft &&
-        [titleOf(t, chat), chat.otherUser?.username].some((name) =>
-          name?.toLowerCase().includes(wanted),
-        ),
+      (chat) => !chat.hasLeft && (isWanted(titleOf(t, chat)) || isWanted(chat.otherUser?.username)),
     )
     .slice(0, MAX_CHATS);
 
