@@ -181,6 +181,8 @@ test.each([
   ['হয\u09bc', 'হ\u09df'],
   ['হ\u09df', 'হয\u09bc'],
   ['ज\u093c', '\u095bरूर'],
+  ['ਸ\u0a3c', '\u0a36ੇਰ'],
+  ['ಹ\u0ccb', 'ಹ\u0cc6\u0cc2\u0cd5ಗು'],
 ])('searching for %s finds "%s"', async (query, content) => {
   const { service } = newAccount();
   await service.saveMessages([message('1', { content }), message('2', { content: 'x' })]);

@@ -59,13 +59,18 @@ export async function dropSearchIndex(connection: Connection): Promise<void> {
  * its form C; the SQL that this gives spells a column like that.
  */
 export function replaceSpellings(): (column: string) => string {
-  const spellings = [...letters(0x0900, 0x09ff), ...letters(0x0b80, 0x0c7f)].flatMap((letter) => {
+  const spellings = letters(0x0900, 0x0d7f).flatMap((letter) => {
     const wanted = letter.normalize('NFC');
     const others = [letter, letter.normalize('NFD')].filter((other) => other !== wanted);
-    return others.map((other) => [other, wanted]);
+    return others.map((other) => ({ other, wanted }));
   });
+  // A vowel sign of Kannada has three parts, and the first two are another sign.
+  spellings.sort((one, next) => next.other.length - one.other.length);
   return (column) =>
-    spellings.reduce((sql, [other, wanted]) => `replace(${sql}, '${other}', '${wanted}')`, column);
+    spellings.reduce(
+      (sql, { other, wanted }) => `replace(${sql}, '${other}', '${wanted}')`,
+      column,
+    );
 }
 
 const letters = (first: number, last: number): string[] =>
