@@ -28,7 +28,7 @@ export default defineConfig({
   },
   test: {
     globalSetup: './test/globalSetup.ts',
-    reporters: ['minimal', './test/slowestFiles.ts'],
+    reporters: ['minimal', './test/progress.ts', './test/slowestFiles.ts'],
     sequence: { sequencer: ToursFirst },
     projects: [
       {

@@ -1,3 +1,4 @@
+import { realpathSync, statSync } from 'node:fs';
 import { registerHooks } from 'node:module';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -10,6 +11,8 @@ import { botDevice } from './botDevice.ts';
 const { env } = process;
 const token = env.HALU_BOT_TOKEN?.trim();
 if (!token) end('Set HALU_BOT_TOKEN to the token that Halu showed you.');
+if (!/^[\da-f-]{36}:./.test(token))
+  end('HALU_BOT_TOKEN is not a whole token. It has two parts with a colon between them.');
 // Without them, the backend of `npm start`.
 env.EXPO_PUBLIC_SUPABASE_URL ||= 'http://localhost:4258';
 env.EXPO_PUBLIC_SUPABASE_ANON_KEY ||= PUBLIC_KEY;
@@ -21,15 +24,23 @@ try {
   end((error as Error).message);
 }
 
-const program = path.resolve(process.argv[2] ?? path.join(import.meta.dirname, 'example.ts'));
+const program = findProgram(process.argv[2] ?? path.join(import.meta.dirname, 'example.ts'));
 const { href } = pathToFileURL(program);
 const source = await bundleProgram(program);
+// Errors then name the lines of the program, not of the bundle.
+process.setSourceMapsEnabled(true);
 // In memory, so that nothing is left behind, however the bot ends.
 registerHooks({
   load: (url, context, next) =>
     url === href ? { format: 'module', source, shortCircuit: true } : next(url, context),
 });
 await import(href);
+
+/** Node loads a file by its real path, so a symbolic link has to be followed first. */
+function findProgram(file: string): string {
+  if (!statSync(file, { throwIfNoEntry: false })?.isFile()) end(`There is no file ${file}.`);
+  return realpathSync(file);
+}
 
 function end(reason: string): never {
   console.error(reason);

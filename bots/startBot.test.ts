@@ -1,4 +1,4 @@
-import { globSync, mkdtempSync } from 'node:fs';
+import { globSync, mkdtempSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -37,4 +37,20 @@ test('each message is answered once: over a broken line however much later, and 
   run('bots/plainHandler.fixture.ts');
   const answers = ['Milk, please', 'Sugar, please', 'I don’t know /tea. Try /help.'];
   await asha.sees(chat, '/start', greeting, '/tea', 'Milk', 'Sugar', ...answers);
+});
+
+test('an answer that nobody could read is refused, and the error names the line of the program', async () => {
+  const [bela] = await people('bela');
+  const username = `${bela.username}_bot`;
+  const bot = { name: 'Long', username, commands: [], isPublic: false };
+  const { token } = await bela.phone.app.botRepository.create(bot);
+  const folder = mkdtempSync(path.join(tmpdir(), 'halu-bot-'));
+  const link = path.join(folder, 'link.ts');
+  symlinkSync(path.resolve('bots/longAnswer.fixture.ts'), link);
+  const program = (await exampleBot(token, folder))(link);
+  await program.says('is running');
+  const chat = await bela.startsChat({ id: token.split(':')[0] ?? '' });
+  await bela.sends(chat, 'Hello');
+  await program.says('An answer can have up to 5000 characters.');
+  await program.says('bots/longAnswer.fixture.ts:3:38');
 });

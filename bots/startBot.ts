@@ -1,7 +1,7 @@
 import { useAuthStore } from '@/core/auth/authStore';
 import { requireSession } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
-import type { MessageRecord } from '@/core/storage/messageRecord';
+import { MAX_TEXT_LENGTH, type MessageRecord } from '@/core/storage/messageRecord';
 import { userChannel } from '@/core/userChannel';
 import { tx } from '@/i18n/phrases';
 import { startInbox } from '@/messages/inbox';
@@ -31,6 +31,8 @@ export async function startBot(
 
   messageRepository.onReceived((conversationId, results) => {
     const answer: Answer = async (body) => {
+      if (body.length > MAX_TEXT_LENGTH)
+        throw new Error(`An answer can have up to ${MAX_TEXT_LENGTH} characters.`);
       const payload = { t: 'text', body } as const;
       const sent = await messageRepository.send(requireSession(), conversationId, payload);
       if (sent.status === 'failed') throw new Error(sent.refusal ?? 'The answer was not sent.');

@@ -44,13 +44,17 @@ async function start() {
   for a second person   ${second}
   mails and codes       ${backend.address}/mailbox
 `);
-  for (const signal of ['SIGINT', 'SIGTERM'] as const)
-    process.on(signal, async () => {
-      live?.stop();
-      await backend.close();
-      await stopDatabase();
-      process.exit();
-    });
+  // Ctrl+C can arrive as two signals, because npm ends too.
+  let isEnding = false;
+  const end = async () => {
+    if (isEnding) return;
+    isEnding = true;
+    live?.stop();
+    await backend.close();
+    await stopDatabase();
+    process.exit();
+  };
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, end);
 }
 
 /** On a server of the person's own, or on the one that the project brings. */

@@ -1,7 +1,7 @@
 // Makes the folder `dist` for a static host, with the headers that the host has to send and
 // its downloads: npm run build -- [--notes "What is new"] [Android packages of this version]
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import app from '../app.json' with { type: 'json' };
@@ -58,7 +58,10 @@ writeFileSync(path.join(unfinished, 'confirm/index.html'), confirmPage(backend))
 for (const name of HASHED_FOLDERS) writeFileSync(path.join(unfinished, name, '404.html'), '');
 writeMiniAppBridge(unfinished);
 await writeDownloads(unfinished, release);
+const assetLinks = '.well-known/assetlinks.json';
 if (keyFingerprint) writeAssetLinks(keyFingerprint);
+else if (existsSync(path.join(folder, assetLinks)))
+  cpSync(path.join(folder, assetLinks), path.join(unfinished, assetLinks));
 rmSync(folder, { recursive: true, force: true });
 renameSync(unfinished, folder);
 if (release.packages.length === 0)
@@ -73,8 +76,5 @@ function writeAssetLinks(fingerprint: string): void {
   };
   const links = [{ relation: ['delegate_permission/common.handle_all_urls'], target }];
   mkdirSync(path.join(unfinished, '.well-known'), { recursive: true });
-  writeFileSync(
-    path.join(unfinished, '.well-known/assetlinks.json'),
-    JSON.stringify(links, null, 2),
-  );
+  writeFileSync(path.join(unfinished, assetLinks), JSON.stringify(links, null, 2));
 }

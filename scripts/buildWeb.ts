@@ -49,6 +49,7 @@ export async function buildWeb(): Promise<string> {
   const folder = path.join(builds, hashSources());
   if (existsSync(folder)) return folder;
 
+  console.log('Building the app for the browser. The first time, this takes about two minutes.');
   const unfinished = path.join(ROOT, `.cache/web-${process.pid}`);
   try {
     await exportWeb(ROOT, unfinished);

@@ -8,6 +8,8 @@ import ranges from '../assets/fonts/letters.json' with { type: 'json' };
 const subsetFont = createRequire(import.meta.url)('subset-font');
 const PACKAGES = path.join(import.meta.dirname, '../node_modules/@expo-google-fonts');
 const FOLDER = path.join(import.meta.dirname, '../assets/fonts');
+// Part of the built app, as the licence of the fonts asks.
+const LICENCES = path.join(import.meta.dirname, '../public/licences');
 const FAMILIES = [
   ['bricolage-grotesque', 'BricolageGrotesque', ['700Bold', '800ExtraBold']],
   ['geist', 'Geist', ['400Regular', '500Medium', '600SemiBold', '700Bold']],
@@ -24,7 +26,7 @@ const letters = ranges
   .join('');
 
 for (const [home, family, weights] of FAMILIES) {
-  copyFileSync(path.join(PACKAGES, home, 'LICENSE_FONT'), path.join(FOLDER, `${family}-OFL.txt`));
+  copyFileSync(path.join(PACKAGES, home, 'LICENSE_FONT'), path.join(LICENCES, `${family}-OFL.txt`));
   for (const weight of weights) {
     const name = `${family}_${weight}`;
     const whole = readFileSync(path.join(PACKAGES, home, weight, `${name}.ttf`));

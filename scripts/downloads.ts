@@ -27,10 +27,16 @@ export interface Release {
 export function checkRelease({ packages, webUrl = '' }: Release): void {
   if (packages.length === 0) return;
   if (!/^https:\/\/[^/]+\/*$/.test(webUrl.trim()))
-    throw new Error('Packages need EXPO_PUBLIC_WEB_URL: the https address of the host, no path.');
-  for (const file of packages)
-    if (!file.endsWith('.apk') || !statSync(file, { throwIfNoEntry: false })?.size)
-      throw new Error(`${file} is no Android package.`);
+    throw new Error(
+      'Set EXPO_PUBLIC_WEB_URL to the https address of the web host, without a path. The Android packages in this release need it.',
+    );
+  for (const file of packages) {
+    if (!file.endsWith('.apk')) throw new Error(`${file} is not an Android package.`);
+    if (!statSync(file, { throwIfNoEntry: false })?.size)
+      throw new Error(
+        `${file} is missing. Name the Android packages again: npm run build -- path/to/app-release.apk`,
+      );
+  }
   const abis = packages.map(abiOf);
   if (!abis.includes(undefined) || new Set(abis).size < abis.length)
     throw new Error('Give one package for all processors, and at most one more for each.');

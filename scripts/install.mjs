@@ -8,6 +8,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** Installs the packages when they are missing or others than the lock file asks for. */
 export function installPackages() {
+  requireNode();
   if (isInstalled()) return;
   console.log('Installing packages. This takes a minute the first time.');
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
@@ -16,7 +17,9 @@ export function installPackages() {
     stdio: ['ignore', 'ignore', 'inherit'],
     shell: npm.endsWith('.cmd'),
   };
-  const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], options);
+  // By default, npm 9.2 copies our own package instead of linking it, and never finds it installed.
+  const quiet = ['--no-audit', '--no-fund', '--loglevel=error'];
+  const { status } = spawnSync(npm, ['ci', '--install-links=false', ...quiet], options);
   if (status !== 0) process.exit(status ?? 1);
 }
 
@@ -31,12 +34,24 @@ export function runScript(script) {
   });
   // Ctrl+C reaches the program by itself; this process only waits for its end.
   process.on('SIGINT', () => {});
-  process.on('SIGTERM', () => program.kill('SIGTERM'));
-  // When npm is told to end, only the shell between it and this process hears of it.
+  let isEnding = false;
+  const end = () => {
+    if (!isEnding) program.kill('SIGTERM');
+    isEnding = true;
+  };
+  process.on('SIGTERM', end);
+  // npm passes the signal only to the shell between it and this process. That shell then ends.
   const parent = process.ppid;
-  if (process.env.npm_lifecycle_event)
-    setInterval(() => process.ppid === parent || program.kill('SIGTERM'), 500);
+  if (process.env.npm_lifecycle_event) setInterval(() => process.ppid === parent || end(), 500);
   program.on('exit', (code) => process.exit(code ?? 1));
+}
+
+/** With an older Node.js, npm silently leaves out native code that the tests and bots need. */
+function requireNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return;
+  console.error(`Halu needs Node.js 20.19, 22.12 or newer. This is ${process.versions.node}.`);
+  process.exit(1);
 }
 
 function isInstalled() {

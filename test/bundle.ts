@@ -33,7 +33,8 @@ export async function bundleBench(input: string, file: string): Promise<string> 
 }
 
 /** The code of a bot's program, with the parts of the app that it uses. */
-export const bundleProgram = (input: string): Promise<string> => bundle(input, { format: 'esm' });
+export const bundleProgram = (input: string): Promise<string> =>
+  bundle(input, { format: 'esm', sourcemap: 'inline' });
 
 /** Bundles a file for Node, with the same files of `platform/` that the tests load. */
 async function bundle(input: string, output: OutputOptions, plugins: Plugin[] = []) {
