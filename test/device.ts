@@ -21,8 +21,10 @@ const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = cr
 )(bundledApp);
 
 const RECONNECT_MS = 5000;
+/** After which the app gives up a request. */
+const ANSWER_LIMIT_MS = 20_000;
 const LINE_LOST =
-  /fetch failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
+  /fetch failed|network request failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
 /** What happens to be under way when somebody signs out. */
 export const ACCOUNT_GONE =
   /not opened|database is closed|not signed in|permission denied|Unauthorized|could not join|channel error|Network request failed/i;
@@ -96,6 +98,26 @@ export class Device {
       this.#run.fireTimersDueWithin(Number.POSITIVE_INFINITY);
       await new Promise((resolve) => setTimeout(resolve, 20));
     }
+  }
+
+  /**
+   * Does the work while one answer of the server never arrives: the first one for 0. Returns whether
+   * the work asked for that many. A loop until then loses each answer once.
+   */
+  async losesAnswer(index: number, work: () => Promise<unknown>): Promise<boolean> {
+    let requests = 0;
+    let givenUp: Promise<void> | undefined;
+    this.setNetwork((send) => {
+      if (requests++ !== index) return send();
+      givenUp = send()
+        .then(() => new Promise((resolve) => setTimeout(resolve, 20)))
+        .then(() => this.waits(ANSWER_LIMIT_MS));
+      return new Promise(() => {});
+    });
+    await work();
+    this.setNetwork(online);
+    await givenUp;
+    return givenUp !== undefined;
   }
 
   get hasSocket(): boolean {

@@ -112,7 +112,12 @@ export class Run {
       clearTimeout: clear,
       clearInterval: clear,
       fetch: (...request: Parameters<typeof fetch>) =>
-        run.step(() => device.network(() => run.step(() => fetch(...request)))),
+        run.step(() =>
+          unlessAborted(
+            request[1]?.signal,
+            device.network(() => run.step(() => fetch(...request))),
+          ),
+        ),
       Date: class extends Date {
         static override now = now;
         constructor(...at: [number]) {
@@ -138,6 +143,13 @@ export class Run {
 }
 
 export const NO_SOCKETS = new Set([offline, withoutSockets]);
+
+/** Real requests end when they are aborted, also while their answer is held back. */
+const unlessAborted = <T>(signal: AbortSignal | null | undefined, work: Promise<T>): Promise<T> =>
+  new Promise((resolve, reject) => {
+    work.then(resolve, reject);
+    signal?.addEventListener('abort', () => reject(signal.reason));
+  });
 
 /** A new one each time: a shared one would remember all who wait for it. */
 const never = () => new Promise<never>(() => {});

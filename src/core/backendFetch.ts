@@ -41,9 +41,10 @@ export const onEndedToken = (renew: () => Promise<void>): void => {
 export const backendFetch: typeof fetch = async (input, init) => {
   const address = String(input);
   // Coming late, the answer would end the next sign-in with this one.
-  if (address.endsWith('/auth/v1/user')) return askOtherService(input, init);
+  if (address.endsWith('/auth/v1/user'))
+    return fetchInTime(input, { ...init, signal: untilSignOut() });
   if (address.endsWith('grant_type=refresh_token')) return renewToken(input, init);
-  if (address.includes('/auth/v1/')) return countingFromNow(await fetch(input, init));
+  if (address.includes('/auth/v1/')) return countingFromNow(await fetchInTime(input, init));
   const isReading = address.includes('/rest/v1/') && (!isChange(init) || READING.test(address));
   const send = (request = init) =>
     isReading ? inTurn(() => ask(input, request)) : ask(input, request);
@@ -122,7 +123,7 @@ const SESSION_REFUSALS = [400, 401, 403];
  * address, that the plan is used up, that the project is paused. It waits when the service is away.
  */
 const renewToken: typeof fetch = async (input, init) => {
-  const response = await fetch(input, init);
+  const response = await fetchInTime(input, init);
   return response.ok || SESSION_REFUSALS.includes(response.status)
     ? countingFromNow(response)
     : new Response(null, { status: 503 });
@@ -139,27 +140,48 @@ const notSignedIn = () =>
 const askOtherService: typeof fetch = (input, init) =>
   fetch(input, { ...init, signal: init?.signal ?? untilSignOut() });
 
-/** Given up in time, and only here once it has come whole; the answer tells what time it is. */
 const askDatabase: typeof fetch = async (input, init) => {
-  const givingUp = new AbortController();
-  const giveUpIn = (time: number) => setTimeout(() => givingUp.abort(), time);
-  let timer = giveUpIn(ANSWER_LIMIT_MS);
+  const response = await fetchInTime(input, init, READING_LIMIT_MS);
+  const time = Date.parse(response.headers.get('date') ?? '');
+  if (time) noticeServerTime(time);
+  return response;
+};
+
+/**
+ * Returns the response once its whole body was read, and otherwise fails as without a connection.
+ *
+ * @param readingLimitMs for the body. Without it, reading is part of the first limit.
+ */
+async function fetchInTime(
+  input: RequestInfo | URL,
+  init?: RequestInit,
+  readingLimitMs?: number,
+): Promise<Response> {
+  const cancelled = init?.signal;
+  const request = new AbortController();
+  const end = () => request.abort(cancelled?.reason);
+  if (cancelled?.aborted) end();
+  cancelled?.addEventListener('abort', end);
+  let timer = setTimeout(end, ANSWER_LIMIT_MS);
   try {
-    const response = await fetch(input, { ...init, signal: givingUp.signal });
-    clearTimeout(timer);
-    timer = giveUpIn(READING_LIMIT_MS);
-    const time = Date.parse(response.headers.get('date') ?? '');
-    if (time) noticeServerTime(time);
+    const response = await fetch(input, { ...init, signal: request.signal });
+    if (readingLimitMs) {
+      clearTimeout(timer);
+      timer = setTimeout(end, readingLimitMs);
+    }
     const text = await response.text().catch(lostLine);
     response.text = async () => text;
+    response.json = async () => JSON.parse(text);
     return response;
   } catch (error) {
-    // So the client tries again where that is safe.
-    throw givingUp.signal.aborted ? new TypeError('Network request failed') : error;
+    // The client then retries where that is safe.
+    const isTooLate = request.signal.aborted && !cancelled?.aborted;
+    throw isTooLate ? new TypeError('Network request failed') : error;
   } finally {
     clearTimeout(timer);
+    cancelled?.removeEventListener('abort', end);
   }
-};
+}
 
 /** Each runtime has its own words for an answer that breaks off. */
 const lostLine = (cause: unknown) => {

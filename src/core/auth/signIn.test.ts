@@ -120,6 +120,43 @@ test('a phone whose clock was set back sends and gets messages with a new token'
   await bela.sees(chat, 'Where are you?', 'In Lisbon', 'Since when?');
 });
 
+test('a lost answer to the renewal of the sign-in delays messages, but does not stop them', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { clientStorage, SESSION_KEY } = asha.phone.app;
+  const session = JSON.parse(String(await clientStorage.getItem(SESSION_KEY)));
+  await clientStorage.setItem(SESSION_KEY, JSON.stringify({ ...session, expires_at: 1 }));
+
+  const line = holdsAnswers(/grant_type=refresh_token/, 1);
+  asha.phone.setNetwork(line.network);
+  const sent = asha.sends(chat, 'Where are you?');
+  await expect.poll(line.held).toBe(1);
+  asha.phone.waits(20_000);
+  expect(await sent).toMatchObject({ status: 'sent' });
+});
+
+test('whichever answer gets lost, a sign-in ends, and the next one succeeds', async () => {
+  const { account } = await signedUp('asha');
+  const { email, password } = account;
+  let lost = 0;
+  for (let wasLost = true; wasLost; lost++) {
+    const phone = new Device();
+    wasLost = await phone.losesAnswer(lost, () => authOf(phone).login(email, password));
+    expect(await authOf(phone).login(email, password)).toMatchObject({ success: true });
+  }
+  expect(lost).toBeGreaterThan(5);
+});
+
+test('asking for a new password ends when the answer is lost', async () => {
+  const phone = new Device();
+  const ask = async () =>
+    expect(await phone.app.authRepository.sendPasswordReset('a@test.invalid')).toEqual({
+      success: false,
+      error: 'No connection. Check your internet and try again.',
+    });
+  expect(await phone.losesAnswer(0, ask)).toBe(true);
+});
+
 test('a device that is logged out notices it also when its clock was set back', async () => {
   allowWarnings(LOGGED_OUT);
   const { account, phone } = await signedUp('asha');
