@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
+import { FOR_MEMBER } from '@/spaces/model/channel';
+import { NONE, P } from '@/spaces/model/permissions';
 import { desktop, type Visitor } from '../visitor.ts';
 import { member, signedIn, spaceOfTwo } from './channelScenes.ts';
 
@@ -134,6 +136,48 @@ test('the list of channels follows what the others do, and what one is allowed',
 
   await bela.presses('Invite people');
   await bela.sees('You don’t have permission to create invites in this Space.');
+});
+
+test('a channel that an admin adds or deletes never receives what was typed for another one', async () => {
+  const { asha, bela: member, spaceId, channelId } = await spaceOfTwo('community');
+  const bela = await signedIn(member, desktop);
+  await bela.presses('Spaces');
+  const field = (name: string) => bela.page.getByPlaceholder(`Message #${name}`);
+  await field('walks').and(bela.page.locator(':focus')).waitFor();
+  await bela.page.keyboard.type('Meet ');
+
+  const { id: addedId } = await asha.does.createChannel({ spaceId, type: 'text', name: 'alps' });
+  await asha.does.reorderChannels(spaceId, [{ id: addedId, parentId: null, position: 0 }]);
+  await expect
+    .poll(async () => (await bela.page.innerText('body')).match(/^(alps|walks)$/gm)?.[0])
+    .toBe('alps');
+  await bela.page.keyboard.type('me');
+  await bela.page.keyboard.press('Enter');
+  await expect.poll(() => asha.reads(channelId)).toContain('Meet me');
+
+  // While she may only write in a thread beside the channel, she is allowed to write there again.
+  const readsOnly = { id: member.id, allow: NONE, deny: P.SEND_MESSAGES };
+  await asha.does.setOverwrite(channelId, { type: FOR_MEMBER, ...readsOnly });
+  await asha.does.createThread({
+    parentChannelId: channelId,
+    name: 'lunch',
+    content: 'Who cooks?',
+  });
+  await bela.presses('Threads');
+  await bela.page.getByRole('dialog').getByText('lunch').click();
+  await bela.page.getByPlaceholder('Message lunch').and(bela.page.locator(':focus')).waitFor();
+  await field('walks').waitFor({ state: 'detached' });
+  await asha.does.removeOverwrite(channelId, FOR_MEMBER, member.id);
+  await field('walks').waitFor();
+  await bela.page.keyboard.type('I do');
+  expect(await field('walks').inputValue()).toBe('');
+
+  await field('walks').click();
+  await bela.page.keyboard.type('At ');
+  await asha.does.deleteChannel(channelId);
+  await field('alps').waitFor();
+  await bela.page.keyboard.type('nine');
+  expect(await field('alps').inputValue()).toBe('');
 });
 
 test('a community is found by word and category, joined with one press, and tells nobody who looks', async () => {

@@ -138,6 +138,7 @@ function OpenChannel({ channel, ...props }: ChannelViewProps & { channel: SpaceC
       <Composer
         channel={channel}
         inputRef={input}
+        takesFocus={!props.isReplacement}
         replyTo={replyToId ? page.items.find(({ id }) => id === replyToId) : undefined}
         onCancelReply={() => setReplyToId(null)}
         onSent={() => setSentCount(sentCount + 1)}

@@ -13,6 +13,8 @@ export interface ChannelViewProps {
   onSelectChannel?: (channelId: string) => void;
   /** Something lies over it, so nothing in it counts as read. */
   isCovered?: boolean;
+  /** Shown because another channel is gone, in which the person may still be typing. */
+  isReplacement?: boolean;
   /** In a side panel. */
   compactHeader?: boolean;
 }

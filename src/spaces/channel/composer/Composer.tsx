@@ -39,6 +39,8 @@ import { useSecondsUntil } from './useSecondsUntil';
 interface ComposerProps {
   channel: SpaceChannel;
   inputRef: InputRef;
+  /** When the channel opens. Coming back to its screen always takes the focus. */
+  takesFocus: boolean;
   replyTo?: SpaceMessage;
   onCancelReply: () => void;
   onSent: () => void;
@@ -49,7 +51,8 @@ const AFTER_SHEET_MS = 150;
 
 /** Where messages are written, or why they cannot be. */
 export function Composer(props: ComposerProps) {
-  const { id, spaceId, type, locked } = props.channel;
+  const { channel, inputRef, takesFocus } = props;
+  const { id, spaceId, type, locked } = channel;
   const t = useT();
   const S = useS();
   const styles = useStyles();
@@ -58,6 +61,14 @@ export function Composer(props: ComposerProps) {
   const timedOutUntil = useMyMember(spaceId)?.timedOutUntil;
   const endsToday = dayjs(timedOutUntil).isSame(useNow(), 'day');
   const isTimedOut = useIsTimedOut(spaceId, useMyId());
+  const isInFront = useIsFocused();
+  const leavesFocus = useRef(!takesFocus);
+
+  // Not in `Writing`: it also appears when somebody may write again, who may be typing elsewhere.
+  useEffect(() => {
+    if (isInFront && !leavesFocus.current && canHover()) inputRef.current?.focus();
+    leavesFocus.current = false;
+  }, [isInFront, inputRef]);
 
   const needed = isThread(type)
     ? P.SEND_MESSAGES_IN_THREADS | (locked ? P.MANAGE_THREADS : 0n)
@@ -85,7 +96,6 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   const styles = useStyles();
   const box = useRef<ComponentRef<typeof View>>(null);
   const justSubmitted = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const isInFront = useIsFocused();
   const perms = useChannelPerms(spaceId, channelId);
   const enterToSend = useSpacesPrefs((prefs) => prefs.enterToSend);
   const { text, tokensByInsert, attachments, lostPhotos, waitUntil } = useDraft(channelId);
@@ -96,10 +106,6 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   const waitSec = useSecondsUntil(slowmodeSec > 0 ? waitUntil : 0);
   const trigger = triggerAt(text, caret.start);
   const suggestions = useSuggestions(spaceId, trigger, has(perms, P.MENTION_EVERYONE));
-
-  useEffect(() => {
-    if (isInFront && canHover()) inputRef.current?.focus();
-  }, [isInFront, inputRef]);
 
   const isLoaded = useSpacesStore(({ messages }) => {
     const page = messages[channelId];

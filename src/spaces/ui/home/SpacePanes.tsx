@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
@@ -32,8 +32,9 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
   const { width, isWide, isXL } = useLayout();
   const { top } = useSafeAreaInsets();
   const [userId, setUserId] = useState<string | null>(null);
-  const { id: channelId, type } = useSelectedChannel(spaceId) ?? {};
   const isLoaded = useSpacesStore((state) => dataOf(state, spaceId).loaded);
+  const { channel, isReplacement } = useSelectedChannel(spaceId);
+  const { id: channelId, type } = channel ?? {};
   const showsFiles = useSpacesHome((state) => state.filesFor === spaceId);
   const openFiles = useSpacesHome((state) => state.openFiles);
   const prefersMembers = useSpacesPrefs((prefs) => prefs.showMemberList);
@@ -42,6 +43,13 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
   // It may have been deleted since.
   const threadId = useChannel(spaceId, chosenThreadId)?.id;
   const isCovered = !showsFiles && threadId !== undefined && width < BESIDE_WIDTH;
+
+  // A channel that was shown without being chosen is remembered, too. Otherwise a new first channel
+  // would take its place, and receive the rest of what the person is typing.
+  useEffect(() => {
+    if (isWide && isLoaded && channelId)
+      useSpacesStore.getState().setLastChannel(spaceId, channelId);
+  }, [isWide, isLoaded, spaceId, channelId]);
 
   function selectChannel(channel: SpaceChannel) {
     openFiles(null);
@@ -88,6 +96,7 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
                   {...shared}
                   channelId={channelId}
                   isCovered={isCovered}
+                  isReplacement={isReplacement}
                   membersOpen={membersOpen && !threadId}
                   onToggleMembers={() => setMembersOpen(!membersOpen)}
                 />
@@ -141,13 +150,20 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
 const openChannelScreen = ({ spaceId, id: channelId }: SpaceChannel) =>
   router.navigate({ pathname: '/space/[spaceId]/[channelId]', params: { spaceId, channelId } });
 
-/** The one that was open last, or else the first in which one can read. */
-function useSelectedChannel(spaceId: string): SpaceChannel | undefined {
+interface SelectedChannel {
+  channel?: SpaceChannel;
+  /** The channel that was open last is gone. */
+  isReplacement?: boolean;
+}
+
+/** The channel that was open last, or else the first that isn't a voice room. */
+function useSelectedChannel(spaceId: string): SelectedChannel {
   const lastId = useSpacesStore(({ lastChannel }) => lastChannel[spaceId]);
   const last = useChannel(spaceId, lastId);
   const tree = useChannelTree(spaceId);
-  if (last && !isThread(last.type)) return last;
-  return tree.flatMap(({ channels }) => channels).find(({ type }) => !isVoiceLike(type));
+  if (last && !isThread(last.type)) return { channel: last };
+  const channel = tree.flatMap(({ channels }) => channels).find(({ type }) => !isVoiceLike(type));
+  return { channel, isReplacement: lastId !== undefined };
 }
 
 /** Begins anew whenever `source` changes. */
