@@ -76,6 +76,24 @@ test('beside an open chat nothing counts as read that nobody sees; a search lead
   await asha.sees('bela, open profile');
 });
 
+test('in a narrow window, found words are marked in the message, and not in the address', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const [bela] = await people('bela');
+  await writes(bela, asha, 'The tent is in the cellar');
+  await asha.sees('The tent is in the cellar');
+  await asha.fillsIn('Search chats and messages', 'cellar');
+  await asha.page.getByRole('button', { name: /cellar/ }).click();
+  await asha.page.waitForURL(/messageId=/);
+  const words = () => asha.page.getByRole('article').getByText('cellar', { exact: true });
+  await words().waitFor();
+  expect(asha.page.url()).not.toContain('cellar');
+
+  // Addresses of earlier versions have them.
+  await asha.opensHalu(`${new URL(asha.page.url()).pathname}?messageId=1&q=tent`);
+  await asha.page.getByRole('article').getByText('tent', { exact: true }).waitFor();
+});
+
 test('beside the list stands who was found by name, and a group that was left until it is deleted', async () => {
   const asha = await visitor('asha', desktop);
   await asha.signsUp();

@@ -14,7 +14,7 @@ import { UnavailableChat } from '../openChat/UnavailableChat';
 import { holdsMessageIn } from '../openChat/useHeldMessage';
 import { ChatsPane } from './ChatsPane';
 import { NoChatSelected } from './NoChatSelected';
-import { openMessage } from './openMessage';
+import { openMessage, searchFor } from './openMessage';
 
 /** The chat beside the list. */
 interface OpenChat {
@@ -123,7 +123,7 @@ function useOpenChat(isWide: boolean) {
   }>();
   useEffect(() => {
     if (!open) return;
-    setOpenChat(anew({ conversationId: open, messageId, query: q }));
+    setOpenChat(anew({ conversationId: open, messageId, query: q ?? searchFor(messageId) }));
     // So that the same address works again later.
     router.setParams({ open: undefined, messageId: undefined, q: undefined });
   }, [open, messageId, q]);

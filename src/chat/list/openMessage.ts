@@ -1,8 +1,14 @@
 import { router } from 'expo-router';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 
-/** Opens a message in its chat; the words that led to it are marked there. */
-export const openMessage = (conversationId: string, messageId: string, query?: string): void =>
-  router.navigate({
-    pathname: '/chat/[id]',
-    params: { id: conversationId, messageId, ...(query && { q: query }) },
-  });
+/** The search that led to a message, by the message's id. Browsers and web hosts keep what is in an address. */
+const searches = new Map<string, string>();
+onSignedOut(() => searches.clear());
+
+/** Opens a message in its chat, where the searched words are highlighted. */
+export function openMessage(conversationId: string, messageId: string, query = ''): void {
+  searches.set(messageId, query);
+  router.navigate({ pathname: '/chat/[id]', params: { id: conversationId, messageId } });
+}
+
+export const searchFor = (messageId = ''): string | undefined => searches.get(messageId);

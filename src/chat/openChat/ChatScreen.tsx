@@ -1,11 +1,13 @@
 import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
 import { useCallback } from 'react';
 import { useLayout } from '@/ui/useLayout';
+import { searchFor } from '../list/openMessage';
 import { ChatThread } from './ChatThread';
 
 interface ChatParams {
   id: string;
   messageId?: string;
+  /** The search, in addresses of earlier versions. */
   q?: string;
 }
 
@@ -18,14 +20,20 @@ export function ChatScreen() {
   } = useLocalSearchParams<Partial<Record<keyof ChatParams, string>>>();
   const { isWide } = useLayout();
   if (isWide && id) return <BesideList id={id} messageId={messageId} q={q} />;
-  return <ChatThread conversationId={id} jumpMessageId={messageId} jumpQuery={q} />;
+  return (
+    <ChatThread
+      conversationId={id}
+      jumpMessageId={messageId}
+      jumpQuery={q ?? searchFor(messageId)}
+    />
+  );
 }
 
 /** Leaves no address behind that would lead here again. */
-function BesideList({ id, messageId, q = '' }: ChatParams) {
+function BesideList({ id, messageId, q }: ChatParams) {
   useFocusEffect(
     useCallback(() => {
-      const jump = messageId && { messageId, q };
+      const jump = messageId && { messageId, ...(q && { q }) };
       const list = { pathname: '/(tabs)/chats', params: { open: id, ...jump } } as const;
       if (!router.canGoBack()) return router.replace(list);
       router.back();
