@@ -97,8 +97,18 @@ test('a mini app stays on its site, and is refused for good after one "no"', asy
     'http://app.example.com/',
     'upi://pay?pa=x@y',
   ];
+  // The page by itself, a tap on each link, and a screen reader, which presses without a touch.
   expect(await Promise.all(links.map(page.followsLink))).toEqual([true, false, false, false]);
-  await expect.poll(() => handedOut(asha, 'link')).toEqual(['https://other.example.com/']);
+  expect(handedOut(asha, 'link')).toEqual([]);
+  for (const link of links) {
+    await page.isTouched();
+    await page.followsLink(link);
+  }
+  await page.followsLink('https://other.example.com/again');
+  expect(handedOut(asha, 'link')).toEqual(['https://other.example.com/']);
+  asha.system.hasScreenReader = true;
+  await page.followsLink('https://other.example.com/read');
+  await expect.poll(() => handedOut(asha, 'link')).toHaveLength(2);
 
   const ask = () => page.runs('Halu.getUser().catch((error) => error.message)');
   const answers = Promise.all([ask(), ask()]);

@@ -34,6 +34,7 @@ export async function pageInWebView(phone: Phone, patienceMs = 10_000) {
     runs,
     /** Whether it gets microphone, camera, position and "Downloads" where Halu does. */
     hasRightsOfHalu: !system.confined.has(view.tag),
+    isTouched: () => phone.touches(view),
     /** Gives whether the app lets it. */
     followsLink: (url: string) =>
       new Promise<boolean>((resolve) => {

@@ -26,11 +26,8 @@ export function AdFrame({ html, width, height, scale, baseUrl }: AdFrameProps): 
         isLoaded.current = true;
       }}
       // Android asks only about the page itself, never about the frames in it.
-      onShouldStartLoadWithRequest={({ url, navigationType }) => {
-        if (!isLoaded.current && navigationType !== 'click') return true;
-        openInBrowser(url);
-        return false;
-      }}
+      mayLoad={({ navigationType }) => !isLoaded.current && navigationType !== 'click'}
+      onLink={openInBrowser}
       frameStyle={{ width: Math.floor(width * scale), height: Math.floor(height * scale) }}
       style={{
         flex: 0,

@@ -26,11 +26,8 @@ export function GuestPage<Answer>(props: GuestPageProps<Answer>): ReactNode {
       ref={view}
       source={{ uri: url }}
       aria-label={title}
-      onShouldStartLoadWithRequest={({ url: target, isTopFrame }) => {
-        if (isOwnAddress(target)) return true;
-        if (isTopFrame !== false && /^https:\/\//i.test(target)) openLink(target);
-        return false;
-      }}
+      mayLoad={({ url: target }) => isOwnAddress(target)}
+      onLink={(target) => /^https:\/\//i.test(target) && openLink(target)}
       injectedJavaScriptBeforeContentLoaded={script}
       onMessage={async ({ nativeEvent }) => {
         const answer = isOwnAddress(nativeEvent.url) ? await onMessage(nativeEvent.data) : null;

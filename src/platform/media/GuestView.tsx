@@ -6,21 +6,36 @@ import {
   useRef,
   useState,
 } from 'react';
-import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { AccessibilityInfo, type StyleProp, View, type ViewStyle } from 'react-native';
 import WebView from 'react-native-webview';
 import { HaluDevice, nativeView } from '../haluDevice';
+import { steadyNow } from '../system/steadyClock';
 
-interface GuestViewProps extends ComponentProps<typeof WebView> {
+type Navigation = Parameters<
+  NonNullable<ComponentProps<typeof WebView>['onShouldStartLoadWithRequest']>
+>[0];
+
+interface GuestViewProps
+  extends Omit<ComponentProps<typeof WebView>, 'onShouldStartLoadWithRequest'> {
   ref?: Ref<WebView<object>>;
   frameStyle: StyleProp<ViewStyle>;
+  /** Whether an address may be shown in this view. */
+  mayLoad(navigation: Navigation): boolean;
+  /** Opens any other address outside. Only called for what the person did, never for the page alone. */
+  onLink(url: string): void;
 }
+
+/** As long as a page may need to react to a tap. */
+const TOUCH_LIFE_MS = 2000;
 
 /**
  * A web view for somebody else's page. The package has no setting that keeps a page from what Halu
  * itself may use, so the page gets in only after our Kotlin has taken that away.
  */
-export function GuestView({ frameStyle, source, onLoadEnd, ...props }: GuestViewProps): ReactNode {
+export function GuestView(props: GuestViewProps): ReactNode {
+  const { frameStyle, source, onLoadEnd, mayLoad, onLink, ...others } = props;
   const frame = useRef<ComponentRef<typeof View>>(null);
+  const touchedAt = useRef(Number.NEGATIVE_INFINITY);
   const [isConfined, setConfined] = useState(false);
 
   async function confine() {
@@ -32,10 +47,33 @@ export function GuestView({ frameStyle, source, onLoadEnd, ...props }: GuestView
     }
   }
 
+  /** A screen reader presses links without touching them. */
+  async function followLink(url: string) {
+    const wasTouched = steadyNow() - touchedAt.current < TOUCH_LIFE_MS;
+    // One touch opens one page.
+    touchedAt.current = Number.NEGATIVE_INFINITY;
+    if (wasTouched || (await AccessibilityInfo.isScreenReaderEnabled())) onLink(url);
+  }
+
+  function noteTouch() {
+    touchedAt.current = steadyNow();
+  }
+
   return (
-    <View ref={frame} collapsable={false} style={[CLIPPED, frameStyle]}>
+    <View
+      ref={frame}
+      collapsable={false}
+      onTouchStart={noteTouch}
+      onTouchEnd={noteTouch}
+      style={[CLIPPED, frameStyle]}
+    >
       <WebView
-        {...props}
+        {...others}
+        onShouldStartLoadWithRequest={(navigation) => {
+          if (mayLoad(navigation)) return true;
+          if (navigation.isTopFrame !== false) void followLink(navigation.url);
+          return false;
+        }}
         // What this list lacks, the package hands to other apps unasked, whatever its scheme.
         originWhitelist={EVERYWHERE}
         incognito
