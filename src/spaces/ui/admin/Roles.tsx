@@ -13,8 +13,8 @@ import { Pill } from '../kit/Pill';
 import { SectionLabel } from '../kit/SectionLabel';
 import { roleInk, useS } from '../kit/tokens';
 import { useBasePerms, useMyMember, useSpaceData } from '../selectors';
-import { moveRole, run } from './adminActions';
-import { matches, ROLE_COLORS } from './adminRules';
+import { createRole, moveRole } from './adminActions';
+import { matches } from './adminRules';
 import { useAdminStyles } from './adminStyles';
 import { RoleEditor } from './RoleEditor';
 import { SectionPage } from './SectionPage';
@@ -36,12 +36,8 @@ export function Roles({ space }: { space: Space }) {
     (role.id === space.id ? mayCreate : canManageRole(me, role, { space, roles, channels }));
 
   async function create() {
-    const role = {
-      name: t('spaces.set.newRole'),
-      color: ROLE_COLORS[Math.floor(Math.random() * 10)],
-    };
     setCreating(true);
-    setOpenId((await run((backend) => backend.createRole(space.id, role)))?.id);
+    setOpenId((await createRole(space.id, t('spaces.set.newRole')))?.id);
     setCreating(false);
   }
 

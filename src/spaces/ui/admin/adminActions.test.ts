@@ -2,13 +2,14 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { toggled } from '@/core/toggled';
 import { seed } from '../../backend/local/demo/seed';
 import { createLocalSpacesBackend } from '../../backend/local/localSpacesBackend';
-import type { SpacesBackend } from '../../backend/spacesBackend';
+import type { RolePatch, SpacesBackend } from '../../backend/spacesBackend';
 import { spaceUserOf } from '../../backend/startSpaces';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { GuardianRule } from '../../model/guardian';
 import { rankedRoles } from '../../model/permissionRules';
+import type { SpaceRole } from '../../model/space';
 import { dataOf, memberOf } from '../selectors';
-import { changeRule, moveRole, setHoldsRole } from './adminActions';
+import { changeRule, createRole, moveRole, setHoldsRole } from './adminActions';
 import { roleIconOf } from './adminRules';
 
 const store = useSpacesStore.getState;
@@ -70,6 +71,21 @@ test('quick presses and a failed load make one rule, on which each builds', asyn
   backend.listGuardianRules.mockRejectedValueOnce(new Error('offline'));
   await exempts('drivers');
   expect([...rules.values()]).toMatchObject([{ exemptRoleIds: ['cooks', 'guides'] }]);
+});
+
+test('a role that was not created keeps its colour, by which the server recognises a retry', async () => {
+  // Each colour that is drawn is a new one.
+  let drawn = 0;
+  vi.spyOn(Math, 'random').mockImplementation(() => (drawn++ % 10) / 10);
+  const create = vi.fn(async (_: string, role: RolePatch) => role as SpaceRole);
+  useSpacesStore.setState({
+    run: (operation) => operation(Object({ createRole: create })).catch(() => undefined),
+  });
+  create.mockRejectedValueOnce(new Error('offline'));
+  for (let i = 0; i < 3; i++) await createRole('valley', 'New role');
+  const [lost, retried, another] = create.mock.calls.map(([, role]) => role);
+  expect(retried).toEqual(lost);
+  expect(another).not.toEqual(lost);
 });
 
 test.each([

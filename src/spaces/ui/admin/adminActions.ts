@@ -13,7 +13,7 @@ import { DEFAULT_MENTION_LIMIT, type GuardianKind, type GuardianRule } from '../
 import { rankedRoles } from '../../model/permissionRules';
 import type { SpaceMember, SpaceRole } from '../../model/space';
 import { channelOf, dataOf, memberOf } from '../selectors';
-import { type Bits, movedBy, type OverwriteTarget, overwriteFor } from './adminRules';
+import { type Bits, movedBy, type OverwriteTarget, overwriteFor, ROLE_COLORS } from './adminRules';
 
 type Operation<Result = unknown> = (backend: SpacesBackend) => Promise<Result>;
 
@@ -59,6 +59,17 @@ export const saveRole = ({ id, spaceId }: SpaceRole, patch: RolePatch, successTe
     ),
     successText,
   );
+
+const randomColor = () => ROLE_COLORS[Math.floor(Math.random() * 10)];
+/** Changes only after a role was created. A retry with another colour would create a second role. */
+let nextColor = randomColor();
+
+export async function createRole(spaceId: string, name: string) {
+  const role = { name, color: nextColor };
+  const created = await run((backend) => backend.createRole(spaceId, role));
+  if (created) nextColor = randomColor();
+  return created;
+}
 
 /** By one place: -1 is up. */
 export function moveRole({ id, spaceId }: SpaceRole, step: -1 | 1) {
