@@ -11,14 +11,25 @@ let countedFrom = 0;
 /** Messages expire by this time: a phone whose clock is wrong loses none and keeps none. */
 export const serverNow = (): number => Date.now() + (aheadMs ?? 0);
 
-/** Not any more once the device's clock was set: then the next answer tells. */
-export const isServerTimeKnown = (): boolean =>
-  aheadMs !== null && Math.abs(startOfCount() - countedFrom) < INACCURACY_MS;
+/** The device's clock was set after the last answer of the backend. The next answer corrects it. */
+export const wasClockSet = (): boolean =>
+  aheadMs !== null && Math.abs(startOfCount() - countedFrom) >= INACCURACY_MS;
+
+export const isServerTimeKnown = (): boolean => aheadMs !== null && !wasClockSet();
+
+const listeners = new Set<() => void>();
+
+/** Calls the listener at the first answer of the backend, and at the first one after the device's clock was set. */
+export function onServerTimeKnown(listener: () => void): void {
+  listeners.add(listener);
+}
 
 export function noticeServerTime(time: number): void {
+  const wasKnown = isServerTimeKnown();
   const difference = time - Date.now();
   aheadMs = Math.abs(difference) > INACCURACY_MS ? difference : 0;
   countedFrom = startOfCount();
+  if (!wasKnown) for (const listener of listeners) listener();
 }
 
 const startOfCount = (): number => Date.now() - steadyNow();

@@ -252,7 +252,6 @@ test('what is over while the clock is being set is deleted once the server has t
   await storedOn(bela, `UPDATE messages SET expires_at = '${aMinuteAgo}'`);
   await bela.chats.refreshLocal();
   await bela.phone.app.supabase.from('blocks').select();
-  bela.phone.waits(5000);
   await expect.poll(() => countMessages(bela)).toBe(0);
 });
 

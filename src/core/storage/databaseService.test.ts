@@ -154,7 +154,6 @@ test('an expired message leaves nothing behind, neither text nor edits', async (
       ],
     ),
   );
-  expect(await service.getNextExpiry()).toBe(anHourAgo);
   expect(await service.purgeExpired()).toBe(1);
   expect(await service.getNextExpiry()).toBe(inAnHour);
   expect(await found(service, 'secretword')).toEqual([]);

@@ -284,11 +284,11 @@ export class DatabaseService {
   }
 
   /**
-   * Gives the number of messages that had expired. Hidden ones wait for an answer of the backend: by
-   * a wrong clock, messages would be lost that are still to be seen.
+   * Returns how many expired messages were deleted: none before the backend has told the time, because
+   * a wrong clock would delete messages too early. The demo has no backend and uses the device's clock.
    */
-  async purgeExpired(): Promise<number> {
-    if (!isServerTimeKnown()) return 0;
+  async purgeExpired({ isDemo = false } = {}): Promise<number> {
+    if (!isServerTimeKnown() && !isDemo) return 0;
     const count = await this.#transaction('purgeExpired', 0, async (connection) => {
       const at = now();
       // Edits hold the message's text, too.
@@ -312,11 +312,11 @@ export class DatabaseService {
     if (this.isOpen) await this.safe('emptyLog', undefined, ({ execute }) => execute(EMPTY_LOG));
   }
 
-  /** When the next message disappears, or was to: one that is over can still wait to be purged. */
+  /** When the next message disappears. */
   getNextExpiry(): Promise<string | null> {
     return this.safe('getNextExpiry', null, async (database) => {
-      const sql = 'SELECT min(expires_at) AS at FROM messages WHERE expires_at IS NOT NULL';
-      const next = await database.first<{ at: string | null }>(sql);
+      const sql = 'SELECT min(expires_at) AS at FROM messages WHERE expires_at > ?';
+      const next = await database.first<{ at: string | null }>(sql, [now()]);
       return next?.at ?? null;
     });
   }

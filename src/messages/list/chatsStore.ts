@@ -3,7 +3,7 @@ import { currentSession, isSignedIn, realSession } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import { coalesced } from '@/core/coalesced';
 import { optimistic } from '@/core/optimistic';
-import { serverNow } from '@/core/serverClock';
+import { isServerTimeKnown, onServerTimeKnown, serverNow } from '@/core/serverClock';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
@@ -50,8 +50,6 @@ type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
 
 /** Of a timer. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1;
-/** What is over stays until the server has told the time. */
-const PURGE_AGAIN_MS = 5000;
 /** Doubled each time, so that a backend in trouble is not kept there. */
 const FIRST_RETRY_MS = 5000;
 const LONGEST_RETRY_MS = 5 * 60_000;
@@ -175,6 +173,7 @@ onSignedOut(() => {
   clearTimeout(nextRefresh);
   clearTimeout(nextLoad);
   nextLoad = undefined;
+  isPurgeDue = false;
   work = newWork();
 });
 
@@ -241,12 +240,19 @@ async function catchUp(): Promise<void> {
 
 /** When the next message disappears. */
 let nextRefresh: ReturnType<typeof setTimeout> | undefined;
+/** Expired messages are only hidden until the server's time is known. */
+let isPurgeDue = false;
+onServerTimeKnown(() => {
+  if (isPurgeDue) void useChatsStore.getState().refreshLocal();
+});
 
 async function refresh(): Promise<void> {
   const session = currentSession();
   if (!session) return;
   const expired = await messagingStore.getMedia();
-  if ((await databaseService.purgeExpired()) > 0) void mediaRepository.sweepCache(expired);
+  if (!isSignedIn(session.userId)) return;
+  isPurgeDue = !session.isDemo && !isServerTimeKnown();
+  if ((await databaseService.purgeExpired(session)) > 0) void mediaRepository.sweepCache(expired);
   const { conversations: before } = useChatsStore.getState();
   const refreshed = await conversationRepository.withLocalState(before, session.userId);
   if (!isSignedIn(session.userId)) return;
@@ -274,8 +280,8 @@ async function refresh(): Promise<void> {
   const nextExpiry = toMillis(await databaseService.getNextExpiry());
   clearTimeout(nextRefresh);
   if (Number.isNaN(nextExpiry) || !isSignedIn(session.userId)) return;
-  const left = nextExpiry - serverNow();
-  const wait = left > 0 ? Math.min(left, LONGEST_WAIT_MS) : PURGE_AGAIN_MS;
+  // An answer of the server can move the time back or forth in between.
+  const wait = Math.max(0, Math.min(nextExpiry - serverNow(), LONGEST_WAIT_MS));
   nextRefresh = setTimeout(useChatsStore.getState().refreshLocal, wait);
 }
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { Device } from '../../../test/device';
-import { remembers, storedOn } from '../../../test/history';
+import { countMessages, remembers, storedOn } from '../../../test/history';
 import { offline, online } from '../../../test/network';
-import { people } from '../../../test/person';
+import { people, person } from '../../../test/person';
 import { allowWarnings } from '../../../test/warnings';
 import { after, messageWith } from '../message.fixture';
 
@@ -282,6 +282,44 @@ test('a message disappears on both sides when its time is over, also from open s
     await somebody.seesInList(chat, { lastMessage: { messageType: 'system' } });
   expect(asha.messages.chats[chat]?.messages).toHaveLength(1);
   expect(bela.messages.chats[chat]?.messages).toHaveLength(1);
+});
+
+test('without a connection, expired messages leave the open chat, and are deleted once the time is known', async () => {
+  const [asha, bela] = [await person('asha'), await person('bela')];
+  const chat = await asha.startsChat(bela);
+  await asha.messages.setTimer(chat, 3600);
+  await asha.sends(chat, 'for an hour');
+  asha.phone.setNetwork(offline);
+  await asha.restarts();
+  await asha.opens(chat).catch(() => {});
+  await asha.sees(chat, 'Disappearing messages: 1 hour', 'for an hour');
+  asha.phone.clockAheadMs = 2 * 3_600_000;
+  await asha.chats.refreshLocal();
+  await asha.sees(chat, 'Disappearing messages: 1 hour');
+  expect(await countMessages(asha)).toBe(2);
+
+  await storedOn(asha, `UPDATE messages SET expires_at = '2020-01-01T00:00:00.000Z'`);
+  asha.phone.setNetwork(online);
+  await asha.phone.app.supabase.from('blocks').select();
+  await expect.poll(() => countMessages(asha)).toBe(0);
+});
+
+test('in the demo, expired messages are deleted by the clock of the device', async () => {
+  const phone = new Device();
+  const { useAuthStore, useChatsStore, useMessagesStore, databaseService } = phone.app;
+  useAuthStore.getState().loginAsDemo();
+  await useChatsStore.getState().load();
+  const chat = useChatsStore.getState().conversations[0]?.id ?? '';
+  const { open, setTimer, send } = useMessagesStore.getState();
+  await open(chat);
+  await setTimer(chat, 3600);
+  const { id } = await send(chat, { t: 'text', body: 'for an hour' });
+  const isShown = () =>
+    useMessagesStore.getState().chats[chat]?.messages.some((message) => message.id === id);
+  expect(isShown()).toBe(true);
+  phone.clockAheadMs = 2 * 3_600_000;
+  await useChatsStore.getState().refreshLocal();
+  expect([isShown(), await databaseService.getMessage(id)]).toEqual([false, null]);
 });
 
 test('a jump far back goes on in both directions, and writing leads back to the newest', async () => {

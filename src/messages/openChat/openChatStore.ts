@@ -6,7 +6,7 @@ import {
   type SessionSnapshot,
 } from '@/core/auth/session';
 import type { LiveTopic } from '@/core/liveTopic';
-import { isServerTimeKnown, serverNow } from '@/core/serverClock';
+import { serverNow, wasClockSet } from '@/core/serverClock';
 import { mayBroadcastTyping } from '@/core/settings/privacyRules';
 import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
@@ -387,7 +387,8 @@ selfSync.onStarsChanged((items) => showStars(new Map(items.map(({ id, s }) => [i
 // The list is worked out anew when a message disappears.
 useChatsStore.subscribe(() => {
   const session = currentSession();
-  if (!session || !isServerTimeKnown()) return;
+  // Before the first answer of the backend, the device's clock is good enough to hide messages.
+  if (!session || (wasClockSet() && !session.isDemo)) return;
   const now = new Date(serverNow()).toISOString();
   for (const [conversationId, { messages }] of Object.entries(useMessagesStore.getState().chats)) {
     const expired = messages.filter(({ expiresAt }) => expiresAt && expiresAt <= now);
