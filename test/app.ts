@@ -67,6 +67,11 @@ export { rememberEmoji, useRecentEmoji } from '@/media/pickers/emoji/recentEmoji
 export { gifService } from '@/media/pickers/gifs/gifService';
 export { stickerService } from '@/media/pickers/stickers/stickerService';
 export { useStickerStore } from '@/media/pickers/stickers/stickerStore';
+export {
+  forgetStoredRecordings,
+  keepRecording,
+  keptRecordings,
+} from '@/media/voice/keptRecordings';
 export { serverTypeFor } from '@/messages/format/payload';
 export { useChatsStore } from '@/messages/list/chatsStore';
 export { conversationRepository } from '@/messages/list/conversationRepository';

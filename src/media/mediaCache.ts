@@ -75,6 +75,10 @@ export const mediaCache = {
   recordingsOf: (userId: string, conversationId: string): Folder =>
     recordings.folder(plainName(userId)).folder(plainName(conversationId)),
 
+  /** One for each chat. */
+  recordingFoldersOf: (userId: string): Folder[] =>
+    recordings.folder(plainName(userId)).list().folders,
+
   forgetRecordings: (userId: string, conversationId: string): Promise<void> =>
     trying('forgetRecordings', () => mediaCache.recordingsOf(userId, conversationId).delete()),
 

@@ -37,6 +37,8 @@ export interface PickedMedia {
   waveform?: number[];
   /** A ready-made preview. */
   thumb?: string;
+  /** Of the message that it becomes, where that is known beforehand. */
+  messageId?: string;
 }
 
 interface Watched {

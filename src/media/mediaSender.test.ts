@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { offline, online } from '../../test/network';
@@ -58,11 +60,37 @@ test('a recording is there until its message is stored', async () => {
   expect(fileAt(recording.uri).exists).toBe(false);
 });
 
+test('waiting recordings keep their order, and one whose message is stored is dropped', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const { keepRecording, keptRecordings, forgetStoredRecordings } = asha.phone.app;
+  const ids = ['c', 'a', 'b'].map((letter) => letter + randomUUID().slice(1));
+  const keeps = async (id = '') => keepRecording(chat, { ...(await records(asha)), id });
+  const waiting = () => keptRecordings(chat).map(({ id }) => id);
+  const first = await keeps(ids[0]);
+  await speaks(asha, chat, first);
+  // As if the app had ended before the file was deleted.
+  for (const id of ids) {
+    await keeps(id);
+    await setTimeout(5);
+  }
+  expect(waiting()).toEqual(ids);
+  await forgetStoredRecordings();
+  expect(waiting()).toEqual(ids.slice(1));
+});
+
 async function records({ phone }: Person): Promise<VoiceRecording> {
   const note = phone.app.documentFolder.file('recording');
   await note.write(WORDS);
   const waveform = [0, 100, 40];
-  return { uri: note.uri, mimeType: 'audio/mp4', durationMs: 1500, waveform, size: note.size };
+  return {
+    id: randomUUID(),
+    uri: note.uri,
+    mimeType: 'audio/mp4',
+    durationMs: 1500,
+    waveform,
+    size: note.size,
+  };
 }
 
 function speaks(

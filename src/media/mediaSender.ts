@@ -28,18 +28,23 @@ export async function sendMediaMessage(
     fileAt(uri)
       .delete()
       .catch(() => {});
-  return useMessagesStore
-    .getState()
-    .send(
-      conversationId,
-      { t: 'media', kind, media, caption: caption || undefined },
-      { mediaId: media.mediaId, localUri, replyTo, onStored: isOurs ? dropOriginal : undefined },
-    );
+  return useMessagesStore.getState().send(
+    conversationId,
+    { t: 'media', kind, media, caption: caption || undefined },
+    {
+      id: picked.messageId,
+      mediaId: media.mediaId,
+      localUri,
+      replyTo,
+      onStored: isOurs ? dropOriginal : undefined,
+    },
+  );
 }
 
-export const voiceRecordingToMedia = (recording: VoiceRecording): PickedMedia => ({
+export const voiceRecordingToMedia = ({ id, ...recording }: VoiceRecording): PickedMedia => ({
   ...recording,
   kind: 'voice',
+  messageId: id,
 });
 
 /** Remembers, on this device only, that a received voice note was heard. */

@@ -6,6 +6,7 @@ import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { userChannel } from '@/core/userChannel';
 import { followDepartures } from '@/groups/groupSync';
+import { forgetStoredRecordings } from '@/media/voice/keptRecordings';
 import { startInbox } from '@/messages/inbox';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { closeAllConversationChannels } from '@/messages/openChat/openChatStore';
@@ -38,6 +39,7 @@ export function startAccountServices(
   });
   void useMuteStore.getState().load();
   void forgetStoredTexts();
+  void forgetStoredRecordings();
   const endForeground = onForegroundChange((inForeground) => {
     if (!inForeground) return;
     void loadPrivacySettings();

@@ -1,9 +1,11 @@
 import { currentSession } from '@/core/auth/session';
-import { randomUUID } from '@/platform/crypto/random';
+import { databaseService } from '@/core/storage/databaseService';
 import { forAccount } from '../accountFiles';
 import { mediaCache } from '../mediaCache';
 
 export interface VoiceRecording {
+  /** Of the message that it becomes. A recording that is sent again adds no second message. */
+  id: string;
   /** The file is the receiver's to move or delete. */
   uri: string;
   mimeType: string;
@@ -24,21 +26,32 @@ export const keepRecording = (
     return { ...recording, uri: file.uri };
   });
 
+/** The oldest first. */
 export function keptRecordings(conversationId: string): VoiceRecording[] {
   const session = currentSession();
   if (!session) return [];
   const { files } = mediaCache.recordingsOf(session.userId, conversationId).list();
-  return files.map(({ name, uri, size }) => ({ ...describedBy(name), uri, size }));
+  return files
+    .sort((one, other) => one.modifiedAt - other.modifiedAt)
+    .map(({ name, uri, size }) => ({ ...describedBy(name), uri, size }));
+}
+
+/** The app can end after a message was stored and before its recording was deleted. */
+export async function forgetStoredRecordings(): Promise<void> {
+  const session = currentSession();
+  const folders = session ? mediaCache.recordingFoldersOf(session.userId) : [];
+  for (const file of folders.flatMap((folder) => folder.list().files))
+    if (await databaseService.getMessage(describedBy(file.name).id)) await file.delete();
 }
 
 /** All that the message has to say stands in the name, so a recording is there as a whole or not at all. */
-function nameOf({ durationMs, waveform, mimeType }: VoiceRecording): string {
+function nameOf({ id, durationMs, waveform, mimeType }: VoiceRecording): string {
   const bars = waveform.map((bar) => bar.toString(16).padStart(2, '0')).join('');
-  return [randomUUID(), durationMs, bars, mimeType.replace('audio/', '')].join('.');
+  return [id, durationMs, bars, mimeType.replace('audio/', '')].join('.');
 }
 
 function describedBy(name: string) {
-  const [, durationMs, bars = '', type] = name.split('.');
+  const [id = '', durationMs, bars = '', type] = name.split('.');
   const waveform = (bars.match(/../g) ?? []).map((bar) => Number.parseInt(bar, 16));
-  return { durationMs: Number(durationMs), waveform, mimeType: `audio/${type}` };
+  return { id, durationMs: Number(durationMs), waveform, mimeType: `audio/${type}` };
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { onSignedOut } from '@/core/auth/signOutSteps';
+import { forgetStoredRecordings } from './keptRecordings';
 import { createVoiceRecorder, type VoiceRecorder, type VoiceRecorderState } from './voiceRecorder';
 
 /** By conversation: what is on its way when a chat is left comes back to it if it fails. */
@@ -14,7 +15,7 @@ export function useVoiceRecorder(
   const [voice] = useState(() => recorderOf(conversationId));
   useEffect(() => voice.setState({ onRecorded, onError }), [voice, onRecorded, onError]);
   useEffect(() => {
-    voice.getState().recover();
+    void forgetStoredRecordings().then(voice.getState().recover);
     return () => {
       if (voice.getState().status !== 'kept') void voice.getState().cancel();
     };

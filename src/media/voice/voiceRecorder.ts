@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand';
 import { tx } from '@/i18n/phrases';
+import { randomUUID } from '@/platform/crypto/random';
 import { callHolds, NOT_DURING_A_CALL } from '@/platform/media/callHold';
 import { askForMicrophone, recordSound, type SoundRecording } from '@/platform/media/soundRecorder';
 import { whenInterrupted } from '@/platform/media/whenInterrupted';
@@ -84,7 +85,8 @@ export function createVoiceRecorder(conversationId: string): VoiceRecorder {
       recording = undefined;
       if (sound && isKept) {
         const waveform = downsampleWaveform(measured);
-        const recorded = { ...sound, durationMs, waveform, size: fileAt(sound.uri).size };
+        const { size } = fileAt(sound.uri);
+        const recorded = { id: randomUUID(), ...sound, durationMs, waveform, size };
         return keepRecording(conversationId, recorded).catch((error) => {
           console.warn('[voice] not kept:', error);
           return recorded;
