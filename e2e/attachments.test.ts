@@ -99,25 +99,43 @@ test('what could not be uploaded is sent again', async () => {
   asha.errors.length = 0;
 });
 
-test('a voice message that was not sent waits in its chat, also for a new page', async () => {
+test('a voice message that was not sent waits in its chat while the person types, also after a reload', async () => {
   const [asha, bela] = await twoInAChat();
-  await allowsMicrophone(asha);
-  await asha.presses('Record voice message');
-  await hasRecorded(asha);
-  await asha.page.context().setOffline(true);
-  await asha.presses('Send voice message');
-  await asha.sees('Upload failed');
-  await asha.presses('Cancel');
-  await asha.sees('Send voice message');
+  await allowsMicrophone(bela);
+  await bela.presses('Record voice message');
+  await hasRecorded(bela);
+  await bela.page.context().setOffline(true);
+  await bela.presses('Send voice message');
+  await bela.sees('Upload failed');
+  await bela.presses('Cancel');
+  await bela.sees('Send voice message');
   // On a phone it is the back key, with which people leave a chat.
-  await asha.page.keyboard.press('Escape');
-  await asha.page.context().setOffline(false);
-  await asha.opensHalu();
-  await asha.opensChat('bela');
-  await asha.presses('Send voice message');
-  await bela.sees('Play voice message');
-  await asha.page.getByRole('timer').waitFor({ state: 'detached' });
-  asha.errors.length = 0;
+  await bela.page.keyboard.press('Escape');
+  await bela.page.context().setOffline(false);
+
+  const waiting = bela.page.getByLabel('Send voice message');
+  const field = bela.page.getByLabel('Message', { exact: true });
+  async function writes(text: string) {
+    await waiting.waitFor();
+    await field.and(bela.page.locator(':focus')).waitFor();
+    // A finger, which has no keyboard yet, reaches the field below the recording.
+    await field.click({ trial: true });
+    await bela.page.keyboard.type(` ${text}`);
+    await waiting.waitFor({ state: 'detached' });
+    // The recording takes the place of "Send", where the second click falls.
+    await bela.page.getByRole('button', { name: 'Send', exact: true }).dblclick();
+    await asha.sees(text);
+  }
+  await writes('on my way');
+  await bela.page.setViewportSize({ width: 390, height: 800 });
+  await bela.page.reload();
+  await bela.opensChat('asha');
+  await writes('see you');
+  expect(await asha.page.getByLabel('Play voice message').count()).toBe(0);
+  await bela.presses('Send voice message');
+  await asha.sees('Play voice message');
+  await bela.page.getByRole('timer').waitFor({ state: 'detached' });
+  bela.errors.length = 0;
 });
 
 test('a link from outside cannot make Halu show anything', async () => {

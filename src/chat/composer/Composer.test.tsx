@@ -5,13 +5,16 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { databaseService } from '@/core/storage/databaseService';
+import { forgetStoredRecordings, keptRecordings } from '@/media/voice/keptRecordings';
 import { messageWith } from '@/messages/message.fixture';
 import { notify } from '@/ui/dialogs';
+import { DOUBLE_PRESS_MS } from '@/ui/doublePress';
 import { Composer } from './Composer';
 import { forgetStoredTexts, type Leaving } from './draft';
 
 vi.mock('@/ui/dialogs');
 vi.mock('expo-router', () => ({}));
+vi.mock('@/media/voice/keptRecordings');
 
 const onSend = vi.fn(async (_text: string, _leaving: Leaving) => true);
 const drafts = () => useChatPrefsStore.getState().drafts;
@@ -21,6 +24,8 @@ const type = (text: string) => fireEvent.change(field(), { target: { value: text
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 
 beforeEach(() => {
+  vi.mocked(keptRecordings).mockReturnValue([]);
+  vi.mocked(forgetStoredRecordings).mockResolvedValue();
   useAuthStore.setState({ user: { id: 'me', email: '' }, deviceId: 'phone' });
   useChatPrefsStore.setState({ drafts: { bela: 'for Bela' } });
   // A mouse, and so a keyboard.
@@ -28,6 +33,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   cleanup();
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   onSend.mockClear();
 });
@@ -124,6 +130,25 @@ test('an edit leaves the draft alone, and one that fails comes back', async () =
   expect(onSaveEdit).toHaveBeenCalledWith('hello');
   expect(field().value).toBe('a new message\nhello');
   expect(onSend).not.toHaveBeenCalled();
+});
+
+test('a waiting voice message gives way to a text, an edit and the second click on Send', async () => {
+  vi.useFakeTimers();
+  const waiting = { id: 'voice', uri: 'voice', mimeType: 'audio/webm', durationMs: 5000 };
+  vi.mocked(keptRecordings).mockReturnValue([{ ...waiting, waveform: [], size: 1 }]);
+  const isOffered = () => screen.queryByRole('button', { name: 'Send voice message' }) !== null;
+  const { rerender } = await act(async () => render(composer()));
+  expect([isOffered(), document.activeElement]).toEqual([true, field()]);
+  type('hello');
+  expect(isOffered()).toBe(false);
+  await act(async () => press('Send'));
+  expect([onSend.mock.lastCall?.[0], isOffered()]).toEqual(['hello', false]);
+  act(() => void vi.advanceTimersByTime(DOUBLE_PRESS_MS));
+  expect(isOffered()).toBe(true);
+  rerender(composer({ editing: messageWith({ content: '', messageType: 'image' }) }));
+  expect(isOffered()).toBe(false);
+  rerender(composer());
+  expect(isOffered()).toBe(true);
 });
 
 test('the Enter key sends, but not inside a word or with Shift, and finishes a name first', () => {

@@ -106,7 +106,8 @@ function ChatComposer({
     onError: (error) => notify(translate('thread.voiceNote'), error),
   });
   const voiceStatus = useStore(voice, ({ status }) => status);
-  const isRecording = voiceStatus !== 'idle' && voiceStatus !== 'starting';
+  const isWaiting = voiceStatus === 'kept';
+  const isRecording = !isWaiting && voiceStatus !== 'idle' && voiceStatus !== 'starting';
 
   useEffect(() => void draft.recover(setNewText), [draft]);
 
@@ -120,18 +121,15 @@ function ChatComposer({
     };
   }, [draft, typing]);
 
+  const isEditing = editing !== null;
   useEffect(() => {
     // No microphone listens where nobody sees it.
-    if (isCovered) void voice.getState().keep();
-    else if (!isPutAside && canHover()) inputRef.current?.focus();
-  }, [isCovered, isPutAside, voice, inputRef]);
+    if (isCovered || isEditing) void voice.getState().keep();
+  }, [isCovered, isEditing, voice]);
 
   useEffect(() => {
-    if (!isRecording) return;
-    return () => {
-      if (canHover()) inputRef.current?.focus();
-    };
-  }, [isRecording, inputRef]);
+    if (!isCovered && !isPutAside && !isRecording && canHover()) inputRef.current?.focus();
+  }, [isCovered, isPutAside, isRecording, inputRef]);
 
   useEffect(() => {
     // A second press would begin a recording, or send what was being written before an edit.
@@ -154,7 +152,11 @@ function ChatComposer({
   const mayBeBlank = editing !== null && editing.messageType !== 'text';
   // A name that was picked can make a text longer than the field lets anybody type.
   const canSubmit = (!isBlank || mayBeBlank) && text.length <= MAX_TEXT_LENGTH;
-  const isForVoice = !editing && isBlank && !isDemo;
+  const isSpeaking = isRecording || voiceStatus === 'starting';
+  // A text can come back into the field during a recording, and waits below it.
+  const isForVoice = isSpeaking || (!editing && isBlank && !isDemo);
+  // A waiting recording must not appear where a double click on "Send" may end.
+  const hasVoiceBar = isSpeaking || (isWaiting && isForVoice && !hasPressed);
   const query = activeMentionQuery(text);
   const candidates = query === null ? [] : filterMentionCandidates(people, query);
 
@@ -209,7 +211,7 @@ function ChatComposer({
 
   return (
     <View
-      style={[styles.composer, isWide && styles.wide, isPutAside && !isRecording && styles.aside]}
+      style={[styles.composer, isWide && styles.wide, isPutAside && !hasVoiceBar && styles.aside]}
     >
       {notSent && <NotSentNotice reason={notSent} onClose={onCloseNotSent} />}
       {/* They would take the back key, which is to end the selection. */}
@@ -253,19 +255,19 @@ function ChatComposer({
               conversationId={conversationId}
               replyTo={replyTo}
               onSent={onCancelReply}
-              hasCamera={isBlank}
+              hasCamera={isBlank && !hasVoiceBar}
               disabled={isAttaching}
               onPick={onAttach}
             />
           )}
           {/* The keyboard stays, so that nothing moves away from the finger. */}
-          {voiceStatus !== 'idle' && (
-            <View style={styles.cover}>
+          {hasVoiceBar && (
+            <View style={[styles.cover, isWaiting && styles.waiting]}>
               <VoiceRecordingBar voice={voice} />
             </View>
           )}
         </View>
-        {!(isForVoice && (voiceStatus === 'locked' || voiceStatus === 'kept')) && (
+        {!(hasVoiceBar && (isWaiting || voiceStatus === 'locked')) && (
           <View {...KEEP_FOCUS}>
             <View style={hasPressed && styles.resting}>
               {isForVoice ? (
@@ -329,6 +331,8 @@ const useStyles = makeStyles((c, type) => ({
     borderRadius: 26,
     backgroundColor: c.raised,
   },
+  // A tap between its buttons reaches the field below, and opens the keyboard.
+  waiting: { pointerEvents: 'box-none' },
   button: { borderRadius: 26 },
   resting: { pointerEvents: 'none' },
 }));

@@ -19,18 +19,20 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
   const styles = useStyles();
   const { status, durationMs, levels, dragX, cancel, finish } = useStore(voice);
   const isKept = status === 'kept';
-  const isLocked = status === 'locked' || isKept;
+  const isLocked = status === 'locked';
+  const hasButtons = isLocked || isKept;
   const sendButton = useRef<ComponentRef<typeof View>>(null);
 
   useEffect(() => {
-    // The button that was held is gone, and the keyboard needs another.
+    // The button that was held is gone, and the keyboard needs another. A waiting recording never
+    // takes the focus, because the next space typed would send it.
     if (isLocked) sendButton.current?.focus();
   }, [isLocked]);
 
   const slid = Math.min(1, dragX / CANCEL_AT);
   return (
     <View style={styles.bar}>
-      {isLocked && (
+      {hasButtons && (
         <IconButton
           icon="trash"
           label={t('voice.discard')}
@@ -49,7 +51,7 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
           <View key={i} style={[styles.level, { height: 3 + Math.round(level * 21) }]} />
         ))}
       </View>
-      {isLocked ? (
+      {hasButtons ? (
         <IconButton
           ref={sendButton}
           icon="send"
@@ -88,9 +90,9 @@ const pulse = animation(
 );
 
 const useStyles = makeStyles((c, type, f) => ({
-  bar: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  bar: { flexDirection: 'row', alignItems: 'center', gap: 10, pointerEvents: 'box-none' },
   dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: c.danger },
-  time: { ...type.label, fontFamily: f.mono, color: c.text },
+  time: { ...type.label, fontFamily: f.mono, color: c.text, pointerEvents: 'none' },
   levels: {
     flex: 1,
     height: 24,
@@ -99,6 +101,7 @@ const useStyles = makeStyles((c, type, f) => ({
     justifyContent: 'flex-end',
     gap: 2,
     overflow: 'hidden',
+    pointerEvents: 'none',
   },
   level: { width: 3, borderRadius: 1.5, backgroundColor: c.accent },
   hint: { flexDirection: 'row', alignItems: 'center', gap: 4 },
