@@ -2,25 +2,41 @@ import { loadOnce } from '@/platform/loadOnce';
 
 /** Tables in the browser's own store (IndexedDB), which takes keys and large files as they are. */
 export function browserTables<Table extends string>(name: string, tables: Table[]) {
-  const open = loadOnce(
-    () =>
-      new Promise<IDBDatabase>((resolve, reject) => {
-        const request = indexedDB.open(name, 1);
-        request.onupgradeneeded = () => {
-          for (const table of tables) request.result.createObjectStore(table);
-        };
-        request.onsuccess = () => resolve(request.result);
-        request.onerror = () => reject(request.error);
-      }),
-  );
+  const connect = () =>
+    new Promise<IDBDatabase>((resolve, reject) => {
+      const request = indexedDB.open(name, 1);
+      request.onupgradeneeded = () => {
+        for (const table of tables) request.result.createObjectStore(table);
+      };
+      request.onsuccess = () => resolve(request.result);
+      request.onerror = () => reject(request.error);
+    });
+  let open = loadOnce(connect);
+
+  async function begin(
+    mode: IDBTransactionMode,
+    table: Table,
+    isRetry = false,
+  ): Promise<IDBTransaction> {
+    const opened = open;
+    const database = await opened();
+    try {
+      // Strict: what was said to be stored survives a power cut.
+      return database.transaction(table, mode, { durability: 'strict' });
+    } catch (error) {
+      // The browser can close the connection by itself. Nothing was asked yet, so ask again.
+      if (isRetry || (error as DOMException).name !== 'InvalidStateError') throw error;
+      if (open === opened) open = loadOnce(connect);
+      return begin(mode, table, true);
+    }
+  }
 
   const access = async <T>(
     mode: IDBTransactionMode,
     table: Table,
     ask: (store: IDBObjectStore) => IDBRequest<T>,
   ) => {
-    // Strict: what was said to be stored survives a power cut.
-    const transaction = (await open()).transaction(table, mode, { durability: 'strict' });
+    const transaction = await begin(mode, table);
     const request = ask(transaction.objectStore(table));
     return new Promise<T>((resolve, reject) => {
       transaction.oncomplete = () => resolve(request.result);

@@ -6,6 +6,8 @@ import type { Value } from './databaseQueue';
 /** Enough for a database and what SQLite keeps beside it. */
 const FILES = 6;
 const HANDOVER_MS = 10_000;
+/** In the words of Chromium and Firefox, and of Safari. */
+const FILES_TAKEN = ['NoModificationAllowedError', 'InvalidStateError'];
 const ASK_FOR_FILES_MS = 4 * 60_000;
 
 /** One worker holds one database; its files have a folder of their own in private storage. */
@@ -85,7 +87,7 @@ async function takeFiles(name: string, directory: string): Promise<SAHPoolUtil> 
     try {
       return await sqlite.installOpfsSAHPoolVfs(options);
     } catch (error) {
-      const isTaken = error instanceof DOMException && error.name === 'NoModificationAllowedError';
+      const isTaken = error instanceof DOMException && FILES_TAKEN.includes(error.name);
       if (!isTaken || Date.now() > deadline) throw error;
       await new Promise((resolve) => setTimeout(resolve, 50));
     }
