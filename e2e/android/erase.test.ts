@@ -14,6 +14,8 @@ test('erasing leaves nothing of an account that has used every feature, and all 
   const { system } = phone;
   const files = () =>
     globSync('**', { cwd: system.folder }).flatMap((name) => {
+      // Its entries are compared instead, because its bytes also depend on their order.
+      if (name.includes('halu_values.db')) return [];
       const file = path.join(system.folder, name);
       if (statSync(file).isFile()) return [[name, hash('sha1', readFileSync(file))]];
       // A folder may be named after an account.

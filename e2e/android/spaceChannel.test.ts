@@ -4,11 +4,14 @@ import { owner } from './owner.ts';
 
 test('a channel is written in and pressed long, its files go to other apps, and the back key leads out', async () => {
   const asha = owner('asha');
-  const { values, handedOut } = asha.system;
-  values.set('halu-spaces-prefs', JSON.stringify({ state: { inlineImages: false }, version: 0 }));
+  const { system } = asha;
+  await asha.sees('Try the demo');
+  asha.closesHalu();
+  const prefs = { state: { inlineImages: false }, version: 0 };
+  system.setValue('halu-spaces-prefs', JSON.stringify(prefs));
   asha.startsHalu();
   await asha.presses('Try the demo');
-  const stored = () => values.get('halu_spaces_demo_v2.demo-user') ?? '';
+  const stored = () => system.values.get('halu_spaces_demo_v2.demo-user') ?? '';
   await expect.poll(stored).toContain('general');
   const channels = Object.values<SpaceChannel[]>(JSON.parse(stored()).channels).flat();
   const general = channels.find(({ name }) => name === 'general');
@@ -21,7 +24,7 @@ test('a channel is written in and pressed long, its files go to other apps, and 
   await asha.sees('Remove photo');
   await asha.presses('Send');
   await asha.presses('Open view.png');
-  await expect.poll(() => JSON.stringify(handedOut)).toMatch(/share.*view\.png/);
+  await expect.poll(() => JSON.stringify(system.handedOut)).toMatch(/share.*view\.png/);
 
   await asha.holds(/: Look here @Meera, \d/);
   await asha.presses('React 😮');

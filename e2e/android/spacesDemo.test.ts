@@ -5,14 +5,15 @@ const KEY = 'halu_spaces_demo_v2.demo-user';
 
 test('the spaces of the demo are the same after a restart', async () => {
   const asha = owner('asha');
-  const { values } = asha.system;
+  const stored = () => asha.system.values.get(KEY) ?? '';
   await asha.presses('Try the demo');
-  await expect.poll(() => values.get(KEY)).toContain('Halu Community');
-  const first = values.get(KEY);
+  await expect.poll(stored).toContain('Halu Community');
+  asha.closesHalu();
+  const first = stored();
 
-  // The blank tells when the next run has saved what it has read.
+  // The added space is gone once the next run has saved what it has read.
+  asha.system.setValue(KEY, `${first} `);
   asha.startsHalu();
-  values.set(KEY, `${first} `);
   await asha.presses('Try the demo');
-  await expect.poll(() => values.get(KEY)).toBe(first);
+  await expect.poll(stored).toBe(first);
 });
