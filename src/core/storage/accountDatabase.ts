@@ -60,6 +60,8 @@ async function bringUpToDate(userId: string, connection: Connection): Promise<bo
   if (version === 0) await noteIfEmptied(userId);
   // Only until a later step has run: what that drops or renames would come back.
   if (version <= 1) await makeFirstRelease(connection);
+  // Not at each start: a full phone refuses to write, and would show no chats.
+  if (version === 0) await connection.execute('PRAGMA user_version = 1');
   for (const [index, step] of LATER_STEPS.entries()) {
     const next = index + 2;
     if (version < next) await connection.execute(`${step}; PRAGMA user_version = ${next};`);

@@ -16,7 +16,7 @@ export async function makeFirstRelease(connection: Connection): Promise<void> {
     if (columns.some((column) => column.name === name)) continue;
     await connection.execute(`ALTER TABLE messages ADD COLUMN ${name} ${type}`);
   }
-  await connection.execute(`${OTHER_TABLES} ${COPIES} PRAGMA user_version = 1;`);
+  await connection.execute(`${OTHER_TABLES} ${COPIES}`);
 }
 
 const MESSAGES = `

@@ -34,7 +34,10 @@ export async function eraseDevice(): Promise<void> {
 
   // Work that was under way may have written since.
   await databaseService.close();
-  await Promise.all([deleteDatabase(databaseNameOf(userId)), ...removals(userId)]);
+  const deletion = deleteDatabase(databaseNameOf(userId));
+  // On a full phone, the other removals need the space that the database leaves.
+  await Promise.allSettled([deletion]);
+  await Promise.all([deletion, ...removals(userId)]);
 }
 
 const removals = (userId: string): Promise<unknown>[] => [
