@@ -14,9 +14,9 @@ export const withoutSockets: Network = (send) => send();
 export const losesAnswers: Network = (send) => send().then(() => offline(send));
 
 export const refuses =
-  (status: number): Network =>
+  (status: number, body = '{}'): Network =>
   async () =>
-    new Response('{}', { status });
+    new Response(body, { status });
 
 /** A line on which the answers from these addresses wait. */
 export function holdsAnswers(address: RegExp, atMost = Number.POSITIVE_INFINITY) {

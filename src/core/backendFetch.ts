@@ -115,18 +115,22 @@ const isTooEarly = async (response: Response): Promise<boolean> =>
 const isRefusedAs = async (reason: RegExp, response: Response): Promise<boolean> =>
   response.status === 401 && reason.test(await response.text());
 
-/** What the sign-in service answers when it is the session that it refuses. */
+/** With these and a code of its own, such as "refresh_token_not_found", the service ends a session. */
 const SESSION_REFUSALS = [400, 401, 403];
+const SERVICE_CODE = /^[a-z]+(_[a-z]+)+$/;
 
 /**
- * The client takes any other refusal for the end of the session, too: that too many phones share an
- * address, that the plan is used up, that the project is paused. It waits when the service is away.
+ * The client would end the session after any refusal, also when too many phones share an address, the
+ * plan is used up, the project is paused or a company's filter answers. After a 503 it retries.
  */
 const renewToken: typeof fetch = async (input, init) => {
   const response = await fetchInTime(input, init);
-  return response.ok || SESSION_REFUSALS.includes(response.status)
-    ? countingFromNow(response)
-    : new Response(null, { status: 503 });
+  const answer = Object(await response.json().catch(() => null));
+  const isFromService = response.ok
+    ? 'access_token' in answer
+    : SESSION_REFUSALS.includes(response.status) &&
+      SERVICE_CODE.test(answer.error_code ?? answer.code);
+  return isFromService ? countingFromNow(response) : new Response(null, { status: 503 });
 };
 
 /** In the words of the database, the storage and the functions. */

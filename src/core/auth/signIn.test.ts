@@ -169,14 +169,17 @@ test('a device that is logged out notices it also when its clock was set back', 
 });
 
 test.each([
-  ['too many phones share an address', 429],
-  ['the plan is used up', 402],
-  ['the project is paused', 540],
-])('a session that cannot be renewed because %s goes on afterwards', async (_, status) => {
+  ['too many phones share an address', 429, '{"code":"over_request_rate_limit"}'],
+  ['the plan is used up', 402, '{}'],
+  ['the project is paused', 540, '{}'],
+  ['a filter in between blocks it', 403, '<title>Blocked</title>'],
+  ['a hotel asks for a room number first', 200, '{"status":"login"}'],
+  ['the gateway no longer knows the key of the app', 401, '{"message":"Invalid API key"}'],
+])('a session that cannot be renewed because %s goes on afterwards', async (_, status, body) => {
   const { phone } = await signedUp('asha');
   phone.clockAheadMs = 2 * 3600_000;
   let refusals = 0;
-  phone.setNetwork((send) => (refusals++ ? send() : refuses(status)(send)));
+  phone.setNetwork((send) => (refusals++ ? send() : refuses(status, body)(send)));
   expect((await phone.app.supabase.auth.getSession()).data.session).not.toBeNull();
 });
 
