@@ -164,7 +164,7 @@ test('timer, name, sounds and downloads follow their switches, also after a rest
   await expect.poll(photos).toHaveLength(1);
 });
 
-test('a shortcut and the notification of a post start Halu on their screens', async () => {
+test('a shortcut and the notification of a post start Halu on their screens; the lock removes shortcuts', async () => {
   const asha = owner('asha', SMALL, true);
   const { system } = asha;
   const [account, bela] = await people('asha', 'bela');
@@ -201,6 +201,12 @@ test('a shortcut and the notification of a post start Halu on their screens', as
   asha.receives(await vi.waitUntil(() => pushAbout(asha, channel), 10_000));
   await asha.tapsNotification();
   await asha.sees('The bridge is open');
+
+  // Everybody who holds the phone can open the menu of its icon.
+  await asha.pressesBack();
+  await expect.poll(menu).toHaveLength(1);
+  await turnsLockOn(asha);
+  await expect.poll(menu).toEqual([]);
 });
 
 /** Where the server sends them. */

@@ -4,19 +4,22 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { onShortcut, setShortcuts } from '@/platform/system/shortcuts';
+import { useAppLockStore } from './lock/appLockStore';
 import { chatOfShortcut, shortcutsFor } from './shortcutRules';
 
 /** Keeps the menu of the app's icon in step with favourite and pinned chats. Draws nothing. */
 export function ChatShortcuts() {
   const hasAccount = useAuthStore(({ user, isDemo }) => user !== null && !isDemo);
+  // The menu shows names of chats, and opens while Halu is locked.
+  const hasLock = useAppLockStore((state) => state.enabled);
   const conversations = useChatsStore((state) => state.conversations);
   const favorites = useChatPrefsStore((state) => state.favorites);
 
   useEffect(() => {
-    const shortcuts = hasAccount ? shortcutsFor(conversations, favorites) : [];
+    const shortcuts = hasAccount && !hasLock ? shortcutsFor(conversations, favorites) : [];
     // A launcher that refuses them leaves the app as it is.
     setShortcuts(shortcuts).catch(() => {});
-  }, [hasAccount, conversations, favorites]);
+  }, [hasAccount, hasLock, conversations, favorites]);
 
   useEffect(
     () =>
