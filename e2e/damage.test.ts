@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { people } from '../test/person.ts';
 import { PASSWORD } from './accountSteps.ts';
-import { visitor } from './visitor.ts';
+import { desktop, idOf, site, visitor } from './visitor.ts';
 
 test('damaged chats are set aside, which is said, and go when the device is erased', async () => {
   const asha = await visitor('asha');
@@ -45,6 +45,31 @@ test('damaged chats are set aside, which is said, and go when the device is eras
   await expect.poll(() => asha.page.evaluate(foldersOfDatabases)).toEqual([]);
   // Revoking the device has ended its sign-in.
   expect(asha.errors.splice(0).filter((error) => !/40[13]/.test(error))).toEqual([]);
+});
+
+test('with a full storage, the list and a message that is not sent say so until there is room', async () => {
+  const asha = await visitor('asha', desktop);
+  const [bela] = await people('bela');
+  await asha.signsUp();
+  const chat = await bela.startsChat({ id: await idOf(asha, bela) });
+  await bela.sends(chat, 'Hello');
+  await asha.opensChat('bela');
+  const devTools = await asha.page.context().newCDPSession(asha.page);
+  const limitStorage = (quotaSize?: number) =>
+    devTools.send('Storage.overrideQuotaForOrigin', { origin: new URL(site).origin, quotaSize });
+  await limitStorage(1000);
+  // SQLite fills its files before it needs new space.
+  for (let i = 0; i < 30; i++) await bela.sends(chat, `${i} ${'x'.repeat(4000)}`);
+  const full = 'This device is full. Free up some space and try again.';
+  await asha.sees(full);
+  await asha.writes('y'.repeat(4900));
+  await asha.page.getByText(full).nth(1).waitFor();
+
+  await limitStorage();
+  await bela.sends(chat, 'Are you there?');
+  await asha.sees('Are you there?');
+  await expect.poll(() => asha.page.getByText(full).count()).toBe(1);
+  asha.errors.length = 0;
 });
 
 /** Runs in the page, as do the next ones. Each file begins with the name that SQLite has given it. */

@@ -20,7 +20,8 @@ test('people read what went wrong, not what the program calls it', () => {
     message: '[DatabaseService] not opened',
     cause: new Error(reason),
   }));
-  for (const error of [{ message: full }, ...notOpened])
+  const noQuota = new DOMException('No more space', 'QuotaExceededError');
+  for (const error of [{ message: full }, { message: String(noQuota) }, noQuota, ...notOpened])
     expect(friendlyError(error)).toBe('This device is full. Free up some space and try again.');
   for (const silent of [
     null,

@@ -108,10 +108,10 @@ const NO_CONNECTION =
 /** The sign-in service names seconds, or a "rate limit". */
 const TOO_OFTEN = /^over_(email_send|request)_rate_limit$/;
 
-/** The database says so, wherever it runs. */
-const DEVICE_FULL = /disk is full/i;
+/** In the words of the database, and of a browser whose storage is used up. */
+const DEVICE_FULL = /disk is full|QuotaExceededError/i;
 /** Why a database did not open. Without room for its log, SQLite speaks of an I/O error. */
-const NO_ROOM_TO_OPEN = /disk is full|disk I\/O error/i;
+const NO_ROOM_TO_OPEN = /disk is full|QuotaExceededError|disk I\/O error/i;
 /** To a person. "{}", "HTTP 522 error" or a whole page: the clients make that of a server in trouble. */
 const SAYS_NOTHING = /^(\{\}|HTTP \d+ error)?$|^\s*<|sqlite|edge function/i;
 
@@ -128,17 +128,22 @@ export function isRefusal(error: unknown): boolean {
   return OUR_CODE.test(code) || (code === '42501' && /\.$/.test(message));
 }
 
+/** The device, or the browser, has no room for more data. */
+export function isDeviceFull(error: unknown): boolean {
+  const { message, name, cause } = Object(error);
+  return DEVICE_FULL.test(`${name} ${message}`) || NO_ROOM_TO_OPEN.test(String(cause));
+}
+
 /**
  * What to tell the person about a failure. Sentences come in English, from the backend too; those
  * among the phrases are said in the person's language.
  */
 export function friendlyError(error: unknown, fallback = 'Something went wrong'): string {
-  const { message, code, name, status, cause } = Object(error);
+  const { message, code, name, status } = Object(error);
   const text = typeof message === 'string' ? message : '';
   if (TOO_OFTEN.test(code)) return tx('You are doing that too fast. Wait a moment and try again.');
   if (NO_CONNECTION.test(text)) return tx('No connection. Check your internet and try again.');
-  if (DEVICE_FULL.test(text) || NO_ROOM_TO_OPEN.test(String(cause)))
-    return tx('This device is full. Free up some space and try again.');
+  if (isDeviceFull(error)) return tx('This device is full. Free up some space and try again.');
   const saysNothing =
     SAYS_NOTHING.test(text) ||
     (SERVICE_ERROR.test(name) && status >= 500) ||

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { Text, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
+import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { StoriesTray } from '@/stories/tray/StoriesTray';
@@ -95,14 +96,22 @@ function LeavesSearch({ onLeave }: { onLeave: () => void }) {
 /** Why the list is not what it could be. */
 function Notice() {
   const t = useT();
+  const tx = useTx();
   const styles = useStyles();
   const isDemo = useAuthStore((state) => state.isDemo);
   const isOffline = useChatsStore((state) => state.isOffline);
-  if (!isDemo && !isOffline) return null;
+  const isDeviceFull = useChatsStore((state) => state.isDeviceFull);
+  if (!isDemo && !isOffline && !isDeviceFull) return null;
   return (
     <MotionView style={[styles.notice, fadeIn]}>
       {isDemo ? (
         <Pill icon="info" tone="brass" label={t('chats.demo')} />
+      ) : isDeviceFull ? (
+        <Pill
+          icon="info"
+          tone="brass"
+          label={tx('This device is full. Free up some space and try again.')}
+        />
       ) : (
         <Pill icon="cloud" tone="brass" label={t('chats.offline')} />
       )}

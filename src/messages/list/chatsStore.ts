@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { currentSession, isSignedIn, realSession } from '@/core/auth/session';
 import { onSignedOut } from '@/core/auth/signOutSteps';
+import { isDeviceFull } from '@/core/backend';
 import { coalesced } from '@/core/coalesced';
 import { optimistic } from '@/core/optimistic';
 import { isServerTimeKnown, onServerTimeKnown, serverNow } from '@/core/serverClock';
@@ -31,6 +32,8 @@ interface ChatsState {
   isLoading: boolean;
   /** The backend could not be reached: the list is as it was then. */
   isOffline: boolean;
+  /** New messages could not be stored, because the device has no room. */
+  isDeviceFull: boolean;
   /** The conversation on the screen. */
   openConversationId: string | null;
 
@@ -58,6 +61,7 @@ export const useChatsStore = create<ChatsState>()((set, get) => ({
   conversations: [],
   isLoading: true,
   isOffline: false,
+  isDeviceFull: false,
   openConversationId: null,
 
   async load({ sync = true } = {}) {
@@ -207,7 +211,7 @@ async function loadList(): Promise<void> {
     } catch (error) {
       const { message } = error as Error;
       console.warn('[ChatsStore] load failed, showing cached list:', message);
-      write(() => ({ isOffline: true }));
+      write(() => ({ isOffline: true, isDeviceFull: isDeviceFull(error) }));
       loadSoon();
     }
   write(() => ({ isLoading: false }));
@@ -216,6 +220,7 @@ async function loadList(): Promise<void> {
 async function catchUp(): Promise<void> {
   const session = currentSession();
   if (!session || session.isDemo) return;
+  const write = beginWriting();
   const joined = useChatsStore.getState().conversations.filter(({ hasLeft }) => !hasLeft);
   const outcomes = await Promise.allSettled([
     messageRepository.syncList(session, joined),
@@ -223,9 +228,10 @@ async function catchUp(): Promise<void> {
     selfSync.pull(session),
   ]);
   if (!isSignedIn(session.userId)) return;
-  const failure = outcomes.find((outcome) => outcome.status === 'rejected');
-  if (failure) {
-    console.warn('[ChatsStore] not all could be read:', failure.reason.message);
+  const failures = outcomes.flatMap((one) => (one.status === 'rejected' ? one.reason : []));
+  write(() => ({ isDeviceFull: failures.some(isDeviceFull) }));
+  if (failures.length > 0) {
+    console.warn('[ChatsStore] not all could be read:', failures[0].message);
     loadSoon();
   } else {
     retryMs = FIRST_RETRY_MS;

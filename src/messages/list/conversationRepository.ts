@@ -82,7 +82,11 @@ export class ConversationRepository {
   ): Promise<ConversationRecord[]> {
     const cached = await databaseService.getCachedConversations();
     // Otherwise the new list would lack the groups that were left.
-    if (!cached) throw new Error('The stored list of chats could not be read');
+    if (!cached) {
+      // Fails with the reason if the database did not open.
+      await databaseService.db();
+      throw new Error('The stored list of chats could not be read');
+    }
     const current = cached.filter(({ hasLeft }) => !hasLeft);
     const p_sum = current.reduce((sum, { version = 1 }) => sum + version, 0);
     const versions = await callProcedure('get_conversation_versions', { p_sum });

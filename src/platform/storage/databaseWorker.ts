@@ -67,9 +67,15 @@ self.onmessage = async ({ data: [task, ...values] }: MessageEvent<[Task, ...unkn
     const work = tasks[task] as (...values: unknown[]) => unknown;
     self.postMessage({ result: await work(...values) } satisfies Answer);
   } catch (error) {
-    self.postMessage({ failure: String(error) } satisfies Answer);
+    self.postMessage({ failure: reasonOf(error, task) } satisfies Answer);
   }
 };
+
+/** When the browser's storage is full, SQLite only reports that writing failed. */
+function reasonOf(error: unknown, task: Task): string {
+  const isFull = task !== 'all' && /disk I\/O error/.test(String(error));
+  return isFull ? `${error}: database or disk is full` : String(error);
+}
 
 /** The worker of the page before this one may need a moment to let go of them. */
 async function takeFiles(name: string, directory: string): Promise<SAHPoolUtil> {
