@@ -3,12 +3,14 @@ import { people } from '../test/person.ts';
 import { PASSWORD } from './accountSteps.ts';
 import { desktop, idOf, site, visitor } from './visitor.ts';
 
-test('damaged chats are set aside, which is said, and go when the device is erased', async () => {
+test('what can be read of damaged chats is kept, and the rest goes when the device is erased', async () => {
   const asha = await visitor('asha');
   const [bela] = await people('bela');
   await asha.signsUp();
   await asha.findsAndOpens(bela);
-  await asha.writes('Only I can read this again');
+  // Long enough for a page of its own.
+  await asha.writes(`This is kept ${'and kept '.repeat(500)}`);
+  await asha.writes(`Only I can read this again ${'and again '.repeat(450)}`);
   await asha.sees('Only I can read this again');
   await bela.chats.load();
   const chat = bela.chats.conversations[0]?.id ?? '';
@@ -34,6 +36,8 @@ test('damaged chats are set aside, which is said, and go when the device is eras
   await asha.presses('Restart');
   await asha.sees('The chats on this device were damaged');
   await asha.presses('Continue');
+  await asha.opensChat(bela.name);
+  await asha.sees('This is kept');
   await bela.sends(chat, 'Are you there?');
   await asha.sees('Are you there?');
   expect(await asha.page.evaluate(foldersOfDatabases)).toHaveLength(2);
@@ -87,6 +91,8 @@ async function filesWith(text: string) {
 }
 
 async function damagePageWith(text: string) {
+  // Bytes before the database itself, and of each page of it.
+  const [HEADER, PAGE] = [4096, 8192];
   for await (const folder of (await navigator.storage.getDirectory()).values()) {
     if (!(folder instanceof FileSystemDirectoryHandle)) continue;
     for await (const file of (await folder.getDirectoryHandle('.opaque')).values()) {
@@ -95,8 +101,8 @@ async function damagePageWith(text: string) {
       const at = new TextDecoder('latin1').decode(bytes).indexOf(text);
       if (at < 0) continue;
       const writer = await file.createWritable({ keepExistingData: true });
-      const position = Math.floor(at / 4096) * 4096;
-      await writer.write({ type: 'write', position, data: new Uint8Array(4096).fill(0x55) });
+      const position = HEADER + Math.floor((at - HEADER) / PAGE) * PAGE;
+      await writer.write({ type: 'write', position, data: new Uint8Array(PAGE).fill(0x55) });
       await writer.close();
       return true;
     }

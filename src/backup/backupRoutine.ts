@@ -1,5 +1,5 @@
 import { isSignedIn } from '@/core/auth/session';
-import { hasBegunAnew } from '@/core/storage/damagedDatabase';
+import { hasLostChats } from '@/core/storage/damagedDatabase';
 import { databaseService } from '@/core/storage/databaseService';
 import { isHistoryComing, whenNoHistoryComes } from '@/devices/incomingStore';
 import { readPendingTransfer } from '@/devices/transfer/pendingTransfer';
@@ -61,9 +61,9 @@ export async function maybeRunAutoBackup(userId: string): Promise<void> {
 
 export async function shouldOfferRestore(userId: string): Promise<boolean> {
   await backupStoreReady();
-  // Whatever was offered before: the chats are gone since, and it has to be said.
-  const isAnew = () => hasBegunAnew(userId);
-  if (await databaseService.safe('shouldOfferRestore', false, isAnew)) return true;
+  // Whatever was offered before: messages were lost since, and the person has to know.
+  const hasLost = () => hasLostChats(userId);
+  if (await databaseService.safe('shouldOfferRestore', false, hasLost)) return true;
   const { restoreOfferHandled, methods } = backupStatus(userId);
   if (restoreOfferHandled || methods.length > 0 || (await isBackupConfigured(userId))) return false;
   if (databaseService.userId !== userId) return false;

@@ -9,7 +9,7 @@ import { PLACES } from './remoteBackup';
 /*
  * All devices of an account back up to the same file. Each remembers in its database which one is
  * its own: it wrote that last, restored it, or was told to replace it. Neither backups nor links
- * copy the table, so a database that began anew owns nothing.
+ * copy the table, and a device that has lost messages forgets it: the backup may still have them.
  */
 
 const NOTE = 'INSERT INTO own_backups (place, size, written_at, tried_at) VALUES (?, ?, ?, ?)';

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
-import { acceptBeginning, hasBegunAnew } from '@/core/storage/damagedDatabase';
+import { dismissLostChats, hasLostChats } from '@/core/storage/damagedDatabase';
 import { useTx } from '@/i18n/phrases';
 import { Button } from '@/ui/Button';
 import { confirmAction } from '@/ui/dialogs';
@@ -29,9 +29,9 @@ export function RestoreScreen() {
   const isDemo = useAuthStore((state) => state.isDemo);
   const [state, setState] = useState<State>({ is: isDemo ? 'missing' : 'loading' });
 
-  const [isAnew, setIsAnew] = useState(false);
+  const [hasLost, setHasLost] = useState(false);
   useEffect(() => {
-    void hasBegunAnew(userId).then(setIsAnew);
+    void hasLostChats(userId).then(setHasLost);
   }, [userId]);
 
   const [files, setFiles] = useState<RemoteBackupInfo[]>([]);
@@ -43,7 +43,7 @@ export function RestoreScreen() {
   }, [isLoading, userId, place]);
 
   const openChats = () => {
-    void acceptBeginning(userId);
+    void dismissLostChats(userId);
     router.dismissTo('/(tabs)/chats');
   };
 
@@ -74,9 +74,9 @@ export function RestoreScreen() {
 
   return (
     <FlowScreen title={tx('Restore chats')}>
-      {isAnew && state.is !== 'done' && (
+      {hasLost && state.is !== 'done' && (
         <Note tone="warning">
-          {tx('The chats on this device were damaged. Halu has started again without them.')}
+          {tx('The chats on this device were damaged. Some messages are missing.')}
         </Note>
       )}
       {isLoading && <Working text={tx('Looking for your backup…')} />}
@@ -101,7 +101,7 @@ export function RestoreScreen() {
           header={state.header}
           choice={choice}
           onRestored={(rows) => {
-            void acceptBeginning(userId);
+            void dismissLostChats(userId);
             setState({ is: 'done', rows });
           }}
           onSkip={skip}

@@ -1,6 +1,6 @@
 import { type Connection, type Database, openDatabase } from '@/platform/storage/database';
 import { isDamage } from '@/platform/storage/databaseQueue';
-import { noteIfEmptied, replaceIfDamaged } from './damagedDatabase';
+import { dismissLostChats, recoverChats, replaceIfDamaged } from './damagedDatabase';
 import { makeFirstRelease } from './firstRelease';
 import { createSearchIndex } from './searchIndex';
 
@@ -44,9 +44,13 @@ async function openUpToDate(userId: string, name: string): Promise<AccountDataba
   const database = await openDatabase(name);
   try {
     await database.execute(SETTINGS);
-    const isFtsAvailable = await database.transaction((connection) =>
-      bringUpToDate(userId, connection),
-    );
+    let isRecovered = false;
+    const isFtsAvailable = await database.transaction(async (connection) => {
+      const isNew = await bringUpToDate(connection);
+      if (isNew) isRecovered = await recoverChats(userId, name, connection);
+      return createSearchIndex(connection);
+    });
+    if (isRecovered) await dismissLostChats(userId);
     return { ...database, isFtsAvailable };
   } catch (error) {
     await database.close();
@@ -54,10 +58,10 @@ async function openUpToDate(userId: string, name: string): Promise<AccountDataba
   }
 }
 
-async function bringUpToDate(userId: string, connection: Connection): Promise<boolean> {
+/** Returns true for a new database. */
+async function bringUpToDate(connection: Connection): Promise<boolean> {
   const row = await connection.first<{ user_version: number }>('PRAGMA user_version');
   const version = row?.user_version ?? 0;
-  if (version === 0) await noteIfEmptied(userId);
   // Only until a later step has run: what that drops or renames would come back.
   if (version <= 1) await makeFirstRelease(connection);
   // Not at each start: a full phone refuses to write, and would show no chats.
@@ -66,5 +70,5 @@ async function bringUpToDate(userId: string, connection: Connection): Promise<bo
     const next = index + 2;
     if (version < next) await connection.execute(`${step}; PRAGMA user_version = ${next};`);
   }
-  return createSearchIndex(connection);
+  return version === 0;
 }

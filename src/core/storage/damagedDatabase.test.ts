@@ -2,11 +2,13 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { oldMessages } from '../../../test/history';
 import { people } from '../../../test/person';
 import { expectWarnings } from '../../../test/warnings';
 import { databaseNameOf } from './accountDatabase';
-import { hasBegunAnew } from './damagedDatabase';
+import { hasLostChats } from './damagedDatabase';
 import { DatabaseService } from './databaseService';
+import { readKnownTimes } from './knownHistory';
 
 const PAGE_BYTES = 4096;
 const fileOf = (userId: string, folder = thisDevice.folder) =>
@@ -41,11 +43,56 @@ test.each([
   service.open(userId);
   expect(await service.getDisappearingTimer('chat')).toBe(0);
   await service.setDisappearingTimer('chat', 30);
-  expect(await hasBegunAnew(userId)).toBe(true);
+  expect(await hasLostChats(userId)).toBe(true);
   expect(readFileSync(`${fileOf(userId)}.damaged`).equals(damaged)).toBe(true);
   await service.close();
   service.open(userId);
   expect(await service.getDisappearingTimer('chat')).toBe(30);
+});
+
+test.for([
+  { damaged: 'sqlite_autoindex_messages_1', isWhole: true },
+  { damaged: 'messages', isWhole: false },
+])('a damaged page of $damaged costs only the messages on it', async ({ damaged, isWhole }) => {
+  const service = new DatabaseService();
+  onTestFinished(() => service.close());
+  service.open(damaged);
+  await service.saveMessages([
+    ...oldMessages('short chat', 100),
+    ...oldMessages('long chat', 5000),
+  ]);
+  await service.withConnection(({ execute }) =>
+    execute(`INSERT INTO known_history (conversation_id, since, until)
+      SELECT DISTINCT conversation_id, '', '2026' FROM messages;
+      INSERT INTO own_backups (place, size) VALUES ('drive', 1);
+      INSERT INTO halu_ratchet_kv (ns, k, v, created) VALUES ('session', '', '', 0)`),
+  );
+  await service.close();
+  const tool = new DatabaseSync(fileOf(damaged));
+  const leaves = tool
+    .prepare("SELECT pageno AS page FROM dbstat WHERE name = ? AND pagetype = 'leaf'")
+    .all(damaged);
+  tool.close();
+  const page = Number(leaves[Math.floor(leaves.length / 2)]?.page);
+  damage(fileOf(damaged), (page - 1) * PAGE_BYTES, page * PAGE_BYTES);
+
+  // Damage shows when the page is read.
+  service.open(damaged);
+  await service.replaceDamaged();
+  service.open(damaged);
+  const stored = await service.getMessages('long chat', 5000);
+  expect(stored.length).toBeGreaterThan(isWhole ? 4999 : 4900);
+  expect(await service.getMessages('short chat', 5000)).toHaveLength(100);
+  // The rest of the long chat is read from the backend again.
+  const known = await service.withConnection(readKnownTimes);
+  expect([...known.keys()].sort()).toEqual(isWhole ? ['long chat', 'short chat'] : ['short chat']);
+  expect(await hasLostChats(damaged)).toBe(!isWhole);
+  const countRows = async (table: string) =>
+    (await service.withConnection(({ all }) => all(`SELECT 1 FROM ${table}`))).length;
+  // Otherwise the daily backup would replace one that still has the lost messages.
+  expect(await countRows('own_backups')).toBe(isWhole ? 1 : 0);
+  // An old session would use a key twice.
+  expect(await countRows('halu_ratchet_kv')).toBe(0);
 });
 
 test.each(['database or disk is full', 'disk I/O error', 'database is locked', 'malformed JSON'])(
@@ -87,7 +134,7 @@ test('a damaged search index costs no message', async () => {
 
   service.open('index');
   expect(await search()).toEqual([{ id: 1 }]);
-  expect(await hasBegunAnew('index')).toBe(false);
+  expect(await hasLostChats('index')).toBe(false);
 });
 
 test.for<[string, (file: string) => void, ...RegExp[]]>([

@@ -94,6 +94,22 @@ export async function clearKnownHistory(
   await addSpan(connection, conversationId, { since: '', until: END });
 }
 
+/** These conversations have lost messages, so they are read again from the backend. */
+export async function restartKnownHistory(
+  connection: Connection,
+  conversationIds: string[],
+): Promise<void> {
+  const ids = [JSON.stringify(conversationIds)];
+  const areThese = 'conversation_id IN (SELECT value FROM json_each(?))';
+  await connection.run(`DELETE FROM earlier_history WHERE ${areThese}`, ids);
+  await connection.run(`DELETE FROM known_history WHERE cleared_at IS NULL AND ${areThese}`, ids);
+  // What was cleared does not come back.
+  await connection.run(
+    `UPDATE known_history SET since = '', until = cleared_at WHERE ${areThese}`,
+    ids,
+  );
+}
+
 /** The chat was cleared at this time on the device from which its history has come. */
 export async function adoptClearing(
   connection: Connection,

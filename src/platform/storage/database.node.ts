@@ -31,6 +31,9 @@ export const openDatabase = (name: string): Promise<Database> =>
     };
   });
 
+export const openSetAside = async (name: string): Promise<Database | null> =>
+  existsSync(pathOf(`${name}.damaged`)) ? openDatabase(`${name}.damaged`) : null;
+
 export const canKeepDatabases = async (): Promise<boolean> => true;
 
 export const deleteDatabase = (name: string): Promise<void> =>

@@ -51,9 +51,13 @@ export async function setDatabaseAside(name: string): Promise<void> {
   }
 }
 
+/** The damaged one that was set aside last. */
+export const openSetAside = async (name: string): Promise<Database | null> =>
+  folder.file(`${name}.damaged`).exists ? openDatabase(`${name}.damaged`) : null;
+
 /** Where the package keeps databases. */
 const folder = documentFolder.folder('SQLite');
 
 async function deleteSetAside(name: string): Promise<void> {
-  for (const ending of ['', '-wal']) await folder.file(`${name}.damaged${ending}`).delete();
+  for (const ending of ['', '-wal', '-shm']) await folder.file(`${name}.damaged${ending}`).delete();
 }

@@ -1,4 +1,4 @@
-import { type Database, openQueued } from './databaseQueue';
+import { type Database, type Driver, openQueued } from './databaseQueue';
 import type { Answer, Task } from './databaseWorker';
 
 let spare: Promise<Worker> | undefined;
@@ -10,29 +10,35 @@ export async function prepareDatabase(): Promise<void> {
 }
 
 export const openDatabase = (name: string): Promise<Database> =>
-  openQueued(name, async () => {
-    // May be refused; otherwise the browser spares our data when space runs low.
-    void navigator.storage.persist();
-    const prepared = spare;
-    spare = undefined;
-    const worker = await (prepared?.catch(startWorker) ?? startWorker());
-    const ask = <T>(task: Task, ...values: unknown[]) => askWorker<T>(worker, task, ...values);
+  openQueued(name, () => startDriver(name));
 
-    try {
-      const folders = await foldersOf(name);
-      await ask('open', name, folders.at(-1) ?? `.${name}`);
-    } catch (error) {
-      worker.terminate();
-      throw error;
-    }
-    return {
-      execute: (script) => ask('execute', script),
-      all: (sql, values) => ask('all', sql, values),
-      run: (sql, values) => ask('run', sql, values),
-      runMany: (sql, rows) => ask('runMany', sql, rows),
-      close: () => ask<void>('close').finally(() => worker.terminate()),
-    };
-  });
+export async function openSetAside(name: string): Promise<Database | null> {
+  const folder = (await foldersOf(name)).at(-2);
+  return folder ? openQueued(folder, () => startDriver(name, folder)) : null;
+}
+
+async function startDriver(name: string, folder?: string): Promise<Driver> {
+  // May be refused; otherwise the browser spares our data when space runs low.
+  void navigator.storage.persist();
+  const prepared = spare;
+  spare = undefined;
+  const worker = await (prepared?.catch(startWorker) ?? startWorker());
+  const ask = <T>(task: Task, ...values: unknown[]) => askWorker<T>(worker, task, ...values);
+
+  try {
+    await ask('open', name, folder ?? (await foldersOf(name)).at(-1) ?? `.${name}`);
+  } catch (error) {
+    worker.terminate();
+    throw error;
+  }
+  return {
+    execute: (script) => ask('execute', script),
+    all: (sql, values) => ask('all', sql, values),
+    run: (sql, values) => ask('run', sql, values),
+    runMany: (sql, rows) => ask('runMany', sql, rows),
+    close: () => ask<void>('close').finally(() => worker.terminate()),
+  };
+}
 
 /** Firefox refuses in a private window, and a page without HTTPS has nobody to ask. */
 export const canKeepDatabases = async (): Promise<boolean> => {
