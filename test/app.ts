@@ -44,6 +44,7 @@ export { buildSnapshot } from '@/devices/snapshot/buildSnapshot';
 export { importSnapshot } from '@/devices/snapshot/importSnapshot';
 export { decodeSnapshot } from '@/devices/snapshot/snapshotFormat';
 export { TransferReceiver } from '@/devices/transfer/transferReceiver';
+export { findUnlistedKeys } from '@/devices/unlistedDevices';
 export { attachmentService } from '@/extensions/attachments/attachmentService';
 export { postPollResultOnce } from '@/extensions/attachments/postPollResult';
 export { botRepository } from '@/extensions/bots/botRepository';

@@ -24,11 +24,11 @@ export function DevicesScreen() {
 function Devices() {
   const tx = useTx();
   const { c } = useTheme();
-  const { devices, ownId, busy, logOut, logOutOthers } = useDevices();
+  const { devices, unlistedKeys, ownId, busy, logOut, logOutOthers } = useDevices();
   if (!devices) return <Spinner color={c.accent} />;
   return (
     <>
-      {devices.length > 0 && (
+      {devices.length + unlistedKeys.length > 0 && (
         <ListCard>
           {devices.map((device) => {
             const name = device.deviceLabel ?? '';
@@ -54,6 +54,14 @@ function Devices() {
               />
             );
           })}
+          {unlistedKeys.map((key) => (
+            <Row
+              key={key}
+              icon="smartphone"
+              label={tx('Unknown device')}
+              sublabel={tx('It counts in your safety numbers, but can’t be logged out here.')}
+            />
+          ))}
         </ListCard>
       )}
       {/* Also ends sign-ins that have no device, and so are in no list. */}

@@ -5,26 +5,27 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { confirmAction, notify } from '@/ui/dialogs';
+import { findUnlistedKeys } from './unlistedDevices';
 
 /** The devices that can read the account's messages, and the ways to log them out. */
 export function useDevices() {
   const ownId = useAuthStore((state) => state.deviceId);
   const logout = useAuthStore((state) => state.logout);
   const [devices, setDevices] = useState<AccountDevice[] | null>(null);
+  const [unlistedKeys, setUnlistedKeys] = useState<string[]>([]);
   /** The id of a device that is being logged out, or "others". */
   const [busy, setBusy] = useState<string | null>(null);
 
-  const load = useCallback(
-    () =>
-      authRepository.listDevices().then(
-        (all) => setDevices(all.filter(({ revokedAt }) => !revokedAt)),
-        (error) => {
-          setDevices([]);
-          notify(tx('Could not load devices'), friendlyError(error));
-        },
-      ),
-    [],
-  );
+  const load = useCallback(async () => {
+    let active: AccountDevice[] = [];
+    try {
+      active = (await authRepository.listDevices()).filter(({ revokedAt }) => !revokedAt);
+      setUnlistedKeys(await findUnlistedKeys(active));
+    } catch (error) {
+      notify(tx('Could not load devices'), friendlyError(error));
+    }
+    setDevices(active);
+  }, []);
   useFocusEffect(useCallback(() => void load(), [load]));
 
   async function revoke(mark: string, failure: Phrase, work: Promise<void>) {
@@ -72,5 +73,5 @@ export function useDevices() {
         ),
     });
 
-  return { devices, ownId, busy, logOut, logOutOthers };
+  return { devices, unlistedKeys, ownId, busy, logOut, logOutOthers };
 }

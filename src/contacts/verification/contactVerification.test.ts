@@ -5,13 +5,10 @@ import { cellsOf } from './numberPicture';
 
 async function twoWhoHaveVerified() {
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
-  await Promise.all([asha, bela].map(hasPublishedKeys));
   expect(await scans(asha, bela, await codeOf(bela))).toBe('verified');
   return [asha, bela, await asha.startsChat(bela)] as const;
 }
 
-const hasPublishedKeys = ({ phone, id }: Person) =>
-  expect.poll(() => phone.app.keyDirectory.getUserKeys(id)).toHaveLength(2);
 const codeOf = async ({ phone, id }: Person) =>
   String(await phone.app.verification.fingerprintForUser(id));
 const scans = (who: Person, other: Person, code: string) =>
@@ -70,6 +67,35 @@ test.each(['bela', 'asha'] as const)(
     expect(await readersOf(asha, chat)).toHaveLength(2);
   },
 );
+
+test('false keys for both people never give them the same number or a matching code', async () => {
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  const falseKeys = new Map(
+    [asha, bela].map(({ phone, id }) => [phone.app.requireSession().deviceId, deviceOf(id)]),
+  );
+  for (const { phone } of [asha, bela])
+    phone.network = async (send) => {
+      const answer = await send();
+      if (answer.url.endsWith('get_device_signing_keys')) return Response.json([]);
+      if (!answer.url.endsWith('get_user_device_keys')) return answer;
+      const devices: { device_id: string }[] = await answer.json();
+      return Response.json(devices.map(({ device_id }) => falseKeys.get(device_id)));
+    };
+  const [seenByAsha, seenByBela] = await Promise.all([compares(asha, bela), compares(bela, asha)]);
+  expect(seenByAsha?.number).not.toBe(seenByBela?.number);
+  expect(await scans(asha, bela, await codeOf(bela))).toBe('mismatch');
+});
+
+test('"Linked devices" also names a device that only the safety number shows', async () => {
+  const asha = await person('asha');
+  const { authRepository, findUnlistedKeys } = asha.phone.app;
+  await asha.addsDevice();
+  const unlistedKeys = async () => findUnlistedKeys(await authRepository.listDevices());
+  expect(await unlistedKeys()).toEqual([]);
+  const ghost = deviceOf(asha.id);
+  backendAdds(asha, 'get_user_device_keys', ghost);
+  expect(await unlistedKeys()).toEqual([ghost.identity_public_key]);
+});
 
 test('in a direct chat nothing is encrypted for a third person', async () => {
   const [asha, , chat] = await twoWhoHaveVerified();

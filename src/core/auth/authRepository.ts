@@ -40,6 +40,8 @@ export interface SignUpDetails {
 
 export interface AccountDevice {
   id: string;
+  /** Its identity key. */
+  publicKey: string;
   deviceLabel: string | null;
   createdAt: string;
   lastSeenAt: string;
@@ -242,11 +244,12 @@ export class AuthRepository {
   async listDevices(): Promise<AccountDevice[]> {
     const { data } = await supabase
       .from('devices')
-      .select('id, device_label, created_at, last_seen_at, revoked_at')
+      .select('id, identity_public_key, device_label, created_at, last_seen_at, revoked_at')
       .order('last_seen_at', { ascending: false })
       .throwOnError();
     return data.map((row) => ({
       id: row.id,
+      publicKey: row.identity_public_key,
       deviceLabel: row.device_label,
       createdAt: row.created_at,
       lastSeenAt: row.last_seen_at,

@@ -54,6 +54,12 @@ export class CryptoManager {
     return read(userId, 'identity_pk');
   }
 
+  /** This device's public keys, as far as they were made: the identity key, then the signing key. */
+  async getPublicKeys(userId: string): Promise<string[]> {
+    const keys = [await read(userId, 'identity_pk'), await read(userId, 'signing_pk')];
+    return keys.filter((key) => key !== null);
+  }
+
   getDeviceId(userId: string): Promise<string | null> {
     return read(userId, 'device_id');
   }

@@ -8,6 +8,7 @@ import {
 } from '@/core/storage/deviceKey';
 import { getSodium } from '@/platform/crypto/sodium';
 import type { Database } from '@/platform/storage/database';
+import { cryptoManager } from './cryptoManager';
 import { verifyIdentityBinding } from './identityKeys';
 import type { RecipientDevice } from './messageEnvelope';
 import type { TrustedDevice } from './sessionManager';
@@ -95,20 +96,29 @@ export class KeyDirectory {
   }
 
   /**
-   * All that makes up a person's safety number: identity keys, then signing keys. Beside the devices
-   * that the backend lists now, it covers every one that it has ever named as theirs, until that is
-   * revoked: nothing is encrypted for a revoked device again.
+   * The public keys that make up a person's safety number: identity keys, then signing keys. For the
+   * signed-in person they always include this device's keys. Otherwise the backend could answer both
+   * people of a chat with the same false keys, and their numbers would agree.
    */
   async getUserKeys(userId: string): Promise<string[]> {
+    const isOwn = userId === databaseService.userId;
     const database = await databaseService.db();
-    const { data } = await supabase
-      .rpc('get_user_device_keys', { p_user_id: userId })
-      .throwOnError();
-    const listed = (data ?? []).map((row) => toDeviceKey({ ...row, user_id: userId }));
-    const devices = [...listed, ...(await activeBeside(database, userId, listed))];
+    const thisDevice = isOwn ? await cryptoManager.getPublicKeys(userId) : [];
+    const devices = await countedDevices(database, userId);
     const deviceIds = new Set(devices.map(({ deviceId }) => deviceId));
-    const signingKeys = await getSigningKeys(database, [...deviceIds]);
-    return [...devices.map(({ publicKey }) => publicKey), ...signingKeys];
+    const reported = [
+      ...devices.map(({ publicKey }) => publicKey),
+      ...(await getSigningKeys(database, [...deviceIds], thisDevice)),
+    ];
+    return [...reported, ...thisDevice.filter((key) => !reported.includes(key))];
+  }
+
+  /** The identity keys in the signed-in person's safety number that are not this device's. */
+  async getOtherIdentityKeys(userId: string): Promise<string[]> {
+    const database = await databaseService.db();
+    const thisDevice = await cryptoManager.getPublicKeys(userId);
+    const keys = (await countedDevices(database, userId)).map(({ publicKey }) => publicKey);
+    return keys.filter((key) => !thisDevice.includes(key));
   }
 }
 
@@ -154,6 +164,16 @@ async function withoutThirdPeople(
   );
   if (!chat?.otherId) return keys;
   return keys.filter(({ userId }) => userId === ownId || userId === chat.otherId);
+}
+
+/**
+ * The devices in a person's safety number: those that the backend lists now, and every other one that
+ * it has ever named as theirs, until that is revoked. Nothing is encrypted for a revoked device again.
+ */
+async function countedDevices(database: Database, userId: string): Promise<DeviceKey[]> {
+  const { data } = await supabase.rpc('get_user_device_keys', { p_user_id: userId }).throwOnError();
+  const listed = (data ?? []).map((row) => toDeviceKey({ ...row, user_id: userId }));
+  return [...listed, ...(await activeBeside(database, userId, listed))];
 }
 
 /** The known devices of a person that are not listed, or with another key, and still count. */
@@ -203,8 +223,14 @@ function learn(
 /**
  * The signing keys that the backend reports now, where the device's identity vouches for them. A
  * changed one shows in safety numbers, but sessions still go by the first.
+ *
+ * @param thisDevice this device's own keys, for which nothing that the backend reports is pinned
  */
-export async function getSigningKeys(database: Database, deviceIds: string[]): Promise<string[]> {
+async function getSigningKeys(
+  database: Database,
+  deviceIds: string[],
+  thisDevice: string[],
+): Promise<string[]> {
   const signingKeys: string[] = [];
   if (deviceIds.length === 0) return signingKeys;
 
@@ -223,19 +249,17 @@ export async function getSigningKeys(database: Database, deviceIds: string[]): P
       console.warn('[KeyDirectory] invalid identity binding for device', deviceId);
       continue;
     }
+    signingKeys.push(signingKey);
+    if (thisDevice.includes(device.publicKey)) continue;
     const pin = await pinnedSigningKey(database, deviceId);
     if (!pin) await pinSigningKey(database, deviceId, device.userId, signingKey);
     else if (pin !== signingKey)
       console.warn('[KeyDirectory] signing key changed for device', deviceId);
-    signingKeys.push(signingKey);
   }
   return signingKeys;
 }
 
-export async function pinnedSigningKey(
-  database: Database,
-  deviceId: string,
-): Promise<string | null> {
+async function pinnedSigningKey(database: Database, deviceId: string): Promise<string | null> {
   const row = await database.first<{ signing_key: string }>(
     'SELECT signing_key FROM halu_signing_key_pins WHERE device_id = ?',
     [deviceId],
