@@ -45,7 +45,10 @@ begin
     end if;
   else
     delete from auth.sessions where id = old.session_id and user_id = old.user_id;
-    perform public.end_unused_sign_ins(old.user_id);
+    -- Not while the account is being deleted: that fails once something has changed the account's row.
+    if current_setting('halu.ending_account', true) is distinct from old.user_id::text then
+      perform public.end_unused_sign_ins(old.user_id);
+    end if;
     delete from public.push_tokens where device_id = old.id;
     delete from public.one_time_prekeys where device_id = old.id;
     perform public.announce(array['user:' || old.user_id], 'device.revoked', '{}');

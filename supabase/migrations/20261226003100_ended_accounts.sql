@@ -53,7 +53,8 @@ begin
   -- First its bots: none of them may inherit what it owns.
   delete from public.bots where owner_id = old.id;
   perform public.take_out_of_calls(old.id);
-  -- Sends its open apps to the sign-in.
+  -- Sends its open apps to the sign-in. The setting is for keep_device.
+  perform set_config('halu.ending_account', old.id::text, true);
   update public.devices set revoked_at = now() where user_id = old.id and revoked_at is null;
   perform public.announce(public.story_topics(id), 'story.deleted', jsonb_build_object('story_id', id))
   from public.stories where author_id = old.id;

@@ -305,6 +305,11 @@ test('of a deleted account nothing is left, and the others go on with what they 
   ];
   const toldHer = await asha.hears(`user:${asha.id}`);
   await store(bela, 'halu-backups', `${bela.id}/backup.bin`);
+  // Both have asked for a phone code and not typed it.
+  await sql(
+    `update auth.users set phone_change = id::text, phone_change_token = 'code' where id in ($1, $2)`,
+    [asha.id, bot.id],
+  );
 
   expect((await operator.auth.admin.deleteUser(asha.id)).error).toBeNull();
 
