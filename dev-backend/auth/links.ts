@@ -1,11 +1,12 @@
+import { randomInt } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Query } from '../database.ts';
 import { type Answer, type Call, json, Refusal } from '../http.ts';
 import { beginFlow, challengeIn, newestCode } from './flows.ts';
-import { issueToken, redeemToken } from './oneTimeTokens.ts';
+import { issueToken, redeemCode, redeemToken, tokenOfCode } from './oneTimeTokens.ts';
 import { confirmPhone } from './phone.ts';
-import { type Auth, emailIn, invalid, readFields } from './request.ts';
+import { type Auth, emailIn, type Fields, invalid, readFields, textIn } from './request.ts';
 import { leadBack, returnAddress } from './returnAddress.ts';
 import { startSession } from './sessions.ts';
 import { findUser } from './users.ts';
@@ -91,18 +92,18 @@ export function openLink(auth: Auth, call: Call): Promise<Answer> {
   return leadBack(address, () =>
     auth.run(async (query) => {
       const purpose = linkNamed(call.query.get('type'));
-      const userId = await redeemLink(query, purpose, call.query.get('token'));
+      const userId = await redeemLink(query, purpose, { token_hash: call.query.get('token') });
       return { code: await newestCode(query, userId, LINKS[purpose]) };
     }),
   );
 }
 
-/** The app itself brings a code from a text message, or the key of a link, and gets a session. */
+/** The app itself brings a code, or the key of a link, and gets a session. */
 export async function verify(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   if (fields.type === 'phone_change') return confirmPhone(auth, fields);
   return auth.run(async (query) => {
-    const userId = await redeemLink(query, linkNamed(fields.type), fields.token_hash);
+    const userId = await redeemLink(query, linkNamed(fields.type), fields);
     return json(200, await startSession(auth, query, userId, 'otp'));
   });
 }
@@ -115,8 +116,12 @@ export async function generateLink(auth: Auth, call: Call): Promise<Answer> {
   return auth.run(async (query) => {
     const user = await findUser(query, 'email', email);
     if (!user) throw new Refusal(404, 'user_not_found', 'User not found');
-    const token = await issueToken(query, 'magiclink', user.id);
-    return json(200, { ...user, hashed_token: token, verification_type: 'magiclink' });
+    // As many digits as `otp_length` in supabase/config.toml.
+    const code = String(randomInt(10 ** 10)).padStart(10, '0');
+    const token = await issueToken(query, 'magiclink', user.id, tokenOfCode(email, code));
+    await query('update auth.users set recovery_sent_at = now() where id = $1', [user.id]);
+    const link = { hashed_token: token, email_otp: code, verification_type: 'magiclink' };
+    return json(200, { ...user, ...link });
   });
 }
 
@@ -124,13 +129,15 @@ export async function generateLink(auth: Auth, call: Call): Promise<Answer> {
 async function redeemLink(
   query: Query,
   purpose: keyof typeof LINKS,
-  token: unknown,
+  fields: Fields,
 ): Promise<string> {
-  if (typeof token !== 'string') throw incomplete();
-  const userId = await redeemToken(query, purpose, token);
+  const userId = fields.token
+    ? await redeemCode(query, emailIn(fields), textIn(fields, 'token'))
+    : await redeemToken(query, purpose, textIn(fields, 'token_hash'));
   if (!userId) throw new Refusal(403, 'otp_expired', 'Email link is invalid or has expired');
   await query(
-    `update auth.users set email_confirmed_at = now() where id = $1 and email_confirmed_at is null`,
+    `update auth.users set email_confirmed_at = coalesce(email_confirmed_at, now()),
+       recovery_token = '' where id = $1`,
     [userId],
   );
   return userId;

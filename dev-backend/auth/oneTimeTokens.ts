@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import type { Query } from '../database.ts';
 
 /** The keys in links. */
@@ -7,14 +7,24 @@ export type Purpose = 'signup' | 'magiclink' | 'recovery' | 'linking';
 /** As the hosted service marks the links that lead back to the app which asked for them. */
 const MAILED = { signup: 'pkce_', recovery: 'pkce_', magiclink: '', linking: '' };
 
+/** The hosted service keeps one token for both, so a new one of either replaces the last. */
+const RECOVERY: Purpose[] = ['recovery', 'magiclink'];
+
 /** Makes a token that nobody can guess. Only the newest of a kind is good. */
-export async function issueToken(query: Query, purpose: Purpose, userId: string): Promise<string> {
-  const token = MAILED[purpose] + randomBytes(32).toString('base64url');
+export async function issueToken(
+  query: Query,
+  purpose: Purpose,
+  userId: string,
+  token = MAILED[purpose] + randomBytes(32).toString('base64url'),
+): Promise<string> {
+  const isRecovery = RECOVERY.includes(purpose);
   await query(
     `delete from auth.one_time_tokens
-     where expires_at < now() or (user_id = $1 and purpose = $2)`,
-    [userId, purpose],
+     where expires_at < now() or (user_id = $1 and purpose = any ($2))`,
+    [userId, isRecovery ? RECOVERY : [purpose]],
   );
+  if (isRecovery)
+    await query('update auth.users set recovery_token = $2 where id = $1', [userId, token]);
   await query(
     `insert into auth.one_time_tokens (token_hash, purpose, user_id, expires_at)
      values ($1, $2, $3, now() + interval '1 hour')`,
@@ -30,5 +40,23 @@ export async function redeemToken(query: Query, purpose: Purpose, token: string)
      returning user_id as "userId"`,
     [token, purpose],
   );
+  return found?.userId;
+}
+
+/** Token of a link that also works by its code, typed together with the mail address. */
+export const tokenOfCode = (email: string, code: string): string =>
+  createHash('sha224')
+    .update(email + code)
+    .digest('hex');
+
+/** Uses up such a code and the link that belongs to it. Returns the user id. */
+export async function redeemCode(query: Query, email: string, code: string) {
+  const [found] = await query<{ userId: string }>(
+    `update auth.users set recovery_token = ''
+     where email = $1 and recovery_token = $2 and recovery_sent_at > now() - interval '1 hour'
+     returning id as "userId"`,
+    [email, tokenOfCode(email, code)],
+  );
+  if (found) await query('delete from auth.one_time_tokens where user_id = $1', [found.userId]);
   return found?.userId;
 }

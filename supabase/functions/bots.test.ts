@@ -74,6 +74,19 @@ test('a token signs its program in until it is replaced, and is stored nowhere',
   expect(await owner.call('username_available', { p_username: bot.username })).toBe(true);
 });
 
+test('a phone code that a thief of the token has asked for is refused once the bot has a new token', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const bot = await makesBot(owner.client);
+  const { auth } = createClient(backend.address, PUBLIC_KEY, { auth: { persistSession: false } });
+  await auth.signInWithPassword(credentialsOf(bot.token));
+  const phone = '+4915112345678';
+  expect((await auth.updateUser({ phone })).error).toBeNull();
+  await ask(owner.client, { action: 'rotate', botUserId: bot.id });
+  const token = String(backend.mailbox.messages.find(({ to }) => to === phone)?.code);
+  const typed = await auth.verifyOtp({ phone, token, type: 'phone_change' });
+  expect(typed.error?.code).toBe('otp_expired');
+});
+
 test('ten bots to an owner, even at once; a bot owns none, and none outlives its owner', async () => {
   const [owner] = await senders(backend, 'owner');
   const accounts = async () =>

@@ -3,6 +3,7 @@ import { createClient } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
 import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { type Caller, ownBackend } from '../../test/backend.ts';
+import { openMailedLink } from '../../test/mailedLink.ts';
 import { runJob } from '../tests/sender.fixture.ts';
 
 const backend = await ownBackend();
@@ -51,9 +52,10 @@ async function newLink(headers = {}) {
   };
 }
 
-async function signInWith(token_hash: string) {
+const signInWith = (token_hash: string) => signIn({ token_hash });
+async function signIn(by: { token_hash: string } | { email: string; token: string }) {
   const { auth } = createClient(backend.address, PUBLIC_KEY, { auth: { autoRefreshToken: false } });
-  return (await auth.verifyOtp({ token_hash, type: 'magiclink' })).data.user?.id;
+  return (await auth.verifyOtp({ ...by, type: 'magiclink' })).data.user?.id;
 }
 
 test('a claim key signs in one device, once, however often and however fast it asks', async () => {
@@ -104,6 +106,14 @@ test.for<[string, string, (link: Link, asha: Owner) => PromiseLike<unknown>]>([
     (_, asha) => asha.from('devices').update({ revoked_at: new Date() }).eq('id', asha.deviceId),
   ],
   [
+    'another device is logged out',
+    'expired',
+    async (_, asha) => {
+      const { deviceId } = await addDevice(await backend.signedInAgain(asha));
+      await asha.from('devices').update({ revoked_at: new Date() }).eq('id', deviceId);
+    },
+  ],
+  [
     'a new password or "Log out all other devices" has ended its approver’s sign-in',
     'expired',
     (_, asha) => onServer('delete from auth.sessions where id = $1', [asha.sessionId]),
@@ -113,6 +123,25 @@ test.for<[string, string, (link: Link, asha: Owner) => PromiseLike<unknown>]>([
   await link.approve(asha);
   await happens(link, asha);
   expect((await link.poll()).status).toBe(status);
+});
+
+/** What the function does before and after it makes a sign-in. */
+const CLAIM =
+  'select public.claim_device_link(id, claim_hash) from device_link_requests where id = $1';
+const KEEP = `select public.keep_link_token($1, 'sealed') as "isKept"`;
+
+test('the digits that the service makes for each link sign nobody in', async () => {
+  const [asha, link] = await Promise.all([withDevice('asha'), newLink()]);
+  await link.approve(asha);
+  await onServer(CLAIM, [link.linkId]);
+  const { admin } = createClient(backend.address, backend.tokens.secretKey).auth;
+  const email = String((await admin.getUserById(asha.id)).data.user?.email);
+  // The link's key is the hash of its digits, so a device that has the key can find them.
+  const made = (await admin.generateLink({ type: 'magiclink', email })).data.properties;
+  expect(await onServer(KEEP, [link.linkId])).toEqual([{ isKept: true }]);
+
+  expect(await signIn({ email, token: String(made?.email_otp) })).toBeUndefined();
+  expect(await signInWith(String(made?.hashed_token))).toBe(asha.id);
 });
 
 test('an intruder who is logged out does not come back by a link that they have approved', async () => {
@@ -129,18 +158,23 @@ test('an intruder who is logged out does not come back by a link that they have 
   await auth.resetPasswordForEmail(String(account?.email));
 
   // One more sign-in is being made at that moment.
-  const claim =
-    'select public.claim_device_link(id, claim_hash) from device_link_requests where id = $1';
-  await onServer(claim, [late.linkId]);
+  await onServer(CLAIM, [late.linkId]);
   const now = new Date().toISOString();
   await asha.from('devices').update({ revoked_at: now }).eq('id', intruder.deviceId).throwOnError();
-  const keep = `select public.keep_link_token($1, 'sealed') as "isKept"`;
-  expect(await onServer(keep, [late.linkId])).toEqual([{ isKept: false }]);
+  expect(await onServer(KEEP, [late.linkId])).toEqual([{ isKept: false }]);
   expect(await signInWith(tokenHash)).toBeUndefined();
 
   // Her mail still leads to a new password.
-  const opened = await fetch(String(backend.mailbox.messages[0]?.link), { redirect: 'manual' });
-  expect(opened.headers.get('location')).toMatch(/[?&]code=/);
+  expect(await openMailedLink(backend.mailbox.messages[0]?.link)).toMatch(/[?&]code=/);
+});
+
+test('"Log out all other devices" also ends a link that was fetched and not used', async () => {
+  const [asha, link] = await Promise.all([withDevice('asha'), newLink()]);
+  await link.approve(asha);
+  const { tokenHash } = await link.poll();
+  expect((await asha.rpc('end_other_sign_ins')).error).toBeNull();
+  expect(await signInWith(tokenHash)).toBeUndefined();
+  expect(await link.poll()).toEqual({ status: 'expired' });
 });
 
 test('a code lasts two minutes, and one address has fifty at a time', async () => {

@@ -89,6 +89,10 @@ end $$;
 create function public.end_unused_sign_ins(p_user_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
+  -- First the links, so that none of them makes one more sign-in. Their status stays, because a device
+  -- that has signed in by one may still be receiving history.
+  update public.device_link_requests set claim_hash = null, sealed_token = null
+  where user_id = p_user_id and claim_hash is not null;
   delete from auth.one_time_tokens where user_id = p_user_id and token_hash !~ '^pkce_';
   update auth.users set phone_change = '', phone_change_token = ''
   where id = p_user_id and phone_change_token <> '';
@@ -99,6 +103,21 @@ begin
     raise warning 'Visits to Google were not ended: %', sqlerrm;
   end;
 end $$;
+
+-- For "Log out all other devices". The app then logs out the devices themselves.
+create function public.end_other_sign_ins() returns void
+language plpgsql security definer set search_path = '' as $$
+declare
+  me uuid := public.my_id();
+  this_one uuid := (auth.jwt() ->> 'session_id')::uuid;
+begin
+  -- In the same order as where a device is logged out. Otherwise each could wait for the other.
+  delete from auth.sessions where user_id = me and id <> this_one;
+  perform public.end_unused_sign_ins(me);
+  -- One of them may have been used until now.
+  delete from auth.sessions where user_id = me and id <> this_one;
+end $$;
+grant execute on function public.end_other_sign_ins to authenticated;
 
 -- A minute with somebody's sign-in must not be enough to keep their account. So only the link that is
 -- mailed to the account's address leads to a new password. That takes away the Google accounts of other

@@ -127,6 +127,7 @@ begin
   update auth.users set phone = null, phone_confirmed_at = null where id = p_bot_id;
   delete from auth.one_time_tokens where user_id = p_bot_id;
   delete from auth.sessions where user_id = p_bot_id;
+  perform public.end_unused_sign_ins(p_bot_id);
   update public.devices set revoked_at = now() where user_id = p_bot_id and revoked_at is null;
 end $$;
 grant execute on function public.log_out_bot to authenticated;

@@ -225,7 +225,7 @@ declare
   link public.device_link_requests;
 begin
   select * into link from public.device_link_requests
-  where id = p_id and claim_hash = p_claim_hash for update;
+  where id = p_id and claim_hash = p_claim_hash;
   if link.status = 'pending' and link.expires_at > now() then
     return json_build_object('status', 'pending');
   end if;
@@ -234,6 +234,10 @@ begin
   then
     return json_build_object('status', 'expired');
   end if;
+  -- Locked after the sign-in, as when a device is logged out. Otherwise each could wait for the other.
+  select * into link from public.device_link_requests
+  where id = p_id and claim_hash = p_claim_hash for update;
+  if not found then return json_build_object('status', 'expired'); end if;
   if link.sealed_token is not null then
     return json_build_object('status', 'made', 'sealed_token', link.sealed_token);
   end if;
@@ -250,6 +254,11 @@ grant execute on function public.claim_device_link to service_role;
 create function public.keep_link_token(p_id uuid, p_sealed_token text) returns boolean
 language plpgsql security definer set search_path = '' as $$
 begin
+  -- The sign-in service also accepts each link as ten digits, which are quickly found from the link's key.
+  -- The time goes back by max_frequency in config.toml, so that a mail for a new password can be sent at once.
+  update auth.users
+  set recovery_token = '', recovery_sent_at = recovery_sent_at - interval '60 seconds'
+  where id = (select user_id from public.device_link_requests where id = p_id);
   update public.device_link_requests set sealed_token = p_sealed_token
   where id = p_id and sealed_token is null and claim_hash is not null
     and public.is_signed_in(sender_device_id);

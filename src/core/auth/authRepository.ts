@@ -1,5 +1,5 @@
 import type { Session } from '@supabase/supabase-js';
-import { friendlyError, ROW_EXISTS, supabase } from '@/core/backend';
+import { callProcedure, friendlyError, ROW_EXISTS, supabase } from '@/core/backend';
 import { cleanName } from '@/core/cleanName';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { serverNow } from '@/core/serverClock';
@@ -271,14 +271,15 @@ export class AuthRepository {
 
   /**
    * First ends their sign-ins, also those that no device is tied to: an intruder could keep the database
-   * too busy to be asked for anything else. And again afterwards: until a device is logged out, a sign-in
-   * that it has made ready leads back in.
+   * too busy to be asked for anything else. Then ends unused links and codes, which would lead back in.
+   * And all of it again afterwards, because a device can make new ones until it is logged out.
    */
   async revokeOtherDevices(ownId: string | null): Promise<void> {
     let others: AccountDevice[];
     do {
       const { error } = await supabase.auth.signOut({ scope: 'others' });
       if (error) throw error;
+      await callProcedure('end_other_sign_ins');
       others = (await this.listDevices()).filter(({ id, revokedAt }) => id !== ownId && !revokedAt);
       for (const { id } of others) await this.revokeDevice(id);
     } while (others.length > 0);

@@ -469,19 +469,23 @@ test('who had a sign-in for a minute cannot keep the account', async () => {
   expect(await phone.app.isDriveConnected(String(userId))).toBe(true);
 });
 
-test('a phone code that an intruder has asked for lets nobody in once they are logged out', async () => {
-  allowWarnings(LOGGED_OUT);
-  const { account, phone } = await signedUp('asha');
-  const intruder = new Device();
-  await authOf(intruder).login(account.email, account.password);
-  const number = `+49${String(Date.now()).slice(-10)}`;
-  await intruder.app.supabase.auth.updateUser({ phone: number });
-  await phone.app.authRepository.revokeOtherDevices(authOf(phone).deviceId);
-  const token = await inMailbox(number, /class="code">(\d+)/);
-  const { auth } = intruder.app.supabase;
-  const typed = await auth.verifyOtp({ phone: number, token, type: 'phone_change' });
-  expect(typed.error?.code).toBe('otp_expired');
-});
+test.each(['is listed', 'is in no list'])(
+  'a phone code of an intruder whose device %s is refused after "Log out all other devices"',
+  async (place) => {
+    allowWarnings(LOGGED_OUT);
+    const { account, phone } = await signedUp('asha');
+    const intruder = new Device();
+    const { auth } = intruder.app.supabase;
+    if (place === 'is listed') await authOf(intruder).login(account.email, account.password);
+    else await auth.signInWithPassword(account);
+    const number = `+49${String(Date.now()).slice(-10)}`;
+    await auth.updateUser({ phone: number });
+    await phone.app.authRepository.revokeOtherDevices(authOf(phone).deviceId);
+    const token = await inMailbox(number, /class="code">(\d+)/);
+    const typed = await auth.verifyOtp({ phone: number, token, type: 'phone_change' });
+    expect(typed.error?.code).toBe('otp_expired');
+  },
+);
 
 /** Returns the address to which the link of somebody's newest mail leads. */
 const openNewestMail = async (to: string) =>

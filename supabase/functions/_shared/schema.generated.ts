@@ -3117,6 +3117,10 @@ export type Database = {
       };
       end_channel: { Args: { p_channel_id: string }; Returns: undefined };
       end_lost_calls: { Args: Record<PropertyKey, never>; Returns: undefined };
+      end_other_sign_ins: {
+        Args: Record<PropertyKey, never>;
+        Returns: undefined;
+      };
       end_unused_sign_ins: { Args: { p_user_id: string }; Returns: undefined };
       finish_transfer_upload: {
         Args: { p_id: string; p_total_chunks: number };
