@@ -18,6 +18,10 @@ test.each([
   ['@handle', 'HA'],
   ['😀 smile', '😀S'],
   ['Asha (work) Rao', 'AW'],
+  ['प्रिया', 'प्रि'],
+  ['रवि', 'रवि'],
+  ['ज्योति फ़ारूक़ी', 'जफ़'],
+  ['🇮🇳 👩‍👩‍👧', '🇮🇳👩‍👩‍👧'],
 ])('the initials of "%s" are %s', (name, initials) => {
   expect(initialsOf(name)).toBe(initials);
 });

@@ -1,3 +1,5 @@
+import { CHARACTER } from '@/i18n/character';
+
 export const AvatarTones = [
   '#9C5B43',
   '#3F5A73',
@@ -18,12 +20,17 @@ export function toneFor(text: string): string {
 
 /** One or two letters for an avatar without a picture. */
 export function initialsOf(name: string): string {
-  const words = name
+  const [first, second] = name
     .replace(/[()[\]{}'"·\-@._,|/\\!?:;&+*#]/g, ' ')
     .split(/\s+/)
     .filter(Boolean);
-  const [first, second] = words.map((word) => [...word]);
   if (!first) return '?';
-  const letters = second ? [first[0], second[0]] : first.slice(0, 2);
-  return letters.join('').toUpperCase();
+  if (second) return (initialOf(first) + initialOf(second)).toUpperCase();
+  const [letter = '', next = ''] = first.match(CHARACTER) ?? [];
+  // A letter with signs, as in "श्री", is as wide as two.
+  return ([...letter].length > 1 ? letter : letter + next).toUpperCase();
 }
+
+/** A letter without its vowel sign, because two with theirs don't fit, or a whole emoji. */
+const initialOf = (word: string): string =>
+  (/^\p{L}[\u093c\u09bc\u0a3c\u0abc\u0b3c]?/u.exec(word) ?? word.match(CHARACTER))?.[0] ?? '';

@@ -12,6 +12,10 @@ test.each([
   ['Hello world', 'lo hello', '[Hello] world'],
   ['banana', 'ana an', 'b[anan]a'],
   ['Hello', '!?', 'Hello'],
+  // Letters stay whole, also in the other spelling.
+  ['कि हिन्दी', 'क हिन', '[कि] [हिन्दी]'],
+  ['चोप\u095cा जी', 'चोप\u0921\u093c', '[चोप\u0921\u093cा] जी'],
+  ['চোপ\u09a1\u09bcা', 'চোপ\u09dc', '[চোপ\u09a1\u09bcা]'],
   // The small form of this letter is longer.
   ['İstanbul', 'stan', 'İstanbul'],
   ['', 'a', ''],
@@ -26,6 +30,11 @@ test('a snippet shows the first place that was found', () => {
   expect(makeSnippet(text, 'AAA')).toBe(`${text.slice(0, 40)}…`);
   expect(makeSnippet(text, 'x')).toBe(`${text.slice(0, 80)}…`);
   expect(makeSnippet('short', 'x')).toBe('short');
+  const hindi = 'क्षि'.repeat(50);
+  expect(makeSnippet(`${hindi} पुल ${hindi}`, 'पुल')).toBe(
+    `…${'क्षि'.repeat(10)} पुल ${'क्षि'.repeat(8)}…`,
+  );
+  expect(makeSnippet(hindi, 'x', 9)).toBe(`${'क्षि'.repeat(4)}…`);
 });
 
 test('steps through the results go round, and begin with the newest', () => {

@@ -1,3 +1,6 @@
+import { cutText } from '@/core/cutText';
+import { CHARACTER } from '@/i18n/character';
+
 export interface HighlightSegment {
   text: string;
   match: boolean;
@@ -20,8 +23,9 @@ export function tokenize(text: string): string[] {
 }
 
 /** Cuts a text into what a query has found in it and what lies between. */
-export function highlightSegments(text: string, query: string): HighlightSegment[] {
-  if (!text) return [];
+export function highlightSegments(written: string, query: string): HighlightSegment[] {
+  // As `tokenize` spells the query.
+  const text = written.normalize();
   const lower = text.toLowerCase();
   // Some letters grow when they become small: then no place in one text is a place in the other.
   const terms = lower.length === text.length ? tokenize(query) : [];
@@ -32,26 +36,30 @@ export function highlightSegments(text: string, query: string): HighlightSegment
       isMatch.fill(true, at, at + term.length);
 
   const segments: HighlightSegment[] = [];
-  for (let start = 0, end = 1; end <= text.length; end++) {
-    const match = isMatch[start] === true;
-    if (end < text.length && isMatch[end] === match) continue;
-    segments.push({ text: text.slice(start, end), match });
-    start = end;
+  // By whole characters, because a vowel sign without its letter would be drawn on a dotted circle.
+  for (const { 0: character, index } of text.matchAll(CHARACTER)) {
+    const match = isMatch.slice(index, index + character.length).includes(true);
+    const last = segments.at(-1);
+    if (last?.match === match) last.text += character;
+    else segments.push({ text: character, match });
   }
   return segments;
 }
 
 /** The part of a text that shows why it was found, on one line. */
-export function makeSnippet(text: string, query: string, radius = 40): string {
+export function makeSnippet(written: string, query: string, radius = 40): string {
+  const text = written.normalize();
   if (text.length <= 2 * radius) return text;
   const lower = text.toLowerCase();
   const places = tokenize(query)
     .map((term) => lower.indexOf(term))
     .filter((at) => at >= 0);
-  if (places.length === 0) return `${text.slice(0, 2 * radius)}…`;
+  if (places.length === 0) return `${cutText(text, 2 * radius)}…`;
   const first = Math.min(...places);
-  const [start, end] = [Math.max(0, first - radius), Math.min(text.length, first + radius)];
-  return `${start > 0 ? '…' : ''}${text.slice(start, end)}${end < text.length ? '…' : ''}`;
+  const start = cutText(text, Math.max(0, first - radius)).length;
+  const rest = text.slice(start);
+  const shown = cutText(rest, Math.min(first, radius) + radius);
+  return `${start > 0 ? '…' : ''}${shown}${shown.length < rest.length ? '…' : ''}`;
 }
 
 /** Results begin with the newest. Both directions go round; -1 when there are none. */
