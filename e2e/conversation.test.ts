@@ -39,6 +39,19 @@ test('a screen reader says each new message, also the same words once more', asy
   await said.waitFor();
 });
 
+test('the time of a message covers none of its words, whichever way they are read', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const [bela] = await people('bela');
+  const chat = await bela.startsChat({ id: await idOf(asha, bela) });
+  await asha.opensHalu(`/chat/${chat}`);
+  for (const text of ['See you', 'OK سلام دوست', 'شکریہ', 'سلام\nBela سلام', 'کل OK']) {
+    await bela.sends(chat, text);
+    const bubble = asha.page.getByRole('article').filter({ hasText: text });
+    expect(await bubble.evaluate(hasCoveredWords), text).toBe(false);
+  }
+});
+
 test('two people find each other, talk and take things back', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
   await asha.signsUp();
@@ -230,3 +243,23 @@ test('a chat can be kept in order, and taken along', async () => {
   expect(file.suggestedFilename()).toBe('Halu chat - Team Banyan.txt');
   expect(await text(await file.createReadStream())).toMatch(/You: The photos I send you, too\?\n$/);
 });
+
+/** Whether the time, which is the last text of a bubble, lies over a letter of the message. */
+function hasCoveredWords(bubble: Element): boolean {
+  const texts = document.createTreeWalker(bubble, NodeFilter.SHOW_TEXT);
+  const boxes: DOMRect[][] = [];
+  while (texts.nextNode()) {
+    const range = document.createRange();
+    range.selectNodeContents(texts.currentNode);
+    const isUnseen = texts.currentNode.parentElement?.closest('[aria-hidden=true]');
+    if (!isUnseen) boxes.push([...range.getClientRects()]);
+  }
+  const [time] = boxes.pop() ?? [];
+  if (!time) throw new Error('The message has no time.');
+  return boxes
+    .flat()
+    .some(
+      ({ left, right, top, bottom }) =>
+        left < time.right && right > time.left && top < time.bottom && bottom > time.top,
+    );
+}

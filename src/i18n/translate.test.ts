@@ -47,6 +47,12 @@ test('a name is inserted as it is', () => {
   );
 });
 
+test('a sentence with names in Urdu stays in its order', () => {
+  expect(t('groups.event.removed.other', { actor: 'بلال', target: 'سلمان' })).toBe(
+    '\u200e\u2068بلال\u2069 removed \u2068سلمان\u2069',
+  );
+});
+
 test('a key made from a received value never finds what is no text', () => {
   const defaultValue = 'Unknown: {{value}}';
   for (const value of ['constructor', '__proto__', 'x'])

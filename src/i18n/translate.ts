@@ -5,6 +5,7 @@ import mr from 'dayjs/locale/mr';
 import ta from 'dayjs/locale/ta';
 import te from 'dayjs/locale/te';
 import { create } from 'zustand';
+import { RIGHT_TO_LEFT } from './character';
 import type { LanguageCode, Translated } from './languages';
 import en from './texts/en.json';
 
@@ -122,5 +123,15 @@ function pluralOf(language: string, count: number): 'one' | 'other' {
 /** "hi" of "hi-IN". */
 const baseOf = (language: string) => language.replace(/-.*/, '');
 
-export const fill = (text: string, params: TextParams) =>
-  text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => String(params[name] ?? ''));
+export function fill(text: string, params: TextParams): string {
+  const filled = text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => {
+    const value = String(params[name] ?? '');
+    return RIGHT_TO_LEFT.test(value) ? `${ISOLATE}${value}${END_OF_ISOLATE}` : value;
+  });
+  return filled.includes(ISOLATE) ? `${LEFT_TO_RIGHT}${filled}` : filled;
+}
+
+// Unseen signs around an Urdu name. Without them, "Bilal removed Salman" is read as the opposite.
+const ISOLATE = '\u2068';
+const END_OF_ISOLATE = '\u2069';
+const LEFT_TO_RIGHT = '\u200e';

@@ -1,5 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, useRef } from 'react';
 import { StyleSheet, Text, TextInput, type TextInputProps, View } from 'react-native';
+import { isComposing } from './isComposing';
 import type * as phone from './MessageInput';
 import { canHover } from './useLayout';
 
@@ -13,8 +14,7 @@ export const MessageInput: typeof phone.MessageInput = ({
   ...props
 }) => {
   const onKeyPress = (event: KeyboardEvent) => {
-    // While a word is being composed, the key only ends the word.
-    const isSubmit = event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing;
+    const isSubmit = event.key === 'Enter' && !event.shiftKey && !isComposing(event.nativeEvent);
     if (!onSubmit || !isSubmit || !canHover()) return;
     event.preventDefault();
     // Held down after an edit, it would also send what was being written before.

@@ -1,5 +1,6 @@
 import { Text, View } from 'react-native';
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { RIGHT_TO_LEFT } from '@/i18n/character';
 import { useT } from '@/i18n/translate';
 import { onOwnBubble } from '@/theme/onOwnBubble';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -56,17 +57,22 @@ export function FooterRoom({ message, status }: BubbleFooterProps) {
   );
 }
 
-/** Not with a long footer, and not where the last line is none or ends on the left. */
+/**
+ * Not with a long footer, and not where the last line is none or ends on the left. Its own letters decide
+ * that on Android, and the first ones of the whole text in browsers.
+ */
 function sharesLastLine(message: MessageRecord, status: string) {
   if (status === 'failed' || (hasAttachment(message) && !captionOf(message))) return false;
   const { content = '' } = message;
-  return !RIGHT_TO_LEFT.test(content.slice(content.lastIndexOf('\n') + 1));
+  const lastLine = content.slice(content.lastIndexOf('\n') + 1);
+  return !ENDS_ON_THE_LEFT.test(content) && !ENDS_ON_THE_LEFT.test(lastLine);
 }
 
 /** By its letters, or by a sign that turns all that follows. */
-const RIGHT_TO_LEFT = /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]|[\u202b\u202e\u2067]/u;
+const ENDS_ON_THE_LEFT = new RegExp(`^\\P{L}*${RIGHT_TO_LEFT.source}|[\\u202b\\u202e\\u2067]`, 'u');
 
-const BREAK = '\u200b';
+/** With a sign that keeps the room on the right of a last word in Urdu. */
+const BREAK = '\u200b\u200e';
 const UNBROKEN = '\u00a0';
 /** As wide as an icon of the footer. */
 const ICON = '    ';

@@ -158,6 +158,8 @@ test('the Enter key sends, but not inside a word or with Shift, and finishes a n
   type('hi @an');
   enter({ shiftKey: true });
   enter({ isComposing: true });
+  // Safari's way to say the same.
+  enter({ keyCode: 229 });
   expect(field().value).toBe('hi @an');
   enter();
   expect(field().value).toBe('hi @Ann Lee ');

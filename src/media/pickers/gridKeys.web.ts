@@ -1,5 +1,6 @@
 import type { FocusEvent, KeyboardEvent } from 'react';
 import type { ViewProps } from 'react-native';
+import { isComposing } from '@/ui/isComposing';
 import type * as phone from './gridKeys';
 
 const CELL = '[role=button], [role=tab]';
@@ -46,7 +47,7 @@ export const panelKeys: typeof phone.panelKeys = () => {
   };
   // Fields keep their keys to themselves.
   const onKeyDownCapture = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.target instanceof HTMLInputElement && !event.nativeEvent.isComposing)
+    if (event.target instanceof HTMLInputElement && !isComposing(event.nativeEvent))
       leave(event, event.key === 'Enter' ? 1 : undefined);
   };
   return { onKeyDown: leave, onKeyDownCapture } as unknown as ViewProps;
