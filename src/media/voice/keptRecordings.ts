@@ -41,7 +41,8 @@ export async function forgetStoredRecordings(): Promise<void> {
   const session = currentSession();
   const folders = session ? mediaCache.recordingFoldersOf(session.userId) : [];
   for (const file of folders.flatMap((folder) => folder.list().files))
-    if (await databaseService.getMessage(describedBy(file.name).id)) await file.delete();
+    if (await databaseService.getMessage(describedBy(file.name).id))
+      await file.delete().catch((error) => console.warn('[voice] deleting failed:', error));
 }
 
 /** All that the message has to say stands in the name, so a recording is there as a whole or not at all. */
