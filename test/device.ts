@@ -21,8 +21,8 @@ const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = cr
 )(bundledApp);
 
 const RECONNECT_MS = 5000;
-/** After which the app gives up a request. */
-const ANSWER_LIMIT_MS = 20_000;
+/** After these, the app gives up a request and an upload. */
+const ANSWER_LIMITS_MS = [20_000, 60_000];
 const LINE_LOST =
   /fetch failed|network request failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
 /** What happens to be under way when somebody signs out. */
@@ -111,7 +111,9 @@ export class Device {
       if (requests++ !== index) return send();
       givenUp = send()
         .then(() => new Promise((resolve) => setTimeout(resolve, 20)))
-        .then(() => this.waits(ANSWER_LIMIT_MS));
+        .then(() => {
+          for (const ms of ANSWER_LIMITS_MS) this.waits(ms);
+        });
       return new Promise(() => {});
     });
     await work();

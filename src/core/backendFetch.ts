@@ -1,4 +1,5 @@
 import { keepTimersRunning } from '@/platform/calls/inBackground';
+import { inTime } from '@/platform/network/inTime';
 import { clientStorage, SESSION_KEY } from './auth/clientStorage';
 import { untilSignOut } from './auth/signOutSteps';
 import { noticeServerTime } from './serverClock';
@@ -140,9 +141,15 @@ const notSignedIn = () =>
     headers: { 'content-type': 'application/json' },
   });
 
-/** Files may take long, and answers can come from a cache. */
-const askOtherService: typeof fetch = (input, init) =>
-  fetch(input, { ...init, signal: init?.signal ?? untilSignOut() });
+/** Responses of the storage and the functions don't set the clock, as they can come from a cache. */
+const askOtherService: typeof fetch = (input, init) => {
+  const request = { ...init, signal: init?.signal ?? untilSignOut() };
+  const isUpload = typeof init?.body === 'object' && init.body !== null;
+  // Files may take long, and are no text.
+  return isUpload || !isChange(init)
+    ? fetch(input, request)
+    : fetchInTime(input, request, READING_LIMIT_MS);
+};
 
 const askDatabase: typeof fetch = async (input, init) => {
   const response = await fetchInTime(input, init, READING_LIMIT_MS);
@@ -156,36 +163,19 @@ const askDatabase: typeof fetch = async (input, init) => {
  *
  * @param readingLimitMs for the body. Without it, reading is part of the first limit.
  */
-async function fetchInTime(
+export const fetchInTime = (
   input: RequestInfo | URL,
   init?: RequestInit,
   readingLimitMs?: number,
-): Promise<Response> {
-  const cancelled = init?.signal;
-  const request = new AbortController();
-  const end = () => request.abort(cancelled?.reason);
-  if (cancelled?.aborted) end();
-  cancelled?.addEventListener('abort', end);
-  let timer = setTimeout(end, ANSWER_LIMIT_MS);
-  try {
-    const response = await fetch(input, { ...init, signal: request.signal });
-    if (readingLimitMs) {
-      clearTimeout(timer);
-      timer = setTimeout(end, readingLimitMs);
-    }
+): Promise<Response> =>
+  inTime(ANSWER_LIMIT_MS, init?.signal, async (signal, restart) => {
+    const response = await fetch(input, { ...init, signal });
+    if (readingLimitMs) restart(readingLimitMs);
     const text = await response.text().catch(lostLine);
     response.text = async () => text;
     response.json = async () => JSON.parse(text);
     return response;
-  } catch (error) {
-    // The client then retries where that is safe.
-    const isTooLate = request.signal.aborted && !cancelled?.aborted;
-    throw isTooLate ? new TypeError('Network request failed') : error;
-  } finally {
-    clearTimeout(timer);
-    cancelled?.removeEventListener('abort', end);
-  }
-}
+  });
 
 /** Each runtime has its own words for an answer that breaks off. */
 const lostLine = (cause: unknown) => {

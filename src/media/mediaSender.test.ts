@@ -48,6 +48,25 @@ test('when only the file has arrived, the message is sent again without it', asy
   expect((await received(bela, chat)).media?.mediaId).toBe(message.media?.mediaId);
 });
 
+test('whichever answer gets lost, sending and opening a file end, and work the next time', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  let lost = 0;
+  const sends = async () => speaks(asha, chat, await records(asha)).catch(() => {});
+  while (await asha.phone.losesAnswer(lost, sends)) lost++;
+  expect(lost).toBeGreaterThan(5);
+
+  const { media } = await speaks(asha, chat, await records(asha));
+  const received = { ...(media as NonNullable<typeof media>), localUri: undefined };
+  const { mediaRepository } = bela.phone.app;
+  const opens = () => mediaRepository.downloadDecrypted(received);
+  for (lost = 0; await bela.phone.losesAnswer(lost, () => opens().catch(() => {})); lost++) {
+    expect(await opens()).toContain(received.mediaId);
+    await mediaRepository.clearMediaCache();
+  }
+  expect(lost).toBeGreaterThan(1);
+});
+
 test('a recording is there until its message is stored', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

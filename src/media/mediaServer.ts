@@ -1,5 +1,6 @@
 import { FunctionsHttpError } from '@supabase/supabase-js';
 import { SUPABASE_URL, supabase } from '@/core/backend';
+import { fetchInTime } from '@/core/backendFetch';
 import type { EncryptedAttachment } from './attachmentFormat';
 import { functionError } from './functionError';
 import { MediaUnavailableError } from './mediaTransfer';
@@ -46,7 +47,7 @@ export async function findMedia(mediaId: string, signal: AbortSignal): Promise<S
   if (!data.session) throw new Error('Not signed in');
   const headers = { authorization: `Bearer ${data.session.access_token}` };
   const address = `${SUPABASE_URL}/functions/v1/media-download?id=${encodeURIComponent(mediaId)}`;
-  const answer = await fetch(`${address}&mode=url`, { headers, signal });
+  const answer = await fetchInTime(`${address}&mode=url`, { headers, signal });
   if (answer.status === 404) throw new MediaUnavailableError();
   if (!answer.ok) throw new Error('Download failed. Please try again.');
   const { url } = await answer.json();

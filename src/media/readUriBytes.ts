@@ -1,13 +1,20 @@
 import { HttpError } from '@/platform/network/httpError';
+import { inTime } from '@/platform/network/inTime';
 import { fileAt, type PieceReader } from '@/platform/storage/files';
 
+const ANSWER_LIMIT_MS = 20_000;
+const READING_LIMIT_MS = 5 * 60_000;
+
 /** The whole content of a file of this device or of an address. */
-export async function readUriBytes(uri: string): Promise<Uint8Array> {
+export async function readUriBytes(uri: string, cancelled?: AbortSignal): Promise<Uint8Array> {
   if (uri.startsWith('file:')) return fileAt(uri).read();
-  const response = await fetch(uri);
-  // The page that tells of the failure is not what was asked for.
-  if (!response.ok) throw new HttpError(response.status);
-  return new Uint8Array(await response.arrayBuffer());
+  return inTime(ANSWER_LIMIT_MS, cancelled, async (signal, restart) => {
+    const response = await fetch(uri, { signal });
+    // The page that tells of the failure is not what was asked for.
+    if (!response.ok) throw new HttpError(response.status);
+    restart(READING_LIMIT_MS);
+    return new Uint8Array(await response.arrayBuffer());
+  });
 }
 
 /** For what lies in memory and is to be read like a file. */

@@ -18,9 +18,6 @@ interface Claim {
   claimKey: string;
 }
 
-/** A line can be lost without a word, and the next poll waits for this one. */
-const ANSWER_LIMIT_MS = 20_000;
-
 /** The first three are for the new device, which is not signed in. */
 export const deviceLinkApi = {
   create: (link: { secretHash: string; publicKey: string; deviceLabel: string }) =>
@@ -35,7 +32,6 @@ export const deviceLinkApi = {
 async function ask<Answer>(action: string, fields: object): Promise<Answer> {
   const { data, error } = await supabase.functions.invoke('device-link', {
     body: { action, ...fields },
-    timeout: ANSWER_LIMIT_MS,
   });
   if (!error) return data;
   const status = error instanceof FunctionsHttpError ? error.context.status : undefined;

@@ -7,9 +7,11 @@ import { forAccount } from '@/media/accountFiles';
 import { uploadEncryptedBytes } from '@/media/extensionMedia';
 import { functionError } from '@/media/functionError';
 import { mediaCache } from '@/media/mediaCache';
+import { readUriBytes } from '@/media/readUriBytes';
 import type { MessagePayload } from '@/messages/format/payload';
 import { isObject } from '@/messages/format/untrusted';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { HttpError } from '@/platform/network/httpError';
 import type { GifAdContext } from './adContext';
 import {
   type GifItem,
@@ -151,11 +153,10 @@ export const gifService = new GifService();
 
 const askServer = (body: object) => supabase.functions.invoke('gifs', { body });
 
-async function download(uri: string, refusal: string): Promise<Uint8Array> {
-  const response = await fetch(uri, { signal: untilSignOut() });
-  if (!response.ok) throw new Error(refusal);
-  return new Uint8Array(await response.arrayBuffer());
-}
+const download = (uri: string, refusal: string): Promise<Uint8Array> =>
+  readUriBytes(uri, untilSignOut()).catch((error) => {
+    throw error instanceof HttpError ? new Error(refusal) : error;
+  });
 
 async function sendBytes(
   conversationId: string,
