@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { fingerOn } from '../finger.ts';
 import { desktop, type Visitor } from '../visitor.ts';
@@ -14,6 +15,9 @@ test('two people write in a private channel, by keyboard and by finger', async (
   for (const somebody of [asha, bela]) await somebody.opensHalu(scene.address);
   await scene.asha.says(scene.channelId, 'Both have the key');
   for (const somebody of [asha, bela]) await somebody.sees('Both have the key');
+  // The invisible sign in front would show the bank first.
+  await scene.bela.says(scene.channelId, '\u200fhttps://thief.test/\u05d0/https://bank.test');
+  expect(await isReadFromLeft(asha.page.getByRole('link', { name: /thief/ }))).toBe(true);
 
   const { keyboard } = asha.page;
   await keyboard.type('Ridge **today** ||at six|| @bel');
@@ -254,3 +258,16 @@ const isDrawn = ({ page }: Visitor, name: string) =>
     .getByRole('img', { name })
     .locator('img')
     .evaluate((image: HTMLImageElement) => image.naturalWidth > 0);
+
+/** Whether the first letter of a text on one line is left of the last one. */
+const isReadFromLeft = (text: Locator) =>
+  text.evaluate((element) => {
+    const letters = document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode() as Text;
+    const [first, last] = [0, letters.length - 1].map((place) => {
+      const range = document.createRange();
+      range.setStart(letters, place);
+      range.setEnd(letters, place + 1);
+      return range.getBoundingClientRect().x;
+    });
+    return Number(first) < Number(last);
+  });

@@ -23,6 +23,9 @@ test.each([
     'https://a.test/b_c_d.<#c> HTTPS://a',
     ['link:https://a.test/b_c_d.', 'channel:c', 'text: HTTPS://a'],
   ],
+  // Both would show the end of the address before its host.
+  ['\u202ehttps://a.test/b', ['link:https://a.test/b']],
+  ['\u200fhttps://a.test/\u200fb', ['text:\u200f', 'link:https://a.test/', 'text:\u200fb']],
 ])('the tokens of %j', (text, expected) => {
   const shown = tokenize(text).map((token) => `${token.t}:${'v' in token ? token.v : token.id}`);
   expect(shown).toEqual(expected);

@@ -37,12 +37,17 @@ const PATTERNS: [MarkupToken['t'], RegExp][] = [
   ['user', USER],
   ['channel', CHANNEL],
   ['everyone', /(@everyone|@here)/],
-  ['link', /(https?:\/\/[^\s<]+)/],
+  // It ends at an invisible mark of direction, which could show its end before its host.
+  ['link', /(https?:\/\/[^\s<\u061c\u200e\u200f]+)/],
 ];
 const ANY_MARK = new RegExp(PATTERNS.map(([, { source }]) => source).join('|'), 'g');
 
+/** Invisible signs that turn the text after them. A link would show another address than it opens. */
+const TURNS = /[\u202a-\u202e\u2066-\u2069]/g;
+
 /** Tokens never nest, and nothing escapes a mark. */
-export function tokenize(text: string): MarkupToken[] {
+export function tokenize(written: string): MarkupToken[] {
+  const text = written.replace(TURNS, '');
   const tokens: MarkupToken[] = [];
   let end = 0;
   for (const match of text.matchAll(ANY_MARK)) {

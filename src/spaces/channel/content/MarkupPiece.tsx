@@ -3,6 +3,7 @@ import { Text } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { MarkedWords } from '@/platform/system/MarkedWords';
 import { openLink } from '@/platform/system/otherApps';
+import { WebAddress } from '@/platform/system/WebAddress';
 import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { MarkupToken } from '../../model/markup';
@@ -30,7 +31,7 @@ export function MarkupPiece({ token, ...place }: MarkupPlace & { token: MarkupTo
     case 'link':
       return (
         <InlineLink onPress={() => openLink(token.v)} style={styles.link}>
-          {token.v}
+          <WebAddress>{token.v}</WebAddress>
         </InlineLink>
       );
     case 'everyone':
