@@ -284,6 +284,12 @@ language plpgsql security definer set search_path = '' as $$
 declare
   author uuid;
 begin
+  -- The person may have chosen this on another device a moment ago.
+  if exists (
+    select from public.user_settings where user_id = public.my_id() and not read_receipts
+  ) then
+    return;
+  end if;
   select author_id into author from public.stories
   where id = p_story_id and id in (select public.received_story_ids()) for key share;
   if not found then return; end if;

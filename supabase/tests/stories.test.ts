@@ -88,6 +88,18 @@ test('outside the audience there is no row, slot, view or file; a recipient has 
     ]);
 });
 
+test('with read receipts off, nobody learns of a view, also from a device that does not know it yet', async () => {
+  const { asha, bela } = await friends();
+  const heard = await asha.hears(`user:${asha.id}`);
+  const { p_story_id } = await posts(asha, [bela]);
+  const settings = { user_id: bela.id, read_receipts: false };
+  await bela.client.from('user_settings').insert(settings).throwOnError();
+  await bela.call('mark_story_viewed', { p_story_id });
+  expect(await asha.call('count_story_views')).toEqual({});
+  await asha.call('delete_story', { p_story_id });
+  await expect.poll(() => heard.map(([event]) => event)).toEqual(['story.new', 'story.deleted']);
+});
+
 test('who may not get a story is left out, of the devices and of the post', async () => {
   const { asha, bela, chandra: blocking, dev: blocked } = await friends();
   const others = await senders(backend, 'stranger', 'intruder', 'addressed', 'bot');
