@@ -28,8 +28,10 @@ const FORBIDDEN = /[\0-\x1f\x7f&?=#%+<>"`{}|^~[\]\\;:*$!]/g;
 
 /** What a person has typed, in paise. */
 export function parseAmount(text: string): TypedAmount {
-  const typed = text.replace(/[₹,\s]/g, '').replace(/^INR/i, '');
-  const [, rupees, fraction = ''] = /^(\d{1,7})(?:\.(\d{1,2}))?$/.exec(typed) ?? [];
+  const typed = text.replace(/[₹\s]/g, '').replace(/^INR/i, '');
+  // In "99,50" the comma stands for a point.
+  const plain = /,\d{1,2}$/.test(typed) ? '' : typed.replaceAll(',', '');
+  const [, rupees, fraction = ''] = /^(\d{1,7})(?:\.(\d{1,2}))?$/.exec(plain) ?? [];
   if (!rupees) return { ok: false, error: 'Enter an amount like 250 or 99.50' };
   const paise = Number(rupees) * 100 + Number(fraction.padEnd(2, '0'));
   if (paise < MIN_PAYMENT_PAISE) return { ok: false, error: 'The minimum amount is ₹1' };
