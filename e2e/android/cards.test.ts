@@ -24,7 +24,7 @@ test('cards take from the phone and hand to its apps: place, address book, UPI',
 
   asha.system.contacts.push({
     fullName: 'Ravi K Rao',
-    phones: ['+91 98765 43210'],
+    phones: ['(+91) 98765\u00a043210'],
     company: 'Mill',
   });
   await asha.presses('Attach');
@@ -34,7 +34,14 @@ test('cards take from the phone and hand to its apps: place, address book, UPI',
   await asha.presses('Save contact');
   await expect
     .poll(() => handedOut(asha, 'contact'))
-    .toMatchObject([{ givenName: 'Ravi', familyName: 'K Rao', company: 'Mill', phones: [{}] }]);
+    .toMatchObject([
+      {
+        givenName: 'Ravi',
+        familyName: 'K Rao',
+        company: 'Mill',
+        phones: [{ number: '+91 98765 43210' }],
+      },
+    ]);
 
   await asha.presses('Attach');
   await asha.presses('Event');

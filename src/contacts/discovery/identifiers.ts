@@ -46,7 +46,8 @@ export function normalizePhone(
   text: string | null | undefined,
   country = DEFAULT_COUNTRY,
 ): string | null {
-  const written = BEFORE_EXTENSION.exec(text ?? '')?.[1]?.trim();
+  // The number can begin with a bracket or, when it was copied, with an invisible mark.
+  const written = BEFORE_EXTENSION.exec(text ?? '')?.[1]?.replace(/^[^+\d]+/, '');
   if (!written) return null;
   const number = withCountryCode(written, COUNTRIES[country]);
   return plausible(number) ? `+${number}` : null;

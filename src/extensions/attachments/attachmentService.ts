@@ -1,7 +1,7 @@
 import { requireSession } from '@/core/auth/session';
 import type { ContactCard, EventCard, LocationCard, PollCard } from '@/core/storage/messageExt';
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import { parseContact } from '@/messages/cards/contactCard';
+import { cleanPhone, parseContact } from '@/messages/cards/contactCard';
 import { type EventAnswer, parseEvent } from '@/messages/cards/event';
 import type { CardPayload } from '@/messages/cards/extensionPayload';
 import { parseLocation } from '@/messages/cards/location';
@@ -35,7 +35,7 @@ export const attachmentService = {
   },
 
   async sendContact(conversationId: string, typed: ContactCard, replyTo?: ReplyTo) {
-    const contact = parseContact(typed);
+    const contact = parseContact({ ...typed, phones: typed.phones.map(cleanPhone) });
     if (!contact) throw new Error('A contact needs a name and a phone number or e-mail address.');
     await send(conversationId, { t: 'contact', contact }, replyTo);
   },

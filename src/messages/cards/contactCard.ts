@@ -14,11 +14,25 @@ export function parseContact(value: unknown): ContactCard | null {
   return { name, phones, emails, org: trimmedTextOf(value.org, 128) };
 }
 
+/** A number as people write or copy it, in the form that contact cards allow. */
+export function cleanPhone(written: string): string {
+  const plain = written
+    .replace(/\p{Cf}/gu, '')
+    .replace(/\s/g, ' ')
+    .replace(/\p{Pd}/gu, '-');
+  const [start = ''] = /^[ ()+./-]*/.exec(plain) ?? [];
+  const rest = plain.slice(start.length);
+  // "(+65) 9123 4567" loses both brackets.
+  return (start.includes('+') ? '+' : '') + (start.includes('(') ? rest.replace(')', '') : rest);
+}
+
 /** Calls the first number or, without one, writes to the first address. */
 export function callOrMailUrl({ phones: [phone], emails: [email = ''] }: ContactCard): string {
   // Encoded, or a "?" in it could add receivers and a text to the mail.
   const mailbox = email.split('@').map(encodeURIComponent).join('@');
-  return phone ? `tel:${phone.replace(/[^\d+]/g, '')}` : `mailto:${mailbox}`;
+  // The 0 of "+44 (0)20 …" is only dialled within the country.
+  const number = phone?.replace(/^(\+.*)\(0\)/, '$1').replace(/[^\d+]/g, '');
+  return number ? `tel:${number}` : `mailto:${mailbox}`;
 }
 
 /** Those that are right; a wrong one does not spoil the others. */

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { noticeServerTime } from '@/core/serverClock';
 import { SAMPLES } from '../format/payload.fixture';
-import { callOrMailUrl, parseContact } from './contactCard';
+import { callOrMailUrl, cleanPhone, parseContact } from './contactCard';
 import { parseEvent } from './event';
 import { extensionContent, extensionPayloadFromMessage } from './extensionContent';
 import { isControlPayload, parseExtensionPayload } from './extensionPayload';
@@ -188,4 +188,15 @@ test('half a character in a card does not break the links that a press opens', (
   expect(placeUrl(event?.place ?? '')).toMatch(/=Pune%20%F0%9F%8C%A7$/);
   const contact = parseContact({ name: 'Asha', emails: ['asha\udc00@halu.test'] });
   expect(contact && callOrMailUrl(contact)).toBe('mailto:asha@halu.test');
+});
+
+test.each([
+  ['(+65) 9123 4567', '+65 9123 4567', 'tel:+6591234567'],
+  ['(022) 2345 6789', '022 2345 6789', 'tel:02223456789'],
+  ['\u202a+91\u00a098765\u201143210\u202c', '+91 98765-43210', 'tel:+919876543210'],
+  ['+44 (0)20 7946 0958', '+44 (0)20 7946 0958', 'tel:+442079460958'],
+])('a shared contact keeps the number %j', (written, shown, url) => {
+  const contact = parseContact({ name: 'Asha', phones: [cleanPhone(written)] });
+  expect(contact?.phones).toEqual([shown]);
+  expect(contact && callOrMailUrl(contact)).toBe(url);
 });
