@@ -195,13 +195,20 @@ begin
 end $$;
 grant execute on function public.upload_prekeys to authenticated;
 
+-- Also the keys themselves: a device publishes them again when somebody with its sign-in has replaced them.
 create function public.get_prekey_status(p_device_id uuid)
-returns table (one_time_count integer, signed_prekey_id integer)
+returns table (
+  one_time_count integer, signed_prekey_id integer, signing_public_key text, identity_signature text,
+  signed_prekey text, signed_prekey_signature text
+)
 language plpgsql stable security definer set search_path = '' as $$
 begin
   perform public.require_own_device(p_device_id);
-  return query select public.count_one_time_prekeys(p_device_id),
-    (select key.signed_prekey_id from public.device_keys key where key.device_id = p_device_id);
+  return query
+  select public.count_one_time_prekeys(device.id), key.signed_prekey_id, key.signing_public_key,
+    key.identity_signature, key.signed_prekey, key.signed_prekey_signature
+  from public.devices device left join public.device_keys key on key.device_id = device.id
+  where device.id = p_device_id;
 end $$;
 grant execute on function public.get_prekey_status to authenticated;
 

@@ -46,7 +46,7 @@ test('one-time prekeys are handed out once, however many ask, and nobody gets th
   expect(new Set(claims.flat()).size).toBe(15);
   expect(Math.max(...claims.map(({ length }) => length))).toBeLessThanOrEqual(10);
   const status = await asha.call('get_prekey_status', { p_device_id: asha.deviceId });
-  expect(status).toEqual([{ one_time_count: 0, signed_prekey_id: 7 }]);
+  expect(status).toMatchObject([{ one_time_count: 0, signed_prekey_id: 7 }]);
 });
 
 test('prekeys whose secrets are lost are dropped, claimed ones never come back', async () => {

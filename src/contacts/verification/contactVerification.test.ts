@@ -1,6 +1,8 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { generateSigningKeyPair, signIdentityKey } from '@/core/crypto/identityKeys';
 import { type Person, person } from '../../../test/person';
+import { expectWarnings } from '../../../test/warnings';
 import { cellsOf } from './numberPicture';
 
 async function twoWhoHaveVerified() {
@@ -84,6 +86,31 @@ test('false keys for both people never give them the same number or a matching c
   const [seenByAsha, seenByBela] = await Promise.all([compares(asha, bela), compares(bela, asha)]);
   expect(seenByAsha?.number).not.toBe(seenByBela?.number);
   expect(await scans(asha, bela, await codeOf(bela))).toBe('mismatch');
+});
+
+test('a signing key that was pinned from an intruder counts in the number beside the real one', async () => {
+  expectWarnings(/signing key changed/);
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  const { getSodium, requireSession, supabase, cryptoManager } = bela.phone.app;
+  const sodium = await getSodium();
+  const signing = generateSigningKeyPair(sodium);
+  const identityKey = String(await cryptoManager.getIdentityPublicKey(bela.id));
+  await supabase
+    .rpc('publish_device_signing_key', {
+      p_device_id: requireSession().deviceId,
+      p_signing_key: signing.pub,
+      p_identity_signature: signIdentityKey(sodium, identityKey, signing.priv),
+    })
+    .throwOnError();
+  await compares(asha, bela);
+  // Publishes her own key again.
+  await bela.restarts();
+  await expect
+    .poll(() => bela.phone.app.keyDirectory.getUserKeys(bela.id))
+    .not.toContain(signing.pub);
+
+  const [seenByAsha, seenByBela] = [await compares(asha, bela), await compares(bela, asha)];
+  expect(seenByAsha?.number).not.toBe(seenByBela?.number);
 });
 
 test('"Linked devices" also names a device that only the safety number shows', async () => {

@@ -221,8 +221,8 @@ function learn(
 }
 
 /**
- * The signing keys that the backend reports now, where the device's identity vouches for them. A
- * changed one shows in safety numbers, but sessions still go by the first.
+ * The signing keys that the backend reports now, where the device's identity vouches for them. Sessions
+ * still go by the first one seen, so where the two differ, both are returned.
  *
  * @param thisDevice this device's own keys, for which nothing that the backend reports is pinned
  */
@@ -253,8 +253,10 @@ async function getSigningKeys(
     if (thisDevice.includes(device.publicKey)) continue;
     const pin = await pinnedSigningKey(database, deviceId);
     if (!pin) await pinSigningKey(database, deviceId, device.userId, signingKey);
-    else if (pin !== signingKey)
+    else if (pin !== signingKey) {
       console.warn('[KeyDirectory] signing key changed for device', deviceId);
+      signingKeys.push(pin);
+    }
   }
   return signingKeys;
 }

@@ -9,6 +9,14 @@ export interface PreKeyStatus {
   signedPreKeyId: number | null;
 }
 
+/** What others get of this device's keys. Undefined where an older backend does not report them. */
+export interface PublishedKeys {
+  signingKey?: string | null;
+  identitySignature?: string | null;
+  signedPreKey?: string | null;
+  signedPreKeySignature?: string | null;
+}
+
 export interface PublishedPreKey {
   id: number;
   publicKey: string;
@@ -24,7 +32,7 @@ export interface PreKeyServer {
     signedPreKey: (PublishedPreKey & { signature: string }) | null,
     oneTimePreKeys: PublishedPreKey[],
   ): Promise<number>;
-  preKeyStatus(deviceId: string): Promise<PreKeyStatus>;
+  preKeyStatus(deviceId: string): Promise<PreKeyStatus & PublishedKeys>;
 }
 
 /** The backend takes no more one-time prekeys at once. */
@@ -74,6 +82,10 @@ export function createPreKeyServer(client: Pick<SupabaseClient<Database>, 'rpc'>
       return {
         oneTime: typeof count === 'number' ? count : 0,
         signedPreKeyId: typeof id === 'number' ? id : null,
+        signingKey: row?.signing_public_key,
+        identitySignature: row?.identity_signature,
+        signedPreKey: row?.signed_prekey,
+        signedPreKeySignature: row?.signed_prekey_signature,
       };
     },
   };

@@ -4,9 +4,9 @@ import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import { SqliteRatchetStore } from '@/core/storage/sealedSessionStore';
 import { getSodium } from '@/platform/crypto/sodium';
 import { ownBackend } from '../../../test/backend';
-import { generateSigningKeyPair, generateX25519KeyPair } from './identityKeys';
+import { generateSigningKeyPair, generateX25519KeyPair, signIdentityKey } from './identityKeys';
 import { createPreKeyServer } from './preKeyServer';
-import { verifyBundle } from './preKeys';
+import { generateSignedPreKey, verifyBundle } from './preKeys';
 import { PreKeyUpkeep, SIGNED_PREKEY_RETAIN_MS, SIGNED_PREKEY_ROTATE_MS } from './preKeyUpkeep';
 
 noticeServerTime(Date.now());
@@ -83,6 +83,21 @@ test('the signed prekey changes after a week, and opens late messages for anothe
   expect(await isHeld()).toBe(false);
 });
 
+test('signed prekeys from before all keys were renewed are deleted after a month, too', async () => {
+  const device = await newDevice();
+  await device.refresh();
+  await device.store.write([{ ns: 'meta', key: 'prekeys', value: null }]);
+  const signedPreKeys = async () => (await device.store.keys('spk')).length;
+  await device.refresh();
+  // As of a phone that was off for months: messages that name the old one are still waiting for it.
+  device.now += SIGNED_PREKEY_RETAIN_MS;
+  await device.refresh();
+  expect(await signedPreKeys()).toBe(3);
+  device.now += 1;
+  await device.refresh();
+  expect(await signedPreKeys()).toBe(2);
+});
+
 test('keys that could not be uploaded are uploaded the next time', async () => {
   const device = await newDevice();
   const { uploadPreKeys } = device.server;
@@ -117,6 +132,48 @@ test('however often an upload fails, the keys that others can claim keep their s
   const { oneTimePreKeyId } = await device.claim();
   expect(await store.get('opk', String(oneTimePreKeyId))).not.toBeNull();
 });
+
+/** Replaces what the device has published, as somebody with its sign-in can. */
+const INTRUDERS: Record<
+  string,
+  (device: Awaited<ReturnType<typeof newDevice>>) => Promise<unknown>
+> = {
+  'signing key': async ({ local, server }) => {
+    const signing = generateSigningKeyPair(sodium);
+    const binding = signIdentityKey(sodium, local.identity.pub, signing.priv);
+    await server.publishSigningKey(local.deviceId, signing.pub, binding);
+  },
+  'identity signature': ({ local, server }) =>
+    server.publishSigningKey(local.deviceId, local.signing.pub, 'A'.repeat(86)),
+  'signed prekey': async ({ local, server, claim }) => {
+    const { signedPreKeyId: id } = await claim();
+    const preKey = generateSignedPreKey(sodium, id, generateSigningKeyPair(sodium).priv, 0);
+    await server.uploadPreKeys(local.deviceId, { ...preKey, publicKey: preKey.pub }, []);
+  },
+  'signature of the signed prekey': async ({ local, server, claim }) => {
+    const { signedPreKeyId: id, signedPreKey: publicKey } = await claim();
+    await server.uploadPreKeys(local.deviceId, { id, publicKey, signature: 'A'.repeat(86) }, []);
+  },
+};
+
+test.each(Object.entries(INTRUDERS))(
+  'after an intruder has replaced the %s, the device publishes its own again',
+  async (_, replaceKey) => {
+    const device = await newDevice();
+    await device.refresh();
+    const { signedPreKey } = await device.claim();
+    await replaceKey(device);
+    const isReachable = () =>
+      device.claim().then(
+        ({ signingKey }) => signingKey === device.local.signing.pub,
+        () => false,
+      );
+    expect(await isReachable()).toBe(false);
+    expect((await device.refresh()).oneTime).toBeGreaterThan(90);
+    expect(await isReachable()).toBe(true);
+    expect(await device.claim()).toMatchObject({ signedPreKey });
+  },
+);
 
 test('a new signing key signs a new prekey, as others would refuse the old one', async () => {
   const device = await newDevice();

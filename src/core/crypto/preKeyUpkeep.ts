@@ -2,7 +2,7 @@ import { isServerTimeKnown, serverNow } from '@/core/serverClock';
 import type { SqliteRatchetStore, StoreWrite } from '@/core/storage/sealedSessionStore';
 import type { Sodium } from '@/platform/crypto/sodium';
 import { type KeyPair, signIdentityKey, verifyIdentityBinding } from './identityKeys';
-import type { PreKeyServer, PreKeyStatus, PublishedPreKey } from './preKeyServer';
+import type { PreKeyServer, PreKeyStatus, PublishedKeys, PublishedPreKey } from './preKeyServer';
 import {
   generateOneTimePreKeys,
   generateSignedPreKey,
@@ -64,9 +64,10 @@ export class PreKeyUpkeep {
   async #refresh(): Promise<PreKeyStatus> {
     const { sodium, local, store, server, now = serverNow } = this.#options;
     const state = await this.#readState();
-    if (state.signingPublished !== local.signing.pub) await this.#publishSigningKey(state);
-
-    const status = await server.preKeyStatus(local.deviceId);
+    const published = await server.preKeyStatus(local.deviceId);
+    const { oneTime, signedPreKeyId } = published;
+    const status = { oneTime, signedPreKeyId };
+    if (await this.#publishSigningKey(state, published)) status.oneTime = 0;
     // Only now: the answer has told the server's time.
     const at = now();
     const writes: StoreWrite[] = [];
@@ -97,12 +98,15 @@ export class PreKeyUpkeep {
     if (writes.length > 0) await store.write([...writes, stateWrite(state)]);
     this.#unpublished = oneTimePreKeys;
 
-    const isPublished = signedPreKey.id === status.signedPreKeyId;
+    const isPublished =
+      signedPreKey.id === signedPreKeyId &&
+      isUnchanged(published.signedPreKey, signedPreKey.pub) &&
+      isUnchanged(published.signedPreKeySignature, signedPreKey.signature);
     if (!isPublished || oneTimePreKeys.length > 0) {
       status.oneTime = await server.uploadPreKeys(
         local.deviceId,
-        isPublished ? null : { ...published(signedPreKey), signature: signedPreKey.signature },
-        oneTimePreKeys.map(published),
+        isPublished ? null : { ...publicHalf(signedPreKey), signature: signedPreKey.signature },
+        oneTimePreKeys.map(publicHalf),
       );
       status.signedPreKeyId = signedPreKey.id;
       this.#unpublished = [];
@@ -128,16 +132,26 @@ export class PreKeyUpkeep {
     );
   }
 
-  /** The backend then forgets one-time prekeys published before: this device may have lost them. */
-  async #publishSigningKey(state: PreKeyState): Promise<void> {
+  /**
+   * Publishes the signing key unless the backend has it: somebody with this device's sign-in can have
+   * replaced it. The backend then forgets all unclaimed one-time prekeys, as this device may have lost them.
+   */
+  async #publishSigningKey(state: PreKeyState, published: PublishedKeys): Promise<boolean> {
     const { sodium, local, store, server } = this.#options;
     const { identity, signing } = local;
     const binding = signIdentityKey(sodium, identity.pub, signing.priv);
+    if (
+      state.signingPublished === signing.pub &&
+      isUnchanged(published.signingKey, signing.pub) &&
+      isUnchanged(published.identitySignature, binding)
+    )
+      return false;
     if (!verifyIdentityBinding(sodium, identity.pub, signing.pub, binding))
       throw new Error('Signing key self-check failed');
     await server.publishSigningKey(local.deviceId, signing.pub, binding);
     state.signingPublished = signing.pub;
     await store.write([stateWrite(state)]);
+    return true;
   }
 
   /** One that an earlier signing key has signed would be refused by everybody. */
@@ -153,21 +167,27 @@ export class PreKeyUpkeep {
   async #cleanupPreKeys(state: PreKeyState, at: number): Promise<void> {
     const { store } = this.#options;
     const isOver = ({ at: retiredAt }: { at: number }) => at - retiredAt > SIGNED_PREKEY_RETAIN_MS;
+    // After all keys were renewed, the state no longer names the ones before.
+    const named = new Set([state.currentSpkId, ...state.retired.map(({ id }) => id)]);
+    const unnamed = (await store.keys('spk')).map(Number).filter((id) => !named.has(id));
+    const retired = [...state.retired, ...unnamed.map((id) => ({ id, at }))];
     const oneTimeIds = (await store.keys('opk')).map(Number).sort((a, b) => a - b);
     const deletions = [
-      ...state.retired.filter(isOver).map(({ id }) => ({ ns: 'spk', key: String(id) })),
+      ...retired.filter(isOver).map(({ id }) => ({ ns: 'spk', key: String(id) })),
       ...oneTimeIds
         .slice(0, -ONE_TIME_PREKEY_MAX_LOCAL)
         .map((id) => ({ ns: 'opk', key: String(id) })),
     ];
-    if (deletions.length === 0) return;
-    const retired = state.retired.filter((entry) => !isOver(entry));
+    if (deletions.length + unnamed.length === 0) return;
     await store.write([
       ...deletions.map((entry) => ({ ...entry, value: null })),
-      stateWrite({ ...state, retired }),
+      stateWrite({ ...state, retired: retired.filter((entry) => !isOver(entry)) }),
     ]);
   }
 }
+
+const isUnchanged = (published: string | null | undefined, own: string): boolean =>
+  published === undefined || published === own;
 
 const idAfter = (id: number) => (id % (MAX_PREKEY_ID - 1)) + 1;
 
@@ -177,4 +197,4 @@ const stateWrite = (state: PreKeyState): StoreWrite => ({
   value: state,
 });
 
-const published = ({ id, pub }: OneTimePreKeyRecord): PublishedPreKey => ({ id, publicKey: pub });
+const publicHalf = ({ id, pub }: OneTimePreKeyRecord): PublishedPreKey => ({ id, publicKey: pub });

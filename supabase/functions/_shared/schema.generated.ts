@@ -3219,8 +3219,12 @@ export type Database = {
       get_prekey_status: {
         Args: { p_device_id: string };
         Returns: {
+          identity_signature: string;
           one_time_count: number;
+          signed_prekey: string;
           signed_prekey_id: number;
+          signed_prekey_signature: string;
+          signing_public_key: string;
         }[];
       };
       get_profile: {
