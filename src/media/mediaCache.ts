@@ -79,6 +79,10 @@ export const mediaCache = {
   recordingFoldersOf: (userId: string): Folder[] =>
     recordings.folder(plainName(userId)).list().folders,
 
+  /** Photos and videos from the camera. They go with the chat's recordings. */
+  cameraFilesOf: (userId: string, conversationId: string): Folder =>
+    mediaCache.recordingsOf(userId, conversationId).folder('camera'),
+
   forgetRecordings: (userId: string, conversationId: string): Promise<void> =>
     trying('forgetRecordings', () => mediaCache.recordingsOf(userId, conversationId).delete()),
 

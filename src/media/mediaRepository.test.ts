@@ -172,6 +172,7 @@ test('the person chooses what to send', async () => {
     kind: 'video',
     mimeType: 'video/mp4',
     size: 0,
+    isFromCamera: true,
   });
   choose({ uri: 'b', mimeType: '', size: 62_914_560 });
   const document = await media.pickDocument();

@@ -37,6 +37,8 @@ export interface PickedMedia {
   waveform?: number[];
   /** A ready-made preview. */
   thumb?: string;
+  /** Taken with the camera just now, so there is no other copy. */
+  isFromCamera?: boolean;
   /** Of the message that it becomes, where that is known beforehand. */
   messageId?: string;
 }
@@ -59,8 +61,9 @@ export class MediaRepository {
     return pick('library', refusal, MAX_VIDEO_SECONDS);
   }
 
-  pickFromCamera(): Promise<PickedMedia | null> {
-    return pick('camera', 'Allow camera access in Settings to take photos.');
+  async pickFromCamera(): Promise<PickedMedia | null> {
+    const picked = await pick('camera', 'Allow camera access in Settings to take photos.');
+    return picked && { ...picked, isFromCamera: true };
   }
 
   /** @param type such as "audio/*" */

@@ -2,6 +2,7 @@ import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { fileAt } from '@/platform/storage/files';
+import { isKeptCameraFile } from './camera/keptCameraFiles';
 import { mediaCache } from './mediaCache';
 import { mediaRepository, type PickedMedia } from './mediaRepository';
 import type { OnMediaProgress } from './mediaTransfer';
@@ -21,9 +22,9 @@ export async function sendMediaMessage(
   const { kind, uri } = picked;
   const media = await mediaRepository.uploadEncrypted(picked, conversationId, { onProgress });
   const localUri = await mediaRepository.rememberSent(media, uri);
-  // What stayed where the picker has left it would outlive the message, and until that is stored a
-  // recording is all that there is.
-  const isOurs = kind === 'voice' || mediaCache.isScratch(uri);
+  // What stayed where the picker has left it would outlive the message. Until that is stored, there
+  // is no other copy of a recording or of what the camera has taken.
+  const isOurs = kind === 'voice' || isKeptCameraFile(picked) || mediaCache.isScratch(uri);
   const dropOriginal = () =>
     fileAt(uri)
       .delete()

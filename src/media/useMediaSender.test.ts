@@ -2,10 +2,11 @@
 
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { cacheFolder } from '@/platform/storage/files';
+import { useAuthStore } from '@/core/auth/authStore';
+import { cacheFolder, documentFolder } from '@/platform/storage/files';
 import { showDialog } from '@/platform/system/dialogs';
 import { SignedOutError } from './accountFiles';
-import type { PickedMedia } from './mediaRepository';
+import { mediaRepository, type PickedMedia } from './mediaRepository';
 import { sendMediaMessage } from './mediaSender';
 import { MediaTooLargeError } from './uploadLimit';
 import { useMediaSender } from './useMediaSender';
@@ -57,4 +58,47 @@ test('what could not be uploaded can be sent again; what is too large cannot, an
   expect(copy.exists).toBe(false);
   await act(async () => expect(await result.current.send(video)).toBe(false));
   expect(titles()).toEqual(['Upload failed', 'File too large']);
+});
+
+test('a photo from the camera stays until it is sent, discarded, or its chat is deleted', async () => {
+  useAuthStore.getState().loginAsDemo();
+  const kept = () => {
+    const [account] = documentFolder.folder('halu-recordings').list().folders;
+    return account?.folder('chat').folder('camera').list().files.length ?? 0;
+  };
+  const opensChat = () => renderHook(() => useMediaSender('chat', onMessage)).result.current;
+  const takesPhoto = async () => {
+    const file = cacheFolder.folder('ImagePicker').file('beach.jpg');
+    await file.write('the only copy');
+    const { send } = opensChat();
+    const { uri } = file;
+    await act(() => send({ ...photo, mimeType: 'image/jpeg', isFromCamera: true, uri }));
+  };
+  const answers = (label: string | null) =>
+    vi
+      .mocked(showDialog)
+      .mockImplementationOnce(
+        async ({ buttons }) => buttons.find((button) => button.label === label) ?? null,
+      );
+  vi.mocked(sendMediaMessage).mockRejectedValue(new Error('Upload failed'));
+
+  answers(null);
+  await takesPhoto();
+  expect(kept()).toBe(1);
+  answers('Retry');
+  answers('Discard');
+  opensChat();
+  await act(() => vi.waitFor(() => expect(kept()).toBe(0)));
+  expect(sendMediaMessage).toHaveBeenCalledTimes(2);
+  expect(vi.mocked(sendMediaMessage).mock.lastCall?.[1]).toMatchObject({
+    kind: 'image',
+    mimeType: 'image/jpeg',
+    messageId: vi.mocked(sendMediaMessage).mock.calls[0]?.[1].messageId,
+  });
+
+  answers(null);
+  await takesPhoto();
+  expect(kept()).toBe(1);
+  await mediaRepository.forgetRecordings('chat');
+  expect(kept()).toBe(0);
 });

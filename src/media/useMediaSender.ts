@@ -1,11 +1,19 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { friendlyError } from '@/core/backend';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { t } from '@/i18n/translate';
+import { type DialogButton, showDialog } from '@/platform/system/dialogs';
 import { confirmAction } from '@/ui/confirmAction';
 import { notify } from '@/ui/dialogs';
 import { SignedOutError } from './accountFiles';
+import {
+  discardCameraFile,
+  isKeptCameraFile,
+  keepCameraFile,
+  releaseCameraFile,
+  takeLeftCameraFiles,
+} from './camera/keptCameraFiles';
 import { mediaCache } from './mediaCache';
 import type { PickedMedia } from './mediaRepository';
 import { type AttachmentOptions, sendMediaMessage } from './mediaSender';
@@ -28,7 +36,23 @@ export function useMediaSender(
   // Known at once, while the status waits for the next drawing.
   const isSending = useRef(false);
 
+  const offerLeftFiles = useEffectEvent(async () => {
+    for (const left of await takeLeftCameraFiles(conversationId)) {
+      if (await wantsRetry(left, t('thread.uploadFailedBody'))) await sendFile(left);
+      releaseCameraFile(left);
+    }
+  });
+  useEffect(() => void offerLeftFiles(), []);
+
   async function send(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean> {
+    if (!picked.isFromCamera) return sendFile(picked, options);
+    const kept = await keepCameraFile(conversationId, picked);
+    const isThere = await sendFile(kept, options);
+    releaseCameraFile(kept);
+    return isThere;
+  }
+
+  async function sendFile(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean> {
     if (isSending.current) {
       notify(tx('Please wait'), tx('Another attachment is still being sent.'));
       await mediaCache.dropScratch(picked.uri);
@@ -54,7 +78,12 @@ export function useMediaSender(
       setStatus(null);
       // Signing out ends the upload, and nobody is left to tell.
       if (error instanceof SignedOutError) return false;
-      return (await wantsRetry(error)) && attempt(picked, options);
+      const text = friendlyError(error, t('thread.uploadFailedBody'));
+      if (!(error instanceof MediaTooLargeError))
+        return (await wantsRetry(picked, text)) && attempt(picked, options);
+      notify(t('thread.tooLarge'), text);
+      if (isKeptCameraFile(picked)) await discardCameraFile(picked);
+      return false;
     }
   }
 
@@ -74,10 +103,14 @@ function statusText(phase: MediaPhase, fraction?: number): string {
   return isMeasured && fraction !== undefined ? `${label} ${Math.round(fraction * 100)}%` : label;
 }
 
-async function wantsRetry(error: unknown): Promise<boolean> {
-  const text = friendlyError(error, t('thread.uploadFailedBody'));
-  if (!(error instanceof MediaTooLargeError))
-    return confirmAction(t('thread.uploadFailed'), text, t('common.retry'));
-  notify(t('thread.tooLarge'), text);
-  return false;
+async function wantsRetry(picked: PickedMedia, text: string): Promise<boolean> {
+  const title = t('thread.uploadFailed');
+  if (!isKeptCameraFile(picked)) return confirmAction(title, text, t('common.retry'));
+  // First, because a browser gives it the focus, and the person may be typing.
+  const retry: DialogButton = { label: t('common.retry') };
+  const discard: DialogButton = { label: t('thread.discardFile'), style: 'destructive' };
+  const pressed = await showDialog({ title, message: text, buttons: [retry, discard] });
+  // Whoever leaves the dialog in another way is asked again when the chat is next opened.
+  if (pressed === discard) await discardCameraFile(picked);
+  return pressed === retry;
 }
