@@ -4,6 +4,7 @@ import { forgetStoredTexts } from '@/chat/composer/draft';
 import { useMuteStore } from '@/chat/muteStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
+import { isPrivacyKnown } from '@/core/settings/settingsStore';
 import { userChannel } from '@/core/userChannel';
 import { followDepartures } from '@/groups/groupSync';
 import { forgetStoredRecordings } from '@/media/voice/keptRecordings';
@@ -33,19 +34,22 @@ export function startAccountServices(
   callService.start();
   userChannel.start(userId);
   restartWhenDamaged(userId).catch((error) => console.warn('[Database] not mended:', error));
-  // Presence begins with what was chosen on other devices.
-  void loadPrivacySettings().finally(() => {
-    if (!hasEnded) presenceService.start(userId, deviceId);
-  });
-  void useMuteStore.getState().load();
+  void loadChoices();
+  const endJoining = userChannel.onJoin(loadChoices);
   void forgetStoredTexts();
   void forgetStoredRecordings();
   const endForeground = onForegroundChange((inForeground) => {
     if (!inForeground) return;
-    void loadPrivacySettings();
-    void useMuteStore.getState().load();
+    void loadChoices();
     void useChatsStore.getState().load();
   });
+
+  /** What was chosen on other devices. */
+  async function loadChoices() {
+    void useMuteStore.getState().load();
+    await loadPrivacySettings();
+    if (!hasEnded && isPrivacyKnown()) presenceService.start(userId, deviceId);
+  }
 
   function end() {
     if (hasEnded) return;
@@ -54,6 +58,7 @@ export function startAccountServices(
     endNotifications();
     endBackups();
     endForeground();
+    endJoining();
     presenceService.stop();
     endDepartures();
     endInbox();

@@ -5,7 +5,7 @@ import { onSignedOut } from '@/core/auth/signOutSteps';
 import { friendlyError, generateUUID } from '@/core/backend';
 import { coalesced } from '@/core/coalesced';
 import { isServerTimeKnown, serverNow } from '@/core/serverClock';
-import { useSettingsStore } from '@/core/settings/settingsStore';
+import { isPrivacyKnown, useSettingsStore } from '@/core/settings/settingsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { loadOnce } from '@/platform/loadOnce';
 import {
@@ -110,7 +110,8 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     remember(account, ({ seen }) => ({ seen: { ...seen, [id]: expiresAt } })).catch(
       warnOf('seen mark'),
     );
-    if (useSettingsStore.getState().readReceipts) void storyRepository.markViewed(id);
+    if (isPrivacyKnown() && useSettingsStore.getState().readReceipts)
+      void storyRepository.markViewed(id);
   },
 
   countView(storyId) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { holdsAnswers, offline, online } from '../../../test/network';
-import { person } from '../../../test/person';
+import { Person, people, person } from '../../../test/person';
 
 test('what the first device has chosen goes for all, and each change follows', async () => {
   const asha = await person('asha');
@@ -74,4 +74,54 @@ test('answers that come late leave the choices of the next account alone', async
     lastSeen: 'everyone',
     readReceipts: true,
   });
+});
+
+test('a new device announces nothing until it knows what is switched off, and learns it later', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const choices = { showOnline: false, typingIndicators: false, defaultDisappearingSeconds: 300 };
+  await asha.phone.app.updatePrivacySettings(choices);
+  await asha.phone.app.useMuteStore.getState().setMute(chat, 'always');
+  await bela.opens(chat);
+  let wasTyping = false;
+  bela.phone.app.useMessagesStore.subscribe(({ chats }) => {
+    wasTyping ||= asha.id in (chats[chat]?.typing ?? {});
+  });
+
+  const tablet = new Person('asha', await asha.addsDevice(), asha.username);
+  const { phone } = tablet;
+  const topics = () => phone.app.supabase.getChannels().map(({ topic }) => topic);
+  let failures = 0;
+  phone.setNetwork(async (send) => {
+    const answer = await send();
+    if (!/user_settings|mutes/.test(answer.url)) return answer;
+    failures++;
+    return offline(send);
+  });
+  tablet.startsApp();
+  await tablet.opens(chat);
+  // The client retries after 1, 2 and 4 seconds.
+  const retries = () => {
+    phone.waits(1000, 4000);
+    return failures;
+  };
+  await expect.poll(retries).toBeGreaterThan(4);
+  tablet.messages.sendTyping(chat, true);
+  await tablet.sends(chat, 'Hello!');
+  await bela.sees(chat, 'Hello!');
+  expect([wasTyping, topics().filter((topic) => topic.includes('presence'))]).toEqual([false, []]);
+
+  phone.setNetwork(offline);
+  phone.setNetwork(online);
+  await expect.poll(() => phone.app.useSettingsStore.getState()).toMatchObject(choices);
+  await expect.poll(() => phone.app.useMuteStore.getState().mutes).toHaveProperty(chat);
+  expect(topics().filter((topic) => topic.includes('presence'))).toEqual([]);
+});
+
+test('the first chat that a new device starts has the default timer', async () => {
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  await asha.phone.app.updatePrivacySettings({ defaultDisappearingSeconds: 300 });
+  const { conversationRepository, databaseService } = (await asha.addsDevice()).app;
+  const chat = await conversationRepository.createDirectConversation(bela.id);
+  expect(await databaseService.getDisappearingTimer(chat)).toBe(300);
 });

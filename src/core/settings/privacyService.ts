@@ -1,7 +1,7 @@
 import { realSession, type SessionSnapshot } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import { fromRow, type PrivacySettings, SETTINGS_COLUMNS, toRow } from './privacyRules';
-import { privacySnapshot, useSettingsStore } from './settingsStore';
+import { notePrivacyKnown, privacySnapshot, useSettingsStore } from './settingsStore';
 
 type Listener = (settings: PrivacySettings, previous: PrivacySettings) => void;
 
@@ -29,6 +29,7 @@ export async function loadPrivacySettings(): Promise<void> {
   }
   // Another account, or a choice made since, which is newer than the answer.
   if (!isCurrent(session) || JSON.stringify(privacySnapshot()) !== before) return;
+  notePrivacyKnown();
   if (row) apply(fromRow(row as unknown as Record<string, unknown>));
   else await createRow(session);
 }

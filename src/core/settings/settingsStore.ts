@@ -36,6 +36,17 @@ keepPerAccount(
   Object.keys(DEFAULT_PRIVACY) as (keyof PrivacySettings)[],
 );
 
+/** Not in the store above, which backups carry to other devices. */
+const useKnownStore = create(() => ({ isKnown: false }));
+keepPerAccount(useKnownStore, 'halu-privacy-known', ['isKnown']);
+
+/**
+ * Whether this device has ever loaded the account's privacy settings. Until then it shows nobody that
+ * the person is online, is typing or has viewed a story, because that may be switched off.
+ */
+export const isPrivacyKnown = (): boolean => useKnownStore.getState().isKnown;
+export const notePrivacyKnown = (): void => useKnownStore.setState({ isKnown: true });
+
 /** What the account's devices share of it. */
 export function privacySnapshot(): PrivacySettings {
   const state = useSettingsStore.getState();

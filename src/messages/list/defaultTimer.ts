@@ -1,13 +1,15 @@
 import { currentSession } from '@/core/auth/session';
 import { supabase } from '@/core/backend';
 import { defaultTimerForNewChat } from '@/core/settings/privacyRules';
-import { privacySnapshot } from '@/core/settings/settingsStore';
+import { loadPrivacySettings } from '@/core/settings/privacyService';
+import { isPrivacyKnown, privacySnapshot } from '@/core/settings/settingsStore';
 import { databaseService } from '@/core/storage/databaseService';
 import { messageRepository } from '../messageRepository';
 
 /** Messages of a new chat disappear after the time that the person has chosen for all new chats. */
 export async function applyDefaultDisappearing(conversationId: string): Promise<void> {
   const session = currentSession();
+  if (!isPrivacyKnown()) await loadPrivacySettings();
   const settings = privacySnapshot();
   if (!session || session.isDemo || settings.defaultDisappearingSeconds === 0) return;
   try {
