@@ -44,13 +44,22 @@ test('so is one whose answer stops in the middle', async () => {
   await outcome;
 });
 
-test('only the database tells the time', async () => {
+test('only successful responses of the database set the clock', async () => {
   const date = 'Thu, 01 Jan 2026 00:00:00 GMT';
-  answerWith(async () => new Response('', { headers: { date } }));
-  await backendFetch('https://halu.test/storage/v1/object/public/a.png');
-  expect(serverNow()).toBeGreaterThan(Date.parse(date) + 1e9);
-  await backendFetch('https://halu.test/rest/v1/messages');
-  expect(serverNow() - Date.parse(date)).toBeLessThan(1000);
+  const json = { date, 'content-type': 'application/json; charset=utf-8' };
+  const asksFor = async (address: string, response: Response) => {
+    answerWith(async () => response);
+    await backendFetch(`https://halu.test/${address}`);
+    return Math.abs(serverNow() - Date.parse(date)) < 1000;
+  };
+  const page = { headers: { date, 'content-type': 'text/html' } };
+  expect(
+    await asksFor('storage/v1/object/public/a.png', new Response('[]', { headers: json })),
+  ).toBe(false);
+  expect(await asksFor('rest/v1/messages', new Response('<html>', page))).toBe(false);
+  const refusal = new Response('{}', { status: 403, headers: json });
+  expect(await asksFor('rest/v1/messages', refusal)).toBe(false);
+  expect(await asksFor('rest/v1/messages', new Response('[]', { headers: json }))).toBe(true);
 });
 
 test.each([

@@ -153,8 +153,10 @@ const askOtherService: typeof fetch = (input, init) => {
 
 const askDatabase: typeof fetch = async (input, init) => {
   const response = await fetchInTime(input, init, READING_LIMIT_MS);
-  const time = Date.parse(response.headers.get('date') ?? '');
-  if (time) noticeServerTime(time);
+  const { ok, headers } = response;
+  const time = Date.parse(headers.get('date') ?? '');
+  // Others can be the page of a hotel or a filter, and a wrong time would delete messages.
+  if (time && ok && headers.get('content-type')?.includes('json')) noticeServerTime(time);
   return response;
 };
 
