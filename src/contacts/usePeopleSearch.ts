@@ -1,5 +1,5 @@
 import { friendlyError } from '@/core/backend';
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import type { UserSummary } from '@/core/storage/conversationRecord';
 import { conversationRepository, MIN_SEARCH_LENGTH } from '@/messages/list/conversationRepository';
 import { DEMO_CONTACTS } from '@/messages/list/demoContent';
@@ -26,7 +26,7 @@ export function usePeopleSearch(query: string, isDemo: boolean) {
 }
 
 function demoPeople(query: string): UserSummary[] {
-  const isWanted = nameMatcher(query);
+  const isWanted = textMatcher(query);
   return DEMO_CONTACTS.filter(({ displayName, username }) =>
     isWanted(`${displayName} ${username}`),
   );

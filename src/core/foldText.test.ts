@@ -1,14 +1,16 @@
 import { expect, test } from 'vitest';
-import { nameMatcher } from './foldText';
+import { textMatcher } from './foldText';
 
 test.each([
-  ['রা\u09df', 'রা\u09af\u09bc', true],
-  ['চো\u09aa\u09dcা', 'চো\u09aa\u09a1\u09bcা', true],
-  [' CAF\u00c9 ', 'Le cafe\u0301', true],
-  ['রায', 'রাজা', false],
-  ['', 'Asha', true],
-  ['a', undefined, false],
-])('a search for %j in the name %j finds: %j', (query, name, isFound) => {
-  expect(nameMatcher(query)(name)).toBe(isFound);
-  if (name) expect(nameMatcher(query.normalize('NFD'))(name.normalize())).toBe(isFound);
+  ['রা\u09df', 'রা\u09af\u09bc'],
+  ['চো\u09aa\u09dcা', 'চো\u09aa\u09a1\u09bcা'],
+  ['CAF\u00c9', 'cafe\u0301'],
+])('%s is found however it and the query are spelled', (one, other) => {
+  for (const query of [one, ` ${other} `])
+    for (const name of [one, `x ${other}`]) expect(textMatcher(query)(name)).toBe(true);
+});
+
+test('an empty query finds all, and others only the texts that contain them', () => {
+  expect(['Asha', '', undefined].map(textMatcher(' '))).toEqual([true, true, true]);
+  expect(['Asha', 'রাজা', undefined].map(textMatcher('রায'))).toEqual([false, false, false]);
 });

@@ -1,27 +1,28 @@
-import { onSignedOut } from './auth/signOutSteps';
-
-/** More than the names of 5,000 people, so that searching among them doesn't fold them again. */
-const MAX_NAMES = 20_000;
-
-const foldedNames = new Map<string, string>();
-onSignedOut(() => foldedNames.clear());
+/**
+ * Letters of India that keyboards write in one sign or in two. Unicode's normal forms have two, so
+ * normalizing never leads back to the one sign.
+ */
+const JOINED =
+  '\u0958\u0959\u095a\u095b\u095c\u095d\u095e\u095f\u09dc\u09dd\u09df\u0a33\u0a36\u0a59\u0a5a\u0a5b\u0a5e\u0b5c\u0b5d';
 
 /** For comparing texts: ignores case, and that keyboards write some letters in two ways. */
 export const foldText = (text: string): string => text.normalize().toLowerCase();
 
-/** `foldText` with a cache, because a search compares all names again after each typed letter. */
-export function foldName(name: string): string {
-  let folded = foldedNames.get(name);
-  if (folded === undefined) {
-    if (foldedNames.size >= MAX_NAMES) foldedNames.clear();
-    folded = foldText(name);
-    foldedNames.set(name, folded);
-  }
-  return folded;
+/**
+ * Returns a function that checks whether a text contains the query. An empty query matches all.
+ * Only the query is normalized, because that would take too long on a phone for thousands of names.
+ */
+export function textMatcher(query: string): (text?: string | null) => boolean {
+  const spellings = spellingsOf(query.trim());
+  return (text) => {
+    const lower = text?.toLowerCase() ?? '';
+    return spellings.some((spelling) => lower.includes(spelling));
+  };
 }
 
-/** Returns a function that checks whether a name contains the query. An empty query matches all. */
-export function nameMatcher(query: string): (name?: string | null) => boolean {
-  const wanted = foldName(query.trim());
-  return (name) => foldName(name ?? '').includes(wanted);
+/** The ways in which keyboards write a text, in lower case. Mostly there is only one. */
+export function spellingsOf(text: string): string[] {
+  const folded = foldText(text);
+  const joined = [...JOINED].reduce((all, sign) => all.replaceAll(sign.normalize(), sign), folded);
+  return [...new Set([folded, folded.normalize('NFD'), joined])];
 }

@@ -1,4 +1,4 @@
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import type { Flags } from '@/core/settings/chatPrefsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { conversationTitle, splitArchived } from '@/messages/list/conversationRules';
@@ -22,7 +22,7 @@ export function findChats(
   filter: ChatFilter,
   marks: OwnMarks,
 ): ConversationRecord[] {
-  const isWanted = nameMatcher(query);
+  const isWanted = textMatcher(query);
   const candidates = query.trim()
     ? conversations.filter((conversation) => namesOf(conversation).some((name) => isWanted(name)))
     : splitArchived(conversations).active;

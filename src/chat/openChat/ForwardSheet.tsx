@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { FlatList, Text, View } from 'react-native';
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
@@ -63,7 +63,7 @@ function ChatChoice({ messages, sending, onForward }: ChatChoiceProps) {
   const [filter, setFilter] = useState('');
 
   const limit = maxForwardTargets(messages);
-  const isWanted = nameMatcher(filter);
+  const isWanted = textMatcher(filter);
   const listed = conversations.filter(
     (conversation) => !conversation.hasLeft && isWanted(conversationTitle(conversation)),
   );

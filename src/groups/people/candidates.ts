@@ -1,5 +1,5 @@
 import { alphabet } from '@/contacts/people';
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import type { ConversationRecord, UserSummary } from '@/core/storage/conversationRecord';
 
 /** Everybody with whom the person shares a chat, by name. */
@@ -16,7 +16,7 @@ export const chatPartners = (conversations: ConversationRecord[]): UserSummary[]
 
 /** Those whose name or username holds the query: known people first, then those of the directory. */
 export function matching(known: UserSummary[], found: UserSummary[], query: string): UserSummary[] {
-  const isWanted = nameMatcher(query.trim().replace(/^@/, ''));
+  const isWanted = textMatcher(query.trim().replace(/^@/, ''));
   return eachOnce([...known, ...found]).filter(
     ({ displayName, username }) => isWanted(displayName) || isWanted(username),
   );

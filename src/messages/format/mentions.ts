@@ -1,4 +1,4 @@
-import { foldName, foldText } from '@/core/foldText';
+import { spellingsOf } from '@/core/foldText';
 
 export interface MentionSegment {
   text: string;
@@ -24,10 +24,11 @@ export function filterMentionCandidates<Person extends { displayName: string }>(
   query: string,
   limit = 6,
 ): Person[] {
-  const wanted = foldText(query);
+  const beginnings = spellingsOf(query);
   const matches = ({ displayName }: Person) => {
-    const name = foldName(displayName);
-    return name !== '' && [name, ...name.split(/\s+/)].some((part) => part.startsWith(wanted));
+    const name = displayName.toLowerCase();
+    const parts = name === '' ? [] : [name, ...name.split(/\s+/)];
+    return parts.some((part) => beginnings.some((beginning) => part.startsWith(beginning)));
   };
   return people.filter(matches).slice(0, limit);
 }

@@ -1,4 +1,4 @@
-import { foldName, foldText } from '@/core/foldText';
+import { foldText, textMatcher } from '@/core/foldText';
 import { type SpaceMessage, sortMsgs } from './message';
 import type { SpaceUser } from './space';
 
@@ -19,10 +19,10 @@ export function findMessages(
 ): SpaceMessage[] {
   const { from, text } = parseSearchQuery(query);
   if (!from && !text) return [];
+  const [isAuthor, isWanted] = [textMatcher(from), textMatcher(text)];
   const found = messages.filter(({ authorId, content }) => {
-    const { username = '', displayName = '' } = users[authorId] ?? {};
-    const isByWanted = [username, displayName].some((name) => foldName(name).includes(from));
-    return isByWanted && foldText(content).includes(text);
+    const author = users[authorId];
+    return (isAuthor(author?.username) || isAuthor(author?.displayName)) && isWanted(content);
   });
   return sortMsgs(found).reverse().slice(0, MAX_FOUND);
 }

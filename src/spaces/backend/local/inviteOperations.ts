@@ -1,4 +1,4 @@
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import { between } from '../../model/chance';
 import {
   inviteCodeOf,
@@ -75,7 +75,7 @@ export const inviteOperations = (local: LocalSpaces): InviteOperations => ({
   },
 
   async listDiscoverable(query = '') {
-    const isWanted = nameMatcher(query);
+    const isWanted = textMatcher(query);
     return Object.values(local.db.spaces)
       .filter((space) => isOpen(space) && (isWanted(space.name) || isWanted(space.description)))
       .map((space) => ({ ...listingOf(space), ...countsOf(local, space) }));

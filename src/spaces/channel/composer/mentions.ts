@@ -1,4 +1,4 @@
-import { foldText, nameMatcher } from '@/core/foldText';
+import { foldText, textMatcher } from '@/core/foldText';
 import type { Translate } from '@/i18n/translate';
 import type { SpaceData } from '../../backend/store/spacesState';
 import { isThread } from '../../model/channel';
@@ -53,7 +53,7 @@ export function suggestionsFor(
   { sign, query }: Trigger,
   among: Candidates,
 ): MentionSuggestion[] {
-  const matches = nameMatcher(query);
+  const matches = textMatcher(query);
   const all =
     sign === '#'
       ? channels(t, matches, among)
@@ -61,7 +61,7 @@ export function suggestionsFor(
   return all.slice(0, MAX_SUGGESTIONS);
 }
 
-type Matches = ReturnType<typeof nameMatcher>;
+type Matches = ReturnType<typeof textMatcher>;
 
 const channels = (t: Translate, matches: Matches, { data }: Candidates): MentionSuggestion[] =>
   data.channels

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import { useT } from '@/i18n/translate';
 import { STICKER_PACKS } from '@/media/pickers/stickers/stickerPacks';
 import { mediaToken, type SpaceMedia } from '../../model/spaceMedia';
@@ -71,7 +71,7 @@ export function StickerTab({
 }
 
 function packsMatching(query: string): { title: string; stickers: SpaceMedia[] }[] {
-  const matches = nameMatcher(query);
+  const matches = textMatcher(query);
   return STICKER_PACKS.map(({ title, stickers }) => ({
     title: `${title} · Halu`,
     stickers: stickers

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { textMatcher } from '@/core/foldText';
 import { useT } from '@/i18n/translate';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { Space } from '../../model/space';
@@ -9,7 +10,6 @@ import { Pill } from '../kit/Pill';
 import { roleInk, useS } from '../kit/tokens';
 import { MemberAvatar } from '../members/MemberAvatar';
 import { memberDisplay, useSpaceData, useUnknownName } from '../selectors';
-import { matches } from './adminRules';
 import { useAdminStyles } from './adminStyles';
 import { SectionPage } from './SectionPage';
 import { useLoadedList } from './useLoadedList';
@@ -23,9 +23,10 @@ export function Audit({ space }: { space: Space }) {
   const unknown = useUnknownName();
   const [entries] = useLoadedList('listAuditLog', space.id);
   const [filter, setFilter] = useState('');
+  const isWanted = textMatcher(filter);
   const found = entries
     ?.map((entry) => ({ ...entry, actor: memberDisplay(entry.actorId, data, users, unknown) }))
-    .filter(({ summary, actor }) => matches(filter, summary, actor.name));
+    .filter(({ summary, actor }) => isWanted(summary) || isWanted(actor.name));
 
   return (
     <SectionPage>

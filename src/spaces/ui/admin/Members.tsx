@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { textMatcher } from '@/core/foldText';
 import { useT } from '@/i18n/translate';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { rankedRoles, roleColorHex } from '../../model/permissionRules';
@@ -11,7 +12,6 @@ import { roleInk, useS } from '../kit/tokens';
 import { MemberSheet } from '../members/MemberSheet';
 import { sortedByName } from '../members/memberGroups';
 import { dataOf, memberDisplay, useUnknownName } from '../selectors';
-import { matches } from './adminRules';
 import { useAdminStyles } from './adminStyles';
 import { PersonLine } from './PersonLine';
 import { ListPage } from './SectionPage';
@@ -29,8 +29,9 @@ export function Members({ space: { id: spaceId } }: { space: Space }) {
 
   const nameOf = ({ userId }: SpaceMember) =>
     memberDisplay(userId, { members, roles }, users, unknown).name;
-  const found = sortedByName(members, members.map(nameOf)).filter((member) =>
-    matches(query, nameOf(member), users[member.userId]?.username),
+  const isWanted = textMatcher(query);
+  const found = sortedByName(members, members.map(nameOf)).filter(
+    (member) => isWanted(nameOf(member)) || isWanted(users[member.userId]?.username),
   );
 
   function renderRow({ userId, roleIds, joinedAt }: SpaceMember) {

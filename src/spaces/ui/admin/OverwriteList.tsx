@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { textMatcher } from '@/core/foldText';
 import { useT } from '@/i18n/translate';
 import { has, P, type PermissionBits } from '../../model/permissions';
 import { Field } from '../kit/Field';
@@ -8,7 +9,6 @@ import { Ico } from '../kit/Ico';
 import { useS } from '../kit/tokens';
 import {
   type Bits,
-  matches,
   type OverwriteKind,
   type OverwriteState,
   permissionsFor,
@@ -27,11 +27,12 @@ export function OverwriteList({ allow, deny, onChange, grantable, kind }: Overwr
   const t = useT();
   const styles = useAdminStyles();
   const [query, setQuery] = useState('');
+  const isWanted = textMatcher(query);
   return (
     <View>
       <Field placeholder={t('spaces.perm.search')} value={query} onChangeText={setQuery} />
       {permissionsFor(kind)
-        .filter(({ label }) => matches(query, label))
+        .filter(({ label }) => isWanted(label))
         .map(({ key, label, description, dangerous }) => (
           <View key={key} style={styles.row}>
             <View style={styles.fill}>

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { View } from 'react-native';
+import { textMatcher } from '@/core/foldText';
 import { useT } from '@/i18n/translate';
 import { PERMISSION_GROUPS, PERMISSION_META } from '../../model/permissionMeta';
 import { has, NONE, P, type PermissionBits, toggle } from '../../model/permissions';
@@ -7,7 +8,6 @@ import { Button } from '../kit/Button';
 import { Field } from '../kit/Field';
 import { SectionLabel } from '../kit/SectionLabel';
 import { ToggleRow } from '../kit/ToggleRow';
-import { matches } from './adminRules';
 
 interface RolePermissionListProps {
   value: PermissionBits;
@@ -24,8 +24,9 @@ export function RolePermissionList({
 }: RolePermissionListProps) {
   const t = useT();
   const [query, setQuery] = useState('');
-  const found = PERMISSION_META.filter(({ label, description }) =>
-    matches(query, label, description),
+  const isWanted = textMatcher(query);
+  const found = PERMISSION_META.filter(
+    ({ label, description }) => isWanted(label) || isWanted(description),
   );
 
   return (

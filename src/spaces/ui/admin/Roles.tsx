@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { textMatcher } from '@/core/foldText';
 import { useT } from '@/i18n/translate';
 import { canManageRole, rankedRoles, roleColorHex } from '../../model/permissionRules';
 import { has, P } from '../../model/permissions';
@@ -14,7 +15,6 @@ import { SectionLabel } from '../kit/SectionLabel';
 import { roleInk, useS } from '../kit/tokens';
 import { useBasePerms, useMyMember, useSpaceData } from '../selectors';
 import { createRole, moveRole } from './adminActions';
-import { matches } from './adminRules';
 import { useAdminStyles } from './adminStyles';
 import { RoleEditor } from './RoleEditor';
 import { SectionPage } from './SectionPage';
@@ -28,6 +28,7 @@ export function Roles({ space }: { space: Space }) {
   const mayCreate = has(useBasePerms(space.id), P.MANAGE_ROLES);
   const [openId, setOpenId] = useState<string>();
   const [filter, setFilter] = useState('');
+  const isWanted = textMatcher(filter);
   const [isCreating, setCreating] = useState(false);
 
   const ranked = rankedRoles(roles);
@@ -94,7 +95,7 @@ export function Roles({ space }: { space: Space }) {
           <SectionLabel>{t('spaces.set.members')}</SectionLabel>
         </View>
         {ranked.map((role, index) => {
-          if (!matches(filter, role.name)) return null;
+          if (!isWanted(role.name)) return null;
           const color = roleInk(S, roleColorHex(role.color));
           const isMine = mayManage(role);
           return (

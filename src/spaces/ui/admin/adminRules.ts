@@ -1,5 +1,4 @@
 import { cutText } from '@/core/cutText';
-import { nameMatcher } from '@/core/foldText';
 import { FOR_ROLE, type PermissionOverwrite, type SpaceChannel } from '../../model/channel';
 import { type ChannelKind, PERMISSION_META, type PermissionMeta } from '../../model/permissionMeta';
 import { has, NONE, P, type PermissionBits, toggle } from '../../model/permissions';
@@ -15,9 +14,6 @@ export const ROLE_COLORS = [
   0xb5838f, 0x9c5b43, 0x7a8a5a, 0x2f8f8f, 0xbfb08a, 0xa9a595, 0,
 ];
 const MAX_ICON_LENGTH = 4;
-
-export const matches = (query: string, ...texts: (string | undefined)[]): boolean =>
-  texts.some(nameMatcher(query));
 
 export const roleIconOf = (typed: string): string | null => cutText(typed, MAX_ICON_LENGTH) || null;
 

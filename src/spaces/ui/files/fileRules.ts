@@ -1,5 +1,5 @@
 import { alphabet } from '@/contacts/people';
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import { formatBytes } from '@/media/uploadLimit';
 import type { SpaceFile } from '../../model/message';
 
@@ -34,7 +34,7 @@ const ORDERS: Record<FileSort, (a: SpaceFile, b: SpaceFile) => number> = {
 export function visibleEntries(entries: SpaceFile[], choice: FileChoice): SpaceFile[] {
   const { folderId, filter, sort } = choice;
   const isSearch = choice.search.trim() !== '';
-  const isWanted = nameMatcher(choice.search);
+  const isWanted = textMatcher(choice.search);
   function isShown(entry: SpaceFile): boolean {
     if (!isWanted(entry.name)) return false;
     if (filter === 'shared') return Boolean(entry.channelId);

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { beginNewChat } from '@/chat/list/newChat';
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
 import { useChatsStore } from '@/messages/list/chatsStore';
@@ -37,7 +37,7 @@ export function DmList({ style }: { style?: StyleProp<ViewStyle> }) {
   }, []);
 
   const isSearch = search.trim() !== '';
-  const isWanted = nameMatcher(search);
+  const isWanted = textMatcher(search);
   const listed = splitArchived(conversations).active.filter((chat) =>
     isWanted(conversationTitle(chat)),
   );

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { currentSession } from '@/core/auth/session';
-import { nameMatcher } from '@/core/foldText';
+import { textMatcher } from '@/core/foldText';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useTx } from '@/i18n/phrases';
 import { type Translate, useT } from '@/i18n/translate';
@@ -53,7 +53,7 @@ export function InviteContacts({ spaceId, spaceName, link }: InviteContactsProps
     if (!isSent) toast(tx("Couldn't send to {{name}}. Try again.", { name: titleOf(t, chat) }));
   }
 
-  const isWanted = nameMatcher(search);
+  const isWanted = textMatcher(search);
   const listed = splitArchived(conversations)
     .active.filter(
       (chat) => !chat.hasLeft && (isWanted(titleOf(t, chat)) || isWanted(chat.otherUser?.username)),
