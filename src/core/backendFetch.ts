@@ -8,6 +8,8 @@ import { noticeServerTime } from './serverClock';
 const ANSWER_LIMIT_MS = 20_000;
 /** Also in the middle of an answer. A long one takes its time on a slow line. */
 const READING_LIMIT_MS = 5 * 60_000;
+/** A large request needs longer to be sent, here over 8 kbit/s. A message to 250 devices has 100 kB. */
+const SLOWEST_BYTES_PER_MS = 1;
 
 /** All that is asked of the backend, besides signing in, before there is an account. */
 const WITHOUT_ACCOUNT = /\/(rpc\/username_available|functions\/v1\/device-link)$/;
@@ -144,11 +146,8 @@ const notSignedIn = () =>
 /** Responses of the storage and the functions don't set the clock, as they can come from a cache. */
 const askOtherService: typeof fetch = (input, init) => {
   const request = { ...init, signal: init?.signal ?? untilSignOut() };
-  const isUpload = typeof init?.body === 'object' && init.body !== null;
-  // Files may take long, and are no text.
-  return isUpload || !isChange(init)
-    ? fetch(input, request)
-    : fetchInTime(input, request, READING_LIMIT_MS);
+  // A file that is downloaded may take long, and is no text.
+  return isChange(init) ? fetchInTime(input, request, READING_LIMIT_MS) : fetch(input, request);
 };
 
 const askDatabase: typeof fetch = async (input, init) => {
@@ -170,7 +169,7 @@ export const fetchInTime = (
   init?: RequestInit,
   readingLimitMs?: number,
 ): Promise<Response> =>
-  inTime(ANSWER_LIMIT_MS, init?.signal, async (signal, restart) => {
+  inTime(answerLimitMs(init?.body), init?.signal, async (signal, restart) => {
     const response = await fetch(input, { ...init, signal });
     if (readingLimitMs) restart(readingLimitMs);
     const text = await response.text().catch(lostLine);
@@ -178,6 +177,12 @@ export const fetchInTime = (
     response.json = async () => JSON.parse(text);
     return response;
   });
+
+function answerLimitMs(body: RequestInit['body']): number {
+  const { length, byteLength, size } = Object(body);
+  const bytes = byteLength ?? size ?? length ?? 0;
+  return Math.max(ANSWER_LIMIT_MS, bytes / SLOWEST_BYTES_PER_MS);
+}
 
 /** Each runtime has its own words for an answer that breaks off. */
 const lostLine = (cause: unknown) => {
