@@ -48,19 +48,23 @@ test('a story reaches the audience and the author’s other device, is counted, 
 
 test('a story whose answer was lost stands there once after the second try', async () => {
   const { asha, bela } = await friends();
-  asha.phone.network = async (send) => {
-    const answer = await send();
-    if (answer.url.endsWith('post_story')) throw new TypeError('fetch failed');
-    return answer;
-  };
-  await expect(posts(asha, 'Rain')).rejects.toBeDefined();
-  asha.phone.network = online;
+  await postsWithoutAnswer(asha, 'Rain');
   expect(await posts(asha, 'Rain')).toBe(2);
   expect([shownTo(asha), await loads(bela)]).toEqual([['Rain'], ['Rain']]);
   // A request may also arrive twice.
   asha.phone.network = (send) => send().then(send);
   expect(await posts(asha, 'Rain')).toBe(2);
   expect(await loads(bela)).toEqual(['Rain', 'Rain']);
+});
+
+test('trying again after a lost answer takes the story back from people who were left out since', async () => {
+  const { asha, bela, chandra } = await friends();
+  await postsWithoutAnswer(asha, 'Rain');
+  expect(await loads(chandra)).toEqual(['Rain']);
+  await storiesOf(asha).setPrivacy({ audience: 'contacts_except' });
+  await storiesOf(asha).setPrivacy(leavesOut(chandra));
+  expect(await posts(asha, 'Rain')).toBe(1);
+  expect([await loads(bela), await loads(chandra)]).toEqual([['Rain'], []]);
 });
 
 test('more stories than one answer holds are all loaded, and the newest stays readable', async () => {
@@ -331,6 +335,16 @@ const leavesOut = ({ id }: Person) => ({ list: 'exceptUserIds', userId: id, isIn
 
 const posts = (who: Person, text: string) =>
   storiesOf(who).post({ kind: 'text', text, bg: '#1F4E40', font: 'sans' });
+
+async function postsWithoutAnswer(who: Person, text: string) {
+  who.phone.network = async (send) => {
+    const answer = await send();
+    if (answer.url.endsWith('post_story')) throw new TypeError('fetch failed');
+    return answer;
+  };
+  await expect(posts(who, text)).rejects.toBeDefined();
+  who.phone.network = online;
+}
 
 async function postsPhoto(who: Person) {
   const file = who.phone.app.documentFolder.file('photo.jpg');

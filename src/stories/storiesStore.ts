@@ -244,14 +244,18 @@ async function postOnce(account: Account, draft: StoryDraft, onStage?: OnStage) 
   const isAgain = lastTry?.draftJson === draftJson && !goneIds.has(lastTry.id);
   const id = isAgain ? lastTry.id : generateUUID();
   account.lastTry = { id, draftJson };
-  if (isAgain && (await storyRepository.exists(id))) {
-    await useStoriesStore.getState().reload();
-    return { id, recipients: (await storyRepository.audience(id)).length };
-  }
-
   const contacts = knownPeople(useChatsStore.getState().conversations);
   const { privacy } = useStoriesStore.getState();
   const audience = resolveAudience(idsOf(contacts), privacy, session.userId);
+  if (isAgain && (await storyRepository.exists(id))) {
+    // The person may have left somebody out since the first try.
+    const reached = (await storyRepository.audience(id)).map(({ userId }) => userId);
+    const leftOut = reached.filter((userId) => !audience.includes(userId));
+    await storyRepository.hideFrom(id, leftOut);
+    await useStoriesStore.getState().reload();
+    return { id, recipients: reached.length - leftOut.length };
+  }
+
   const { story, recipients } = await storyRepository.post(session, id, draft, audience, onStage);
   change(account, ({ stories }) => ({
     stories: [...stories.filter((one) => one.id !== id), story],

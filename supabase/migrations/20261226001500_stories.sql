@@ -180,8 +180,12 @@ declare
   recipients integer;
 begin
   perform public.require_own_device(p_device_id);
-  -- The request has arrived twice.
+  -- The request has arrived twice. People who were left out in between lose the story.
   if exists (select from public.stories where id = p_story_id and author_id = me) then
+    perform public.withdraw_story(p_story_id, array(
+      select recipient_id from public.story_recipients where story_id = p_story_id
+      except select user_id from jsonb_to_recordset(p_recipients) as entry (user_id uuid)
+    ));
     return (select count(*) from public.story_recipients where story_id = p_story_id);
   end if;
   perform public.spend('stories');

@@ -138,6 +138,10 @@ test('hiding and blocking take a story away, and say so at once', async () => {
       .poll(() => said)
       .toContainEqual(['story.deleted', expect.objectContaining({ story_id: id })]);
   expect(await findings(dev, file.path)).toMatchObject({ stories: 1 });
+
+  // The author's answer was lost, and dev is left out of the second try.
+  expect((await posts(asha, [], file)).recipients).toBe(0);
+  expect(await findings(dev, file.path)).toEqual(NOTHING);
 });
 
 test('nobody posts with the device or the file of another, or uploads what was not announced', async () => {
