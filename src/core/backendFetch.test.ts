@@ -138,7 +138,7 @@ test('nothing of an account that has gone is sent again in the name of the next'
   expect(sent).toBe(1);
 });
 
-test('readings wait for one another, and what a message needs waits for none', async () => {
+test('reads wait for one another, and what a message or a ringing call needs waits for none', async () => {
   const asked: string[] = [];
   const answers: (() => void)[] = [];
   answerWith((address) => {
@@ -153,12 +153,18 @@ test('readings wait for one another, and what a message needs waits for none', a
     ask('rpc/space_search_messages'),
   ]);
   await expect.poll(() => asked).toHaveLength(4);
-  const sending = ['rpc/get_conversation_devices', 'rpc/claim_prekey_bundle', 'rpc/send_message'];
-  const sent = sending.map((path) => ask(path));
-  await expect.poll(() => asked.slice(4)).toEqual(sending);
+  const urgent = [
+    'rpc/get_conversation_devices',
+    'rpc/claim_prekey_bundle',
+    'rpc/send_message',
+    'rpc/get_ringing_call',
+    'call_sessions?select=id',
+  ];
+  const sent = urgent.map((path) => ask(path, path.startsWith('rpc') ? 'POST' : 'GET'));
+  await expect.poll(() => asked.slice(4)).toEqual(urgent);
 
-  for (let place = 0; place < 11; place++) {
-    await expect.poll(() => asked.length).toBe(Math.min(7 + place, 11));
+  for (let place = 0; place < 13; place++) {
+    await expect.poll(() => asked.length).toBe(Math.min(9 + place, 13));
     answers[place]?.();
   }
   await Promise.all([...readings, ...sent]);

@@ -14,8 +14,10 @@ const SLOWEST_BYTES_PER_MS = 1;
 /** All that is asked of the backend, besides signing in, before there is an account. */
 const WITHOUT_ACCOUNT = /\/(rpc\/username_available|functions\/v1\/device-link)$/;
 
-/** Procedures that only read. For whom a message or a call is sealed is asked at once, as it leaves. */
-const READING = /\/rpc\/(space_)?(get|list|my|search)_(?!conversation_devices|device_keys)/;
+/** Procedures that only read. */
+const READING = /\/rpc\/(space_)?(get|list|my|search)_/;
+/** The devices for which a message or a call is encrypted, and a ringing call, don't wait for other reads. */
+const URGENT = /\/(rpc\/get_(conversation_devices|device_keys|ringing_call)|call_sessions)(\?|$)/;
 /**
  * The server works on ten requests of an account at a time, and it may have other devices. Android
  * sends five at a time to one host, so this leaves a place for a message.
@@ -48,7 +50,10 @@ export const backendFetch: typeof fetch = async (input, init) => {
     return fetchInTime(input, { ...init, signal: untilSignOut() });
   if (address.endsWith('grant_type=refresh_token')) return renewToken(input, init);
   if (address.includes('/auth/v1/')) return countingFromNow(await fetchInTime(input, init));
-  const isReading = address.includes('/rest/v1/') && (!isChange(init) || READING.test(address));
+  const isReading =
+    address.includes('/rest/v1/') &&
+    (!isChange(init) || READING.test(address)) &&
+    !URGENT.test(address);
   const send = (request = init) =>
     isReading ? inTurn(() => ask(input, request)) : ask(input, request);
   const signIn = untilSignOut();
