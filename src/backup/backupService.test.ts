@@ -87,14 +87,21 @@ test('Drive says when it is full or taken away, and no failure costs the last ba
   const [file, status] = [await app.downloadBackup(asha.id), app.backupStatus(asha.id)];
   await remembers(asha, chat, 100);
   await expect(app.backups.runBackup(asha.id)).rejects.toThrow('Drive is full');
-  expect([await app.downloadBackup(asha.id), app.backupStatus(asha.id)]).toEqual([file, status]);
+  const because = (reason: string) => ({
+    ...status,
+    failure: { reason: expect.stringContaining(reason), at: expect.any(String) },
+  });
+  expect(await app.downloadBackup(asha.id)).toEqual(file);
+  expect(app.backupStatus(asha.id)).toEqual(because('Drive is full'));
 
   await atGoogle(asha, { revokes: true });
   await expect(app.backups.turnOffBackup(asha.id, true)).rejects.toThrow('access was removed');
-  expect([await app.isDriveConnected(asha.id), app.backupStatus(asha.id)]).toEqual([false, status]);
+  expect(await app.isDriveConnected(asha.id)).toBe(false);
+  await expect(app.backups.runBackup(asha.id)).rejects.toThrow('not connected');
+  expect(app.backupStatus(asha.id)).toEqual(because('not connected'));
 });
 
-test('coming back after a day makes a backup; one that is too large leaves the last in place', async () => {
+test('coming back after a day makes a backup; one that is too large leaves the last in place, and is tried again a day later', async () => {
   const { asha, app, recoveryKey } = await withHistory(10);
   await app.backups.setupBackup(asha.id, { recoveryKey });
   const first = app.backupStatus(asha.id).lastBackupAt;
@@ -112,9 +119,20 @@ test('coming back after a day makes a backup; one that is too large leaves the l
   await storedOn(asha, `UPDATE messages SET sender_name = hex(zeroblob(2700000))`);
   expectWarnings(/daily backup failed.*too large to back up \(52 MB/);
   comesBackAfterADay();
-  await expect(app.backups.runBackup(asha.id)).rejects.toThrow('too large');
+  const status = () => app.backupStatus(asha.id);
+  await expect.poll(() => status().failure?.reason).toContain('too large');
+  expect(isAutoBackupDue(status())).toBe(false);
+  expect(isAutoBackupDue(status(), Date.now() + AUTO_BACKUP_INTERVAL_MS)).toBe(true);
   await expect(app.backups.runBackup(asha.id)).rejects.toThrow('too large');
   expect(await app.getRemoteBackupInfo(asha.id)).toEqual(last);
+
+  // Once the chats are smaller, and then without a connection: that is tried at the next return.
+  await storedOn(asha, 'UPDATE messages SET sender_name = NULL');
+  await app.backups.runBackup(asha.id);
+  expect(status().failure).toBeNull();
+  asha.phone.setNetwork(offline);
+  await expect(app.backups.runBackup(asha.id)).rejects.toThrow();
+  expect(status().failure).toBeNull();
 });
 
 test.for(['halu', 'drive'] as const)(

@@ -75,21 +75,37 @@ export async function setupBackup(
 
 export const runBackup = (userId: string, onProgress?: OnProgress): Promise<void> =>
   inTurn(userId, async (session) => {
-    const config = await loadConfig(userId);
-    if (!config) throw notSetUp();
-    const { destination } = backupStatus(userId);
-    await replacesNoOther(session, destination);
-    const file = await writeBackup(session, config, onProgress);
-    if (file.length > MAX_BACKUP_BYTES) throw tooLarge(file.length);
-    // Erasing the device takes the key together with the chats: what was read may be empty.
-    if (!(await isBackupConfigured(userId))) throw notSetUp();
-    // Another device may have written meanwhile.
-    await replacesNoOther(session, destination);
-    onProgress?.({ phase: 'uploading' });
-    await uploadOwnBackup(session, destination, file);
-    if (await isBackupConfigured(userId))
-      update(userId, { lastBackupAt: new Date().toISOString(), lastBackupBytes: file.length });
+    let outcome: Partial<BackupStatus> = {};
+    try {
+      const lastBackupBytes = await replaceBackup(session, onProgress);
+      outcome = { lastBackupAt: new Date().toISOString(), lastBackupBytes, failure: null };
+    } catch (error) {
+      if (error instanceof BackupError && error.reason === 'input')
+        outcome = { failure: { reason: error.message, at: new Date().toISOString() } };
+      throw error;
+    } finally {
+      // Not after the device was erased.
+      if (await isBackupConfigured(userId)) update(userId, outcome);
+    }
   });
+
+/** Returns the size of the new backup. */
+async function replaceBackup(session: SessionSnapshot, onProgress?: OnProgress): Promise<number> {
+  const { userId } = session;
+  const config = await loadConfig(userId);
+  if (!config) throw notSetUp();
+  const { destination } = backupStatus(userId);
+  await replacesNoOther(session, destination);
+  const file = await writeBackup(session, config, onProgress);
+  if (file.length > MAX_BACKUP_BYTES) throw tooLarge(file.length);
+  // Erasing the device takes the key together with the chats: what was read may be empty.
+  if (!(await isBackupConfigured(userId))) throw notSetUp();
+  // Another device may have written meanwhile.
+  await replacesNoOther(session, destination);
+  onProgress?.({ phase: 'uploading' });
+  await uploadOwnBackup(session, destination, file);
+  return file.length;
+}
 
 /** Gives the number of rows. Later backups of this device open with the same secrets. */
 export const restoreBackup = (
@@ -128,7 +144,8 @@ export const turnOffBackup = (userId: string, deleteRemote: boolean): Promise<vo
   inTurn(userId, async () => {
     if (deleteRemote) await PLACES[backupStatus(userId).destination].remove(userId);
     await removeConfig(userId);
-    update(userId, { methods: [], lastBackupAt: null, lastBackupBytes: null, waitsFor: null });
+    const none = { lastBackupAt: null, lastBackupBytes: null, waitsFor: null, failure: null };
+    update(userId, { ...none, methods: [] });
   });
 
 export async function writeBackup(
@@ -168,7 +185,7 @@ async function adopt(userId: string, config: BackupConfig, last: Partial<BackupS
   sessionOf(userId);
   await saveConfig(userId, config);
   const methods = config.slots.map(({ type }) => type);
-  update(userId, { ...last, methods, restoreOfferHandled: true });
+  update(userId, { ...last, methods, restoreOfferHandled: true, failure: null });
 }
 
 const { update } = useBackupStore.getState();

@@ -17,6 +17,8 @@ export interface BackupStatus {
   destination: Destination;
   /** Somebody else's backup, which this device does not replace until the person says so. */
   waitsFor: BackupFileInfo | null;
+  /** Why the last try failed, if a retry fails too until the person changes something. */
+  failure: { reason: string; at: string } | null;
 }
 
 export const EMPTY_BACKUP_STATUS: BackupStatus = {
@@ -27,6 +29,7 @@ export const EMPTY_BACKUP_STATUS: BackupStatus = {
   restoreOfferHandled: false,
   destination: 'halu',
   waitsFor: null,
+  failure: null,
 };
 
 interface BackupState {
@@ -61,7 +64,9 @@ export async function backupStoreReady(): Promise<void> {
 
 export function isAutoBackupDue(status: BackupStatus, now = Date.now()): boolean {
   if (!status.autoDaily || status.methods.length === 0) return false;
-  const age = now - Date.parse(status.lastBackupAt ?? '');
-  // Also when there was none, its time cannot be read, or the clock was ahead then.
-  return !(age >= 0 && age < AUTO_BACKUP_INTERVAL_MS);
+  return [status.lastBackupAt, status.failure?.at].every((time) => {
+    const age = now - Date.parse(time ?? '');
+    // Also when there was none, its time cannot be read, or the clock was ahead then.
+    return !(age >= 0 && age < AUTO_BACKUP_INTERVAL_MS);
+  });
 }

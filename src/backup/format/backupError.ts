@@ -1,6 +1,7 @@
 /** Its message is for the person. */
 export class BackupError extends Error {
   override name = 'BackupError';
+  /** With "input", a retry fails too, until the person changes something. */
   readonly reason: 'input' | 'format' | 'corrupt' | 'wrong-secret' | 'account' | 'waits';
 
   constructor(message: string, reason: BackupError['reason']) {

@@ -3,13 +3,14 @@ import { isSignedIn } from '@/core/auth/session';
 import { untilSignOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
 import { functionError } from '@/media/functionError';
+import { BackupError } from '../format/backupError';
 
 /** Connecting again helps. */
-export class DriveNotConnectedError extends Error {
+export class DriveNotConnectedError extends BackupError {
   override name = 'DriveNotConnectedError';
 
   constructor(message = 'Google Drive is not connected. Connect it in Settings -> Chat backup.') {
-    super(message);
+    super(message, 'input');
   }
 }
 
@@ -44,7 +45,10 @@ export async function driveFetch(
   // An answer that is no JSON names no reason.
   const reason = (await response.json().catch(() => null))?.error?.errors?.[0]?.reason;
   if (reason === 'storageQuotaExceeded')
-    throw new Error('Your Google Drive is full. Free up some space there and try again.');
+    throw new BackupError(
+      'Your Google Drive is full. Free up some space there and try again.',
+      'input',
+    );
   if (/ratelimitexceeded$/i.test(reason)) throw new Error(UNREACHABLE);
   throw new DriveNotConnectedError(
     'Halu is not allowed to use your Google Drive. Connect Google Drive again.',

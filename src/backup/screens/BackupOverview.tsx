@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { Text } from 'react-native';
-import { useTx } from '@/i18n/phrases';
+import { type Phrase, useTx } from '@/i18n/phrases';
 import { Button } from '@/ui/Button';
 import { FlowCard } from '@/ui/flow/FlowCard';
 import { ListCard } from '@/ui/flow/ListCard';
@@ -79,6 +79,11 @@ export function BackupOverview({ userId, onSetup, onBackupNow }: BackupOverviewP
                 { when: fileOf(status.waitsFor) },
               )}
             </RestoreOffer>
+          )}
+          {status.autoDaily && !status.waitsFor && status.failure && (
+            <Note icon="cloudUp" tone="warning">
+              {tx(status.failure.reason as Phrase)}
+            </Note>
           )}
           <Button label={tx('Back up now')} icon="cloudUp" onPress={onBackupNow} />
           <ListCard>

@@ -50,7 +50,8 @@ export function useBackupPlaces(userId: string) {
   async function chooseDestination(destination: Destination) {
     if (destination === 'drive' && !here?.hasDrive && !(await connect())) return;
     const hasMoved = destination !== backupStatus(userId).destination;
-    update(userId, { destination });
+    // The next daily backup may work there.
+    update(userId, { destination, failure: null });
     if (hasMoved && here?.isConfigured)
       notify(tx('Backup location changed'), tx(MOVED[destination]));
     await refresh();
@@ -58,7 +59,7 @@ export function useBackupPlaces(userId: string) {
 
   async function unlinkDrive() {
     await disconnectDrive(userId);
-    update(userId, { destination: 'halu' });
+    update(userId, { destination: 'halu', failure: null });
     await refresh();
   }
 
