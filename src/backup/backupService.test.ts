@@ -200,6 +200,26 @@ test('of two devices that backed up to two places, the older file can be restore
   expect(await app.PLACES.halu.info(asha.id)).toMatchObject({ size: newest?.size });
 });
 
+test('a restore that ends with the app right after the import leaves the backup on, and its file replaceable', async () => {
+  const { asha, app, recoveryKey } = await withHistory(10);
+  await app.backups.setupBackup(asha.id, { recoveryKey });
+  const tablet = await asha.takesTablet();
+  const { phone } = tablet;
+  const file = await phone.app.downloadBackup(asha.id);
+  const end = vi.fn();
+  // Without a connection, the last step takes long.
+  void phone.app.backups
+    .restoreBackup(asha.id, file, { recoveryKey }, (done) => done < 1 || phone.setNetwork(offline))
+    .finally(end);
+  const { backupStatus } = phone.app;
+  await expect.poll(() => backupStatus(asha.id).methods).toEqual(['recovery']);
+  expect(end).not.toHaveBeenCalled();
+  phone.kill();
+  phone.setNetwork(online);
+  await tablet.restarts();
+  await phone.app.backups.runBackup(asha.id);
+});
+
 test('erasing the device takes the backup key, the Drive and a pending transfer', async () => {
   const { asha, app, recoveryKey } = await withHistory(1);
   const { id, phone } = asha;

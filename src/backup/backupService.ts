@@ -126,17 +126,17 @@ export const restoreBackup = (
       wipe(plaintext, backupKey),
     );
     if (snapshot.kind !== 'full') throw damaged();
-    const rows = await importSnapshot(session, snapshot, onProgress);
-    await adopt(userId, config, {
-      lastBackupAt: header.createdAt,
-      lastBackupBytes: bytes.length,
-      waitsFor: null,
-    });
     // Without an answer, the next backup asks the person.
     const files = await findBackups(userId).catch(() => []);
     const file = files.find(({ size }) => size === bytes.length);
-    if (file) await claimBackup(session, file.source, file);
-    return rows;
+    return importSnapshot(session, snapshot, onProgress, async () => {
+      if (file) await claimBackup(session, file.source, file);
+      await adopt(userId, config, {
+        lastBackupAt: header.createdAt,
+        lastBackupBytes: bytes.length,
+        waitsFor: null,
+      });
+    });
   });
 
 /** Stays on when the file cannot be deleted. */

@@ -17,12 +17,14 @@ const CHATS_AT_ONCE = 10;
 
 /**
  * Adds a history to what this device has: all of it or nothing. Gives the number of rows. Fails
- * without the backend, which knows what has happened since the snapshot was made.
+ * without the backend, which knows what has happened since the snapshot was made. `onStored` runs
+ * before the last step, which takes long on a bad connection.
  */
 export async function importSnapshot(
   session: SessionSnapshot,
   { tables, settings, createdAt, protectedChats = [], gaps = {} }: TransferSnapshot,
   onProgress?: (fraction: number) => void,
+  onStored?: () => Promise<void>,
 ): Promise<number> {
   const { load } = useChatsStore.getState();
   // What the backend says of chats and timers is newer, and so has to be here first.
@@ -36,6 +38,7 @@ export async function importSnapshot(
     return merged.changes;
   });
   if (!isSignedIn(session.userId)) return rows;
+  await onStored?.();
   if (settings) mergeSettings(settings);
   await adoptProtectedChats(await databaseOf(session), protectedChats);
   await loadWhatCameAfter(session, createdAt);
