@@ -15,6 +15,8 @@ import { PLACES } from './remoteBackup';
 const NOTE = 'INSERT INTO own_backups (place, size, written_at, tried_at) VALUES (?, ?, ?, ?)';
 /** Whatever is written later than that after a try is not what was tried. */
 const LONGEST_UPLOAD_MS = 60 * 60_000;
+/** After a failed upload, the server can still store what it has received. */
+const LATE_ARRIVAL_MS = 60_000;
 
 /** What a backup would replace now, unless that is this device's own. The screens show it. */
 export async function findOthersBackup(
@@ -57,8 +59,19 @@ export async function uploadOwnBackup(
 ): Promise<void> {
   const { upload, info } = PLACES[place];
   const database = await databaseOf(session);
-  await database.run(NOTE, [place, file.length, null, serverNow()]);
-  await upload(session.userId, file);
+  const triedAt = serverNow();
+  await database.run(NOTE, [place, file.length, null, triedAt]);
+  try {
+    await upload(session.userId, file);
+  } catch (error) {
+    const endsAt = serverNow() + LATE_ARRIVAL_MS;
+    await database.run('UPDATE own_backups SET tried_at = ? WHERE place = ? AND tried_at = ?', [
+      endsAt - LONGEST_UPLOAD_MS,
+      place,
+      triedAt,
+    ]);
+    throw error;
+  }
   const stored = await info(session.userId).catch(() => null);
   if (stored?.size === file.length) await claimBackup(session, place, stored);
 }
