@@ -28,6 +28,8 @@ export type PushRegistrationResult =
 
 let configuring: Promise<void> | null = null;
 let stopFollowingToken = () => {};
+/** Whether the server is known to have no push token of this device. */
+let isUnregistered = false;
 
 /** Makes the channels and the buttons of a call, once. After a failure the next call tries again. */
 export function configureNotifications(): Promise<void> {
@@ -81,12 +83,24 @@ export async function registerForPush(deviceId: string): Promise<PushRegistratio
   } catch (error) {
     console.warn('[Push] registration failed:', (error as Error).message);
     return 'error';
+  } finally {
+    // Not earlier: while the setting is being turned on, it is still off, and the token would go.
+    isUnregistered = false;
   }
 }
 
 export async function unregisterPush(deviceId: string): Promise<void> {
   stopFollowingToken();
   await supabase.from('push_tokens').delete().eq('device_id', deviceId).throwOnError();
+  isUnregistered = true;
+}
+
+/** For when the setting is off, however that came. Does nothing if pushes were turned off here. */
+export async function ensureUnregistered(deviceId: string): Promise<void> {
+  if (isUnregistered) return;
+  await unregisterPush(deviceId).catch(({ message }) =>
+    console.warn('[Push] could not unregister:', message),
+  );
 }
 
 async function saveToken(deviceId: string, token: string): Promise<void> {

@@ -4,7 +4,7 @@ import { useChatsStore } from '@/messages/list/chatsStore';
 import { onForegroundChange } from '@/platform/system/appState';
 import { hasChannels, mayNotify, showInForeground } from '@/platform/system/notifications';
 import { shouldPresentInForeground } from './notificationRules';
-import { configureNotifications, registerForPush } from './pushRegistration';
+import { configureNotifications, ensureUnregistered, registerForPush } from './pushRegistration';
 
 /** For a real account. Gives the function that ends it. */
 export function startNotifications(deviceId: string): () => void {
@@ -19,16 +19,27 @@ export function startNotifications(deviceId: string): () => void {
 
   let isDue = true;
   let isDenied = false;
-  async function register() {
+  const isWanted = () => useSettingsStore.getState().notifications;
+  async function update() {
+    if (!isWanted()) return ensureUnregistered(deviceId);
     // Asked once. After a "no" only the system's settings change that.
     if (isDenied && !(await mayNotify())) return;
-    if (!isDue || !useSettingsStore.getState().notifications) return;
+    if (!isDue) return;
     isDue = false;
     const result = await registerForPush(deviceId);
     isDenied = result === 'denied';
     isDue = isDenied || result === 'error';
+    if (!isWanted()) await ensureUnregistered(deviceId);
   }
-  void register();
+  void update();
   // Without a line or a permission at the start, the phone would be silent until the next one.
-  return onForegroundChange((inForeground) => inForeground && register());
+  const endForeground = onForegroundChange((inForeground) => inForeground && update());
+  // A restored backup or a transfer can turn notifications off.
+  const endSettings = useSettingsStore.subscribe((settings, before) => {
+    if (before.notifications && !settings.notifications) void update();
+  });
+  return () => {
+    endForeground();
+    endSettings();
+  };
 }
