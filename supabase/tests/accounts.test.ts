@@ -40,8 +40,9 @@ test('nobody and nothing is called by a trick, or by nothing that can be seen', 
     ['Asha\u202egnp.exe', 'Ashagnp.exe'],
     ['Asha\nHalu: your code', 'Asha Halu: your code'],
     ['\u200fAsha\u2067', 'Asha'],
-    // Two spellings of letters. A removed mark can have stood between a letter and its accent.
-    ['Cafe\u200e\u0301 রা\u09df', 'Caf\u00e9 রা\u09af\u09bc'],
+    ['রা\u09df', 'রা\u09af\u09bc'],
+    // The removed sign stood between a letter and its accent.
+    ['Cafe\u200e\u0301', 'Caf\u00e9'],
     ['\u200b', ''],
     ['\u3164', ''],
     ['\u2800 \u2800', ''],
