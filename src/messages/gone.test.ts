@@ -2,6 +2,7 @@ import { globSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { flood } from '../../test/flood';
+import { holdsAnswers } from '../../test/network';
 import { type Person, people } from '../../test/person';
 import { onServer } from '../../test/sharedDatabase';
 
@@ -93,6 +94,30 @@ test.each(Object.entries(WAYS))(
       false,
       false,
     ]);
+  },
+);
+
+test.each(['deleted for everyone', 'expired'])(
+  'an edit that is still waiting when its message is %s is not sent',
+  async (way) => {
+    const everybody = await people('asha', 'bela');
+    const [asha, bela] = everybody;
+    const chat = await asha.startsChat(bela);
+    for (const one of everybody) await one.opens(chat);
+    const message = await asha.sends(chat, 'hello');
+    await bela.sees(chat, 'hello');
+    const line = holdsAnswers(/send_message/, 1);
+    asha.phone.setNetwork(line.network);
+    const sending = asha.sends(chat, 'over a slow line');
+    await expect.poll(line.held).toBe(1);
+    const editing = asha.messages.edit(message, 'a secret').catch(() => 'refused');
+    await WAYS[way]?.(message, everybody);
+    line.release();
+    await Promise.all([sending, editing]);
+    const changes = `select id from public.messages
+      where conversation_id = $1 and message_type = 'control'`;
+    expect(await onServer((query) => query(changes, [chat]))).toEqual([]);
+    expect(await placesOf('secret', asha)).toEqual([]);
   },
 );
 

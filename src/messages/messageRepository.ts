@@ -134,6 +134,9 @@ export class MessageRepository {
       const database = await databaseOf(session);
       const targetId = targetOf(payload);
       const target = targetId ? await readMessage(database, targetId) : null;
+      // Its message went while the change waited. The server would keep the change for good.
+      if (targetId && !target) throw new Error('Something went wrong');
+      if (target?.revokedAt) return target;
       if (target && isUnsent(target)) throw new Error('Wait until the message is sent.');
       const id = generateUUID();
       // A change is needed for as long as what it changes.
