@@ -125,14 +125,19 @@ test('a poll ends by itself, and its result is posted', async () => {
   await asha.signsUp();
   bela.startsApp();
   await asha.findsAndOpens(bela);
+  // With a day as the chat's timer, a poll of a day would disappear at its end.
+  await bela.chats.load();
+  await bela.messages.setTimer(String(bela.chats.conversations[0]?.id), 86_400);
+  await asha.sees('bela set disappearing messages: 24 hours');
   await asha.presses('Attach');
   await asha.presses('Poll');
   await asha.fillsIn('Question', 'Tea?');
+  const limits = asha.page.getByRole('group', { name: 'Voting time' }).getByRole('button');
+  expect(await limits.allTextContents()).toEqual(['1 hour', 'No limit']);
   await asha.fillsIn('Option 1', 'Yes');
   await asha.fillsIn('Option 2', 'yes');
   await asha.sees('Two options are the same.');
   await asha.fillsIn('Option 2', 'No');
-  await asha.presses('1 hour');
   // When its end is written down, the hour becomes three seconds.
   await asha.page.evaluate(`{
     const { toISOString } = Date.prototype;

@@ -8,6 +8,7 @@ import {
   MIN_POLL_OPTIONS,
   newOptionId,
 } from '@/messages/cards/poll';
+import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { FormToggle } from '@/ui/FormToggle';
 import { IconButton } from '@/ui/IconButton';
@@ -18,6 +19,7 @@ import { ErrorLine } from '../forms/ErrorLine';
 import { ChipChoice } from './ChipChoice';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
+/** 0 is a poll without an end. */
 const HOURS = [1, 24, 72, 168, 0];
 
 export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposerProps) {
@@ -26,7 +28,12 @@ export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposer
   const [question, setQuestion] = useState('');
   const [fields, setFields] = useState(['', '']);
   const [multi, setMulti] = useState(false);
-  const [hours, setHours] = useState(24);
+  const timerSeconds = useMessagesStore(({ chats }) => chats[conversationId]?.timerSeconds ?? 0);
+  const [chosenHours, setChosenHours] = useState(24);
+  // A poll that disappeared at its end would have no result.
+  const offered = HOURS.filter((choice) => !timerSeconds || choice * 3600 < timerSeconds);
+  // Otherwise the longest that is left, or no limit.
+  const hours = offered.includes(chosenHours) ? chosenHours : (offered.at(-2) ?? 0);
   const options = usedOptions(fields);
   const isComplete = question.trim() && options.length >= MIN_POLL_OPTIONS && areDistinct(options);
 
@@ -78,10 +85,10 @@ export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposer
       <FormToggle label={t('attach.allowMultiple')} value={multi} onChange={setMulti} />
       <ChipChoice
         label={t('attach.pollDuration')}
-        choices={HOURS}
+        choices={offered}
         nameOf={(choice) => durationName(t, choice)}
         value={hours}
-        onChange={setHours}
+        onChange={setChosenHours}
       />
     </ComposerSheet>
   );
