@@ -323,6 +323,9 @@ begin
   loop
     perform public.space_revise(v_purged.channel_id, v_purged.ids);
   end loop;
+  if p_purge_seconds > 0 then
+    perform public.space_purge_files(p_space, p_user, now() - p_purge_seconds * interval '1 second');
+  end if;
   perform public.space_audit(p_space, 'MEMBER_BAN_ADD', 'banned ' || public.space_name_of(p_user), p_user, p_reason);
 end $$;
 grant execute on function public.space_ban_member to authenticated;

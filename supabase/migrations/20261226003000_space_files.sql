@@ -81,8 +81,9 @@ create index space_files_channel_id on public.space_files (channel_id);
 create index space_files_object on public.space_files (object);
 alter table public.space_files enable row level security;
 
--- Newest first. What was shared in a channel is listed for those who read it there, and gives way
--- first: a folder that is not listed would hide all that lies in it.
+-- The newest, at most 1,000. Files that were shared in a channel are listed only for members who can
+-- read them there, and are left out first. Folders are free, so however many there are, they take no
+-- more than half of the places.
 create function public.space_list_files(p_space uuid) returns setof public.space_files
 language sql stable security definer set search_path = '' as $$
   select * from (
@@ -90,7 +91,10 @@ language sql stable security definer set search_path = '' as $$
     left join public.space_my_channels(p_space) mine using (channel_id)
     where (select public.space_rank(p_space) >= 0) and space_id = p_space
       and (channel_id is null or created_at >= mine.since)
-    order by is_folder desc, channel_id is null desc, created_at desc limit 1000
+    order by
+      is_folder and row_number() over (partition by is_folder order by created_at desc) <= 500 desc,
+      is_folder, channel_id is null desc, created_at desc
+    limit 1000
   ) listed
   order by created_at desc
 $$;
@@ -119,6 +123,9 @@ end $$;
 create trigger check_entry before insert or update on public.space_files
   for each row execute function public.check_space_file();
 
+-- Folders cost their maker no upload, so that one member could fill Files with them.
+insert into public.limits values ('space folders', 100, '1 day');
+
 -- Without an address it is a folder.
 create function public.space_add_file(
   p_space uuid, p_parent uuid, p_url public.sent_text, p_size bigint, p_name public.sent_text,
@@ -130,6 +137,7 @@ declare
 begin
   perform public.space_begin(p_space, false);
   perform public.space_require(p_space, 'ATTACH_FILES');
+  if p_url is null then perform public.spend('space folders'); end if;
   insert into public.space_files (space_id, parent_id, is_folder, url, size, name, mime, sealed)
   values (p_space, p_parent, p_url is null, p_url, p_size, p_name, p_mime, p_sealed)
   returning * into v_file;
@@ -233,6 +241,21 @@ begin
   delete from public.space_files where id in (select id from public.space_files_from(p_file));
 end $$;
 grant execute on function public.space_remove_file to authenticated;
+
+-- For a ban: deletes what the person has added since then. Folders that hold anything else stay.
+create function public.space_purge_files(p_space uuid, p_user uuid, p_since timestamptz) returns void
+language sql set search_path = '' as $$
+  with recursive kept as (
+    select parent_id as id from public.space_files
+    where space_id = p_space and parent_id is not null
+      and (uploader_id <> p_user or created_at < p_since)
+    union
+    select parent_id from public.space_files join kept using (id) where parent_id is not null
+  )
+  delete from public.space_files
+  where space_id = p_space and uploader_id = p_user and created_at >= p_since
+    and id not in (select id from kept)
+$$;
 
 -- Objects that may have to go. Only the storage can remove them, through a function that may fail:
 -- they stay in this list until it has succeeded.

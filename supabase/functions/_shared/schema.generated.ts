@@ -4258,6 +4258,10 @@ export type Database = {
         Returns: undefined;
       };
       space_preview_invite: { Args: { p_code: string }; Returns: Json };
+      space_purge_files: {
+        Args: { p_since: string; p_space: string; p_user: string };
+        Returns: undefined;
+      };
       space_put_key_envelopes: {
         Args: {
           p_envelopes: Json;
