@@ -6,7 +6,7 @@ import { statusText } from './paymentView';
 test.for<[PaymentCard['kind'], PaymentState, string]>([
   ['request', { status: 'pending' }, 'Requested'],
   ['pay', { status: 'pending' }, 'Awaiting payment'],
-  ['pay', { status: 'paid', verified: true }, 'Paid · verified'],
+  ['request', { status: 'paid', verified: true }, 'Paid · verified'],
   ['pay', { status: 'paid' }, 'Marked as paid'],
   ['pay', { status: 'failed' }, 'Payment failed'],
 ])('a card of kind %s that is %j reads "%s"', ([kind, state, text]) => {

@@ -48,10 +48,10 @@ test('a payment goes from failed to paid and keeps the reference', () => {
   expect(applyPaymentUpdate(card, failed, { status: 'paid' }, bela)).toMatchObject({ txnRef: '7' });
 });
 
-test('only the payee can verify a payment', () => {
+test('only the creator of a request can verify a payment, never somebody whom a payer has named', () => {
   const verified = { status: 'paid', verified: true } as const;
   const outcome = (kind: PaymentCard['kind'], actor: typeof asha) =>
-    applyPaymentUpdate(cardOf(kind), { status: 'pending' }, verified, actor)?.verified;
+    applyPaymentUpdate(cardOf(kind, 'bela'), { status: 'pending' }, verified, actor)?.verified;
   expect([outcome('request', asha), outcome('request', bela)]).toEqual([true, undefined]);
-  expect([outcome('pay', asha), outcome('pay', bela)]).toEqual([undefined, true]);
+  expect([outcome('pay', asha), outcome('pay', bela)]).toEqual([undefined, undefined]);
 });

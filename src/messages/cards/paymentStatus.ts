@@ -38,11 +38,12 @@ export function applyPaymentUpdate(
   const { status } = update;
   if (status === state.status || !allowedTransitions(card, state, actor).includes(status))
     return null;
-  const isPayee = actor.isCreator === (card.kind === 'request');
+  // On a "pay" card, the payer decides who is named, and could name an accomplice.
+  const canVerify = card.kind === 'request' && actor.isCreator;
   return {
     status,
     txnRef: update.txnRef || state.txnRef,
-    verified: (status === 'paid' && isPayee && update.verified) || undefined,
+    verified: (status === 'paid' && canVerify && update.verified) || undefined,
     updatedBy: actor.userId,
     updatedAt: actor.at,
   };
