@@ -198,9 +198,15 @@ test('a shortcut and the notification of a post start Halu on their screens; the
     body: 'The bridge is open',
     image: null,
   });
-  asha.receives(await vi.waitUntil(() => pushAbout(asha, channel), 10_000));
+  const push = await vi.waitUntil(() => pushAbout(asha, channel), 10_000);
+  asha.receives(push);
   await asha.tapsNotification();
   await asha.sees('The bridge is open');
+  asha.hasHaluInFront(false);
+  asha.receives(push);
+  expect(system.tray.lines).toHaveLength(1);
+  asha.hasHaluInFront(true);
+  await expect.poll(() => system.tray.lines).toEqual([]);
 
   // Everybody who holds the phone can open the menu of its icon.
   await asha.pressesBack();

@@ -47,7 +47,7 @@ test('a message is pushed without content to those who want it, with a name only
     await asha.writes(chat, { message_type });
 
   const data = { type: 'message', conversationId: chat };
-  const push = { body: 'New message', priority: 'high', data };
+  const push = { body: 'New message', priority: 'high', tag: chat, data };
   await expect.poll(() => belas?.()).toEqual([{ ...push, title: 'Halu', channelId: 'messages' }]);
   expect(chitras?.()).toEqual([{ ...push, title: 'asha', channelId: `chat_${chat}` }]);
   expect([own, ...silent].flatMap((phone) => phone?.())).toEqual([]);
@@ -107,9 +107,10 @@ test('a post is pushed under the name of its channel, to followers who have not 
   const post = { p_id: randomUUID(), p_channel_id: channelId, p_body: 'Rain' };
   await asha.call('publish_channel_post', post);
   const push = { title: 'Weather', body: 'New post', channelId: 'messages', priority: 'high' };
+  const data = { type: 'channel_post', channelId };
   await expect
     .poll(() => phones.map((phone) => phone()))
-    .toEqual([[], [{ ...push, data: { type: 'channel_post', channelId } }], [], []]);
+    .toEqual([[], [{ ...push, tag: channelId, data }], [], []]);
 });
 
 test('nobody gives a sound to the device or in the chat of somebody else', async () => {

@@ -6,6 +6,8 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import { UUID_RE } from '@/core/uuid';
 import { useT } from '@/i18n/translate';
+import { onForegroundChange } from '@/platform/system/appState';
+import { dismissNotificationOf } from '@/platform/system/notifications';
 import { ActionSheet } from '@/ui/ActionSheet';
 import { EmptyState } from '@/ui/EmptyState';
 import { IconButton } from '@/ui/IconButton';
@@ -59,6 +61,18 @@ export function ChannelScreen() {
     }, [id, isDemo, isMalformed]),
   );
   useFocusEffect(useCallback(() => (isReadable ? watchChannel(id) : undefined), [id, isReadable]));
+  useFocusEffect(
+    useCallback(() => {
+      const dismiss = () => void dismissNotificationOf(id);
+      dismiss();
+      const endForeground = onForegroundChange(dismiss);
+      return () => {
+        endForeground();
+        // Of a post that came while the screen was open.
+        dismiss();
+      };
+    }, [id]),
+  );
 
   if (channel) return <Channel key={id} channel={channel} posts={posts} />;
   const reason =

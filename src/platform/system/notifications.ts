@@ -33,7 +33,8 @@ export interface LocalNotification {
 
 /** On a notification, or on one of its buttons. */
 export interface Tap {
-  notificationId: string;
+  /** The same when one tap is reported twice. */
+  id: string;
   actionId: string;
   data: unknown;
 }
@@ -41,6 +42,8 @@ export interface Tap {
 const PUSH_TASK = 'halu-push';
 const SHOWING_TRIES = 40;
 const SHOWING_PAUSE_MS = 50;
+/** Android drops an app's 51st notification. Some places are left for those that it adds itself. */
+const MOST_OTHERS = 40;
 const {
   AndroidAudioContentType,
   AndroidAudioUsage,
@@ -157,6 +160,7 @@ export function showInForeground(isShown: (data: unknown) => boolean): void {
 /** Tells whether it is shown, and can be dismissed. In the background only a task may wait for that. */
 export async function showNotification(notification: LocalNotification): Promise<boolean> {
   const { channelId, categoryId, ...content } = notification;
+  await dismissOldest();
   const id = await Notifications.scheduleNotificationAsync({
     content: { ...content, categoryIdentifier: categoryId },
     trigger: { channelId },
@@ -175,22 +179,43 @@ export const isNotificationShown = async (isMeant: (data: unknown) => boolean): 
     isMeant(request.content.data),
   );
 
+async function dismissOldest(): Promise<void> {
+  const others = await Notifications.getPresentedNotificationsAsync();
+  const newestFirst = others.sort((one, other) => other.date - one.date);
+  for (const { request } of newestFirst.slice(MOST_OTHERS))
+    await Notifications.dismissNotificationAsync(request.identifier);
+}
+
 /** Those that the system has drawn by itself have no data. */
-export async function dismissNotifications(isMeant: (data: unknown) => boolean): Promise<void> {
+export async function dismissNotifications(
+  isMeant: (data: unknown, identifier: string) => boolean,
+): Promise<void> {
   for (const { request } of await Notifications.getPresentedNotificationsAsync())
-    if (isMeant(request.content.data))
+    if (isMeant(request.content.data, request.identifier))
       await Notifications.dismissNotificationAsync(request.identifier);
 }
+
+/**
+ * Removes the notification of a chat or channel, whose id is the tag of the push. The tag is the
+ * identifier, or a part of it if the system has drawn the notification by itself.
+ */
+export const dismissNotificationOf = (id: string): Promise<void> =>
+  dismissNotifications(
+    (_, identifier) => identifier === id || identifier.includes(`?tag=${id}&`),
+  ).catch(({ message }) =>
+    console.warn('[Notifications] could not remove a notification:', message),
+  );
 
 /** Also of the tap that has started the app. The same one can be told twice. */
 export function onTap(listener: (tap: Tap) => void): () => void {
   const tell = ({
     actionIdentifier,
-    notification: { request },
+    notification: { request, date },
   }: Notifications.NotificationResponse) => {
     Notifications.clearLastNotificationResponse();
     listener({
-      notificationId: request.identifier,
+      // The notifications of a chat have the same identifier.
+      id: `${request.identifier} ${date}`,
       actionId: actionIdentifier,
       data: request.content.data,
     });

@@ -16,9 +16,9 @@ export function useNotificationRouting(enabled: boolean): void {
   useEffect(() => (enabled ? onTap(follow) : undefined), [enabled]);
 }
 
-async function follow({ notificationId, actionId, data }: Tap): Promise<void> {
-  if (handled.has(notificationId)) return;
-  handled.add(notificationId);
+async function follow({ id, actionId, data }: Tap): Promise<void> {
+  if (handled.has(id)) return;
+  handled.add(id);
 
   const callId = callIdFromPushData(data);
   if (!callId) {

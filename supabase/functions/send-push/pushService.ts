@@ -6,6 +6,8 @@ export interface Push {
   title?: string;
   body?: string;
   channelId?: string;
+  /** A phone replaces a notification by the next one with the same tag. */
+  tag?: string;
   /** In seconds. */
   ttl?: number;
   contentAvailable?: boolean;

@@ -33,6 +33,7 @@ async function forMessage(id: string, server: Server): Promise<Push[]> {
     title: sender_name ?? 'Halu',
     body: 'New message',
     channelId: has_own_channel ? `chat_${conversation_id}` : 'messages',
+    tag: conversation_id,
     data: { type: 'message', conversationId: conversation_id },
   }));
 }
@@ -48,6 +49,7 @@ async function forPost(id: string, authorId: string | null, server: Server): Pro
     title: channel.name,
     body: 'New post',
     channelId: 'messages',
+    tag: channel.channel_id,
     data,
   }));
 }
