@@ -91,6 +91,18 @@ test('one person makes a phone buzz ten times a minute at most, others go on', a
   await expect.poll(belas).toHaveLength(12);
 });
 
+test('every message is pushed in a direct chat that the receiver has taken part in, but not in a group', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const phone = await phoneOf(bela);
+  const countIn = (chat: string) => phone().filter(({ tag }) => tag === chat).length;
+  const chats = [await asha.startsGroup(bela), await asha.startsChat(bela)] as const;
+  for (const chat of chats) {
+    await bela.writes(chat);
+    for (let count = 0; count < 12; count++) await asha.writes(chat);
+  }
+  await expect.poll(() => chats.map(countIn)).toEqual([10, 12]);
+});
+
 test('a post is pushed under the name of its channel, to followers who have not muted it', async () => {
   const people = await senders(backend, 'asha', 'bela', 'muted', 'stranger');
   const [asha, bela, muted] = people;

@@ -59,6 +59,7 @@ create trigger push_message after insert on public.messages
   for each row when (new.message_type in ('text', 'media')) execute function public.push_message();
 
 -- When somebody's messages have made a phone buzz, the latest time first: ten times a minute at most.
+-- The limit is meant for strangers, so it leaves out direct chats that the receiver has taken part in.
 -- It goes after minutes, and points to no other table: checking that for each phone of a full group
 -- would take longer than the rest, and one that has just gone would keep the push from all others.
 create table public.message_buzzes (
@@ -76,14 +77,18 @@ $$);
 create function public.message_pushes(p_message_id uuid) returns json
 language sql security definer set search_path = '' as $$
   with listening as materialized (
-    select message.conversation_id, sender.id as sender_id, sender.display_name, device.*
+    select message.conversation_id, sender.id as sender_id, sender.display_name, device.*,
+      conversation.conversation_type = 'group' or not member.has_taken_part as is_limited
     from public.messages message
+    join public.conversations conversation on conversation.id = message.conversation_id
     join public.profiles sender on sender.id = message.sender_user_id
     cross join public.listening_devices(message.conversation_id, sender.id) device
+    join public.conversation_members member
+      on member.conversation_id = message.conversation_id and member.user_id = device.user_id
     where message.id = p_message_id and message.deleted_at is null
   ), buzzing as (
     insert into public.message_buzzes as earlier
-    select sender_id, device_id, array[now()] from listening order by device_id
+    select sender_id, device_id, array[now()] from listening where is_limited order by device_id
     on conflict (sender_id, device_id) do update set latest = (now() || earlier.latest)[:10]
     where earlier.latest[10] is null or earlier.latest[10] <= now() - interval '1 minute'
     returning device_id
@@ -95,8 +100,9 @@ language sql security definer set search_path = '' as $$
     'has_own_channel', own.device_id is not null
   )), '[]')
   from listening
-  join buzzing using (device_id)
+  left join buzzing using (device_id)
   left join public.push_chat_channels own using (device_id, conversation_id)
+  where not is_limited or buzzing.device_id is not null
 $$;
 grant execute on function public.message_pushes to service_role;
 
