@@ -4,12 +4,15 @@ import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import type { Push } from '../supabase/functions/send-push/pushService.ts';
 
-const GONE = { status: 'error', message: 'Gone', details: { error: 'DeviceNotRegistered' } };
+const failed = (error: string) => ({ status: 'error', message: 'Failed', details: { error } });
+const GONE = failed('DeviceNotRegistered');
+const NO_KEY = failed('InvalidCredentials');
 
 /**
  * Stands in for Expo's push service, and refuses what that refuses. A token tells by its first word
  * what becomes of it: "foreign" is of another app, "dead" is refused in its ticket, "removed" only in
- * its receipt.
+ * its receipt. Because of a wrong Firebase key, "refused" fails in its ticket and "unsent" in its
+ * receipt.
  */
 export async function startPushService() {
   const delivered: Push[] = [];
@@ -40,9 +43,11 @@ export async function startPushService() {
   }
 
   function deliver(push: Push) {
-    if (push.to.includes('[dead')) return GONE;
+    const fate = /\w+(?=-)/.exec(push.to)?.[0] ?? '';
+    const refusal = { dead: GONE, refused: NO_KEY }[fate];
+    if (refusal) return refusal;
     const id = randomUUID();
-    receipts.set(id, push.to.includes('[removed') ? GONE : { status: 'ok' });
+    receipts.set(id, { removed: GONE, unsent: NO_KEY }[fate] ?? { status: 'ok' });
     delivered.push(push);
     return { status: 'ok', id };
   }

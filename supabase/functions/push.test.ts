@@ -1,5 +1,5 @@
 import { createHmac, randomUUID } from 'node:crypto';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
 import { pushToken, startPushService } from '../../test/pushService.ts';
 import { crowd, runJob, type Sender, senders } from '../tests/sender.fixture.ts';
@@ -178,6 +178,26 @@ test('foreign, malformed and dead tokens fail no batch, and the dead ones are re
   await sql(`update push_tickets set sent_at = now() - interval '16 minutes'`);
   await runJob(backend, 'push receipts');
   await expect.poll(kept).toEqual([odd[0], odd[1]]);
+});
+
+test('a wrong Firebase key is logged once per batch, from tickets and from receipts', async () => {
+  const people = await senders(backend, 'asha', 'bela', 'chitra', 'devi', 'esha');
+  const [asha, ...others] = people;
+  const fates = ['refused', 'refused', 'unsent', 'unsent'];
+  await Promise.all(others.map((one, place) => phoneOf(one, pushToken(fates[place]))));
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  onTestFinished(() => warn.mockRestore());
+  const warnings = () => warn.mock.calls.map((words) => words.join(' '));
+  const warning = '[Push] delivery failed: InvalidCredentials';
+
+  await asha.writes(await asha.startsGroup(...others));
+  await expect.poll(warnings).toEqual([warning]);
+  await expect
+    .poll(() => sql(`select from push_tickets where token like '%[unsent-%'`))
+    .toHaveLength(2);
+  await sql(`update push_tickets set sent_at = now() - interval '16 minutes'`);
+  await runJob(backend, 'push receipts');
+  await expect.poll(warnings).toEqual([warning, warning]);
 });
 
 test('a call is pushed once, as data, and taken away when it is answered, or its caller blocked', async () => {

@@ -59,7 +59,7 @@ create trigger push_message after insert on public.messages
   for each row when (new.message_type in ('text', 'media')) execute function public.push_message();
 
 -- When somebody's messages have made a phone buzz, the latest time first: ten times a minute at most.
--- The limit is meant for strangers, so it leaves out direct chats that the receiver has taken part in.
+-- It is meant for strangers, so direct chats that the receiver has taken part in don't count.
 -- It goes after minutes, and points to no other table: checking that for each phone of a full group
 -- would take longer than the rest, and one that has just gone would keep the push from all others.
 create table public.message_buzzes (

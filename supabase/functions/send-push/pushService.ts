@@ -22,6 +22,7 @@ export interface Outcome {
 }
 
 interface Result {
+  status?: 'ok' | 'error';
   id?: string;
   details?: { error?: string };
 }
@@ -60,6 +61,7 @@ async function sendBatch(batch: Push[], outcome: Outcome, settings: Settings): P
   for (const part of parts) await sendBatch(part, outcome, settings);
   if (!data && parts.length === 0)
     console.warn('[Push] a batch was refused:', errors.map(({ code }) => code).join());
+  reportErrors(data ?? []);
 
   batch.forEach(({ to }, place) => {
     const result = data?.[place];
@@ -71,8 +73,16 @@ async function sendBatch(batch: Push[], outcome: Outcome, settings: Settings): P
 /** Of at most 1000 tickets. */
 export async function findDeadTokens(tickets: Ticket[], settings: Settings): Promise<string[]> {
   const ids = tickets.map(({ id }) => id);
-  const { data } = await post<Record<string, Result>>('getReceipts', { ids }, settings);
-  return tickets.filter(({ id }) => isDead(data?.[id])).map(({ token }) => token);
+  const { data = {} } = await post<Record<string, Result>>('getReceipts', { ids }, settings);
+  reportErrors(Object.values(data));
+  return tickets.filter(({ id }) => isDead(data[id])).map(({ token }) => token);
+}
+
+/** Logs each kind of error once, such as a wrong Firebase key. Apps are removed all the time. */
+function reportErrors(results: Result[]): void {
+  const failed = results.filter((result) => result.status === 'error' && !isDead(result));
+  const kinds = new Set(failed.map(({ details }) => details?.error ?? 'unknown error'));
+  if (kinds.size > 0) console.warn('[Push] delivery failed:', [...kinds].join(', '));
 }
 
 const isDead = (result?: Result) => result?.details?.error === 'DeviceNotRegistered';
