@@ -5,6 +5,7 @@ import { flood } from '../../test/flood';
 import { holdsAnswers } from '../../test/network';
 import { type Person, people } from '../../test/person';
 import { onServer } from '../../test/sharedDatabase';
+import type { MessagePayload } from './format/payload';
 
 const ask = ({ phone }: Person, sql: string) =>
   phone.app.databaseService.withConnection((database) => database.all<Record<string, string>>(sql));
@@ -22,6 +23,7 @@ async function placesOf(word: string, person: Person): Promise<string[]> {
     cached,
     messages: await ask(person, 'SELECT * FROM messages'),
     edits: await ask(person, 'SELECT * FROM message_edits'),
+    newerEdits: await ask(person, 'SELECT * FROM newer_payloads'),
     chat: person.messages.chats,
     list: person.chats.conversations,
     // What SQLite keeps beside the database, and what it has freed, too.
@@ -72,6 +74,8 @@ test.each(Object.entries(WAYS))(
     const photo = await picksPhoto(asha);
     const message = await asha.phone.app.sendMediaMessage(chat, photo, { caption: 'secret one' });
     await asha.messages.edit(message, 'secret two');
+    const ofNewerKind = { t: 'edit', targetId: message.id, newText: 'secret three', editedAt: '' };
+    await flood(asha.phone.app, [{ chat, payload: ofNewerKind as MessagePayload }]);
     await asha.messages.send(chat, { t: 'text', body: 'see?' }, { replyTo: message });
     await bela.sees(chat, 'secret two', 'see?');
     const { media } = Object(bela.messages.chats[chat]?.messages[0]);
@@ -81,6 +85,7 @@ test.each(Object.entries(WAYS))(
       'cached',
       'messages',
       'edits',
+      'newerEdits',
       'chat',
       'files',
     ]);

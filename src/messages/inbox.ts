@@ -45,6 +45,7 @@ export function startInbox(): () => void {
     messageRepository.onReceived(() => refreshLocal().then(unarchiveWhereDue)),
     selfSync.onReadsChanged(refreshLocal),
   ];
+  void read((session) => messageRepository.readAfterUpdate(session));
   return () => {
     for (const end of endings) end();
   };

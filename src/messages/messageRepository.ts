@@ -52,6 +52,7 @@ export class MessageRepository {
   readonly loadPage = messageReceiver.loadPage.bind(messageReceiver);
   readonly loadNewerPage = messageReceiver.loadNewerPage.bind(messageReceiver);
   readonly syncDeletions = messageReceiver.syncDeletions.bind(messageReceiver);
+  readonly readAfterUpdate = messageReceiver.readAfterUpdate.bind(messageReceiver);
   readonly markReceipt = messageReceiver.markReceipt.bind(messageReceiver);
   readonly addNotices = messageReceiver.addNotices.bind(messageReceiver);
 

@@ -262,7 +262,7 @@ export class DatabaseService {
   async clearConversation(conversationId: string): Promise<void> {
     await this.#transaction('clearConversation', undefined, async (connection) => {
       await clearKnownHistory(connection, conversationId);
-      for (const table of ['message_edits', 'message_stars', 'message_updates'])
+      for (const table of ['message_edits', 'message_stars', 'message_updates', 'newer_payloads'])
         await connection.run(`DELETE FROM ${table} WHERE conversation_id = ?`, [conversationId]);
       // An own message that was not read back yet would come again, and without its text.
       await connection.run(
@@ -297,6 +297,7 @@ export class DatabaseService {
         WHERE target_id IN (SELECT id FROM messages WHERE expires_at <= ?)`,
         [at],
       );
+      await connection.run('DELETE FROM newer_payloads WHERE expires_at <= ?', [at]);
       return connection.run('DELETE FROM messages WHERE expires_at <= ?', [at]);
     });
     if (count > 0) await this.emptyLog();

@@ -14,8 +14,8 @@ CREATE TABLE message_edits ( id TEXT PRIMARY KEY, target_id TEXT NOT NULL, conve
 CREATE TABLE message_stars ( message_id TEXT PRIMARY KEY, conversation_id TEXT NOT NULL, starred INTEGER NOT NULL, updated_at TEXT NOT NULL );
 CREATE INDEX idx_message_updates_target ON message_updates (target_id);
 CREATE TABLE message_updates ( id TEXT PRIMARY KEY, target_id TEXT NOT NULL, conversation_id TEXT NOT NULL, actor_id TEXT NOT NULL, at TEXT NOT NULL, payload_json TEXT NOT NULL );
-CREATE TRIGGER copies_of_deleted AFTER UPDATE OF deleted_at, revoked_at ON messages WHEN coalesce(new.deleted_at, new.revoked_at) IS NOT NULL BEGIN UPDATE messages SET reply_preview = NULL WHERE reply_to_id = old.id; DELETE FROM halu_ratchet_kv WHERE ref = old.id; END;
-CREATE TRIGGER copies_of_removed AFTER DELETE ON messages BEGIN UPDATE messages SET reply_preview = NULL WHERE reply_to_id = old.id; DELETE FROM halu_ratchet_kv WHERE ref = old.id; END;
+CREATE TRIGGER copies_of_deleted AFTER UPDATE OF deleted_at, revoked_at ON messages WHEN coalesce(new.deleted_at, new.revoked_at) IS NOT NULL BEGIN UPDATE messages SET reply_preview = NULL WHERE reply_to_id = old.id; DELETE FROM newer_payloads WHERE target_id = old.id; DELETE FROM halu_ratchet_kv WHERE ref = old.id; END;
+CREATE TRIGGER copies_of_removed AFTER DELETE ON messages BEGIN UPDATE messages SET reply_preview = NULL WHERE reply_to_id = old.id; DELETE FROM newer_payloads WHERE target_id = old.id; DELETE FROM halu_ratchet_kv WHERE ref = old.id; END;
 CREATE INDEX idx_messages_conv_created ON messages (conversation_id, created_at DESC);
 CREATE INDEX idx_messages_expires ON messages (expires_at) WHERE expires_at IS NOT NULL;
 CREATE INDEX idx_messages_replies ON messages (reply_to_id) WHERE reply_to_id IS NOT NULL;
@@ -23,6 +23,8 @@ CREATE INDEX idx_messages_sending ON messages (conversation_id, created_at) WHER
 CREATE INDEX idx_messages_unread ON messages (conversation_id, created_at) WHERE is_read = 0;
 CREATE TRIGGER message_updates_end AFTER DELETE ON messages BEGIN DELETE FROM message_updates WHERE target_id = old.id; END;
 CREATE TABLE messages ( id TEXT PRIMARY KEY, conversation_id TEXT NOT NULL, sender_device_id TEXT NOT NULL, sender_user_id TEXT NOT NULL, sender_name TEXT, content TEXT, message_type TEXT NOT NULL, media_json TEXT, reply_to_id TEXT, reply_preview TEXT, reactions_json TEXT, status TEXT NOT NULL, is_own INTEGER NOT NULL DEFAULT 0, is_read INTEGER NOT NULL DEFAULT 0, created_at TEXT NOT NULL, expires_at TEXT, deleted_at TEXT , ext_json TEXT, edited_at TEXT, revoked_at TEXT, forward_count INTEGER);
+CREATE INDEX idx_newer_payloads_target ON newer_payloads (target_id);
+CREATE TABLE newer_payloads ( id TEXT PRIMARY KEY, target_id TEXT NOT NULL, conversation_id TEXT NOT NULL, sender_device_id TEXT NOT NULL, sender_user_id TEXT NOT NULL, sender_name TEXT, message_type TEXT NOT NULL, reply_to_message_id TEXT, created_at TEXT NOT NULL, expires_at TEXT, app_version TEXT NOT NULL, payload TEXT NOT NULL );
 CREATE TABLE owed ( kind TEXT NOT NULL, conversation_id TEXT NOT NULL, subject TEXT NOT NULL, user_id TEXT NOT NULL, PRIMARY KEY (kind, conversation_id, subject, user_id) );
 CREATE TABLE own_backups ( place TEXT NOT NULL, size INTEGER NOT NULL, written_at INTEGER, tried_at INTEGER );
 CREATE TABLE safety_numbers ( user_id TEXT PRIMARY KEY, verified_number TEXT NOT NULL, verified_at TEXT NOT NULL );

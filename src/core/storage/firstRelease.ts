@@ -147,6 +147,25 @@ const OTHER_TABLES = `
     DELETE FROM message_updates WHERE target_id = old.id;
   END;
 
+  -- Decrypted payloads that this version of the app can't read. They wait for an update.
+  CREATE TABLE IF NOT EXISTS newer_payloads (
+    id TEXT PRIMARY KEY,
+    -- the message that it changes, or its own id
+    target_id TEXT NOT NULL,
+    conversation_id TEXT NOT NULL,
+    sender_device_id TEXT NOT NULL,
+    sender_user_id TEXT NOT NULL,
+    sender_name TEXT,
+    message_type TEXT NOT NULL,
+    reply_to_message_id TEXT,
+    created_at TEXT NOT NULL,
+    expires_at TEXT,
+    -- the last version that tried to read it
+    app_version TEXT NOT NULL,
+    payload TEXT NOT NULL
+  );
+  CREATE INDEX IF NOT EXISTS idx_newer_payloads_target ON newer_payloads (target_id);
+
   -- What the person's other devices have still to be told.
   CREATE TABLE IF NOT EXISTS self_sync_outbox (
     key TEXT PRIMARY KEY,
@@ -199,9 +218,13 @@ const OTHER_TABLES = `
   );
 `;
 
-/** However a message goes, the copies of its text go with it: in quotes, and as it was decrypted. */
+/**
+ * However a message goes, the copies of its text go with it: in quotes, as it was decrypted, and in
+ * edits that this version can't read.
+ */
 const FORGET_COPIES = `
   UPDATE messages SET reply_preview = NULL WHERE reply_to_id = old.id;
+  DELETE FROM newer_payloads WHERE target_id = old.id;
   DELETE FROM ${RATCHET_TABLE} WHERE ref = old.id;
 `;
 const COPIES = `

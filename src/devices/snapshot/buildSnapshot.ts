@@ -104,6 +104,7 @@ async function chooseRows(connection: Connection, kind: Kind, now: string) {
     messages: `WHERE deleted_at IS NOT NULL OR rowid IN (SELECT place FROM (${CARRIED[kind]}))`,
     message_edits: ofCarried,
     message_updates: ofCarried,
+    newer_payloads: 'WHERE expires_at IS NULL OR expires_at > ?1',
     known_history: 'WHERE cleared_at IS NOT NULL',
   };
   const tables: { name: TableName; places: number[] }[] = [];

@@ -43,6 +43,7 @@ const FORGET_THE_GONE = `
   ${Object.entries({
     message_edits: 'target_id',
     message_updates: 'target_id',
+    newer_payloads: 'target_id',
     message_stars: 'message_id',
   })
     .map(
@@ -101,18 +102,26 @@ async function stillWanted(connection: Connection, tables: Tables): Promise<Tabl
   );
   const clearedAt = new Map(cleared.map(({ chat, at }) => [chat, at]));
   const now = new Date(serverNow()).toISOString();
-  const { messages: all = NO_ROWS, message_edits = NO_ROWS, message_updates = NO_ROWS } = tables;
-  const [chat, createdAt, expiresAt] = [
-    reader(all, 'conversation_id'),
-    reader(all, 'created_at'),
-    reader(all, 'expires_at'),
-  ];
-  const messages = where(
-    all,
-    (row) =>
-      createdAt(row) > (clearedAt.get(chat(row)) ?? '') &&
-      !(expiresAt(row) && expiresAt(row) <= now),
-  );
+  const {
+    messages: all = NO_ROWS,
+    message_edits = NO_ROWS,
+    message_updates = NO_ROWS,
+    newer_payloads = NO_ROWS,
+  } = tables;
+  const stillThere = (table: SnapshotTable) => {
+    const [chat, createdAt, expiresAt] = [
+      reader(table, 'conversation_id'),
+      reader(table, 'created_at'),
+      reader(table, 'expires_at'),
+    ];
+    return where(
+      table,
+      (row) =>
+        createdAt(row) > (clearedAt.get(chat(row)) ?? '') &&
+        !(expiresAt(row) && expiresAt(row) <= now),
+    );
+  };
+  const messages = stillThere(all);
   const ids = new Set(textsOf(messages, 'id'));
   const ofThese = (table: SnapshotTable) => {
     const target = reader(table, 'target_id');
@@ -123,6 +132,7 @@ async function stillWanted(connection: Connection, tables: Tables): Promise<Tabl
     messages,
     message_edits: ofThese(message_edits),
     message_updates: ofThese(message_updates),
+    newer_payloads: stillThere(newer_payloads),
   };
 }
 

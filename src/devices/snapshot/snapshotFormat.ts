@@ -15,6 +15,7 @@ export const TRANSFER_TABLES = {
   message_stars: 'message_id',
   message_edits: 'id',
   message_updates: 'id',
+  newer_payloads: 'id',
   known_history: 'conversation_id',
 } as const;
 

@@ -63,8 +63,9 @@ async function read(
       { retry },
     );
     const payload = parsePayload(text);
+    if (!payload) return { row, failure: decryptFailureText(null), newerPayload: text };
     // By the type of the row, the server has judged whether the sender may write this.
-    if (!payload || serverTypeFor(payload) !== row.message_type)
+    if (serverTypeFor(payload) !== row.message_type)
       throw new DecryptionError('Unreadable payload');
     return { row, payload };
   } catch (error) {

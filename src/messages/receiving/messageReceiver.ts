@@ -25,6 +25,7 @@ import {
   readPageFrom,
   saveMessage,
 } from '../stored/messageTable';
+import { forgetNewerPayloads } from '../stored/newerPayloads';
 import { readSyncState, saveSyncState } from '../stored/syncState';
 import { CatchUp } from './catchUp';
 import { decryptRows } from './decryptRows';
@@ -39,6 +40,7 @@ import {
   PAGE_SIZE,
 } from './fetchRows';
 import { readLinkedAt, readMarks } from './marks';
+import { readAfterUpdate } from './readAfterUpdate';
 import {
   type ApplyResult,
   isSameMessage,
@@ -217,6 +219,14 @@ class MessageReceiver {
         if (!byChat.get(id)?.push(result)) byChat.set(id, [result]);
       for (const [id, results] of byChat) this.tell(id, results);
     });
+    // The other device may have had an older version of the app.
+    await this.readAfterUpdate(session);
+  }
+
+  /** Shows what older versions of the app couldn't read. Needs no connection. */
+  async readAfterUpdate(session: SessionSnapshot): Promise<void> {
+    const database = await databaseOf(session);
+    await readAfterUpdate(session, database, (id, results) => this.tell(id, results));
   }
 
   /**
@@ -403,6 +413,11 @@ function storeDeletions(
 /** Only what this device has; the rest comes as deleted. */
 async function revokeDeleted(receiving: Receiving, rows: Deletion[]): Promise<ChatChange[]> {
   const changes: ChatChange[] = [];
+  // A history from another device can have these without their message.
+  await forgetNewerPayloads(
+    receiving.connection,
+    rows.map(({ id }) => id),
+  );
   for (const row of rows) {
     const message = await readMessage(receiving.connection, row.id);
     if (!message || message.revokedAt || !isSameMessage(message, row)) continue;

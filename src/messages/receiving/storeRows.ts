@@ -37,6 +37,7 @@ import {
   saveMessages,
   updateQuotes,
 } from '../stored/messageTable';
+import { keepNewerPayload, limitNewerPayloads } from '../stored/newerPayloads';
 
 /** Names of the people in a conversation, by user id. */
 export type MemberNames = ReadonlyMap<string, string>;
@@ -56,6 +57,8 @@ export interface ReceivedRow {
   row: ServerMessageRow;
   payload?: MessagePayload;
   failure?: string;
+  /** Was decrypted, but this version of the app can't read it. */
+  newerPayload?: string;
   /** Its key is gone, but the sender can send it again. */
   isLost?: boolean;
   /** It was not sealed for this device. */
@@ -119,6 +122,12 @@ export async function storeRows(
     ({ payload }, index) => results[index] === IGNORED && payload && targetOf(payload),
   );
   for (const id of conversationsOf(waiting)) await dropHopelessUpdates(connection, id);
+  const newer = received.filter(({ newerPayload }) => newerPayload);
+  if (newer.length > 0)
+    await limitNewerPayloads(
+      connection,
+      newer.map(({ row }) => row.sender_user_id),
+    );
   return results;
 }
 
@@ -155,7 +164,7 @@ async function readEntangled(connection: Connection, received: ReceivedRow[]) {
 
 async function storeRow(
   receiving: Receiving,
-  { row, payload, failure }: ReceivedRow,
+  { row, payload, failure, newerPayload }: ReceivedRow,
 ): Promise<ApplyResult> {
   const { connection, session } = receiving;
   const stored = await readMessage(connection, row.id);
@@ -169,6 +178,8 @@ async function storeRow(
     return confirm(receiving, row, stored, payload);
 
   if (!payload) {
+    if (newerPayload)
+      await keepNewerPayload(connection, row, messageFrom(receiving, row).senderName, newerPayload);
     if (!failure || isHidden(row)) return IGNORED;
     const message = { ...messageFrom(receiving, row), content: failure };
     await saveMessage(connection, message);
