@@ -45,6 +45,25 @@ test('two people hear and see each other, switch cameras on at once, and share a
   for (const one of both) await expect.poll(() => received(one)).toEqual([]);
 });
 
+test('somebody without a camera sees the others, whoever calls', async () => {
+  const both = await twoInAChat();
+  const [asha, bela] = both;
+  await bela.page.evaluate(() => {
+    const { getUserMedia } = MediaDevices.prototype;
+    MediaDevices.prototype.getUserMedia = function (wanted) {
+      if (wanted?.video) return Promise.reject(new DOMException('No camera', 'NotFoundError'));
+      return getUserMedia.call(this, wanted);
+    };
+  });
+  for (const [from, to] of [both, both.toReversed()] as (typeof both)[]) {
+    await from.presses('Video call');
+    await to.presses('Accept');
+    await gets(bela, ['sound', 'frames']);
+    await uses(asha, 'End call');
+    await Promise.all(both.map((one) => one.sees('Video call')));
+  }
+});
+
 test('calls that do not come about say why, and stand in the history', async () => {
   const [asha, [bela, chitra]] = await Promise.all([caller('asha'), people('bela', 'chitra')]);
   const ashaId = await idOf(asha, bela);

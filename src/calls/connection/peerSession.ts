@@ -164,7 +164,11 @@ export class PeerSession {
       else if (!this.#offer.isRestart) this.#wish = 'restart';
       return;
     }
-    const { sdp = '' } = await this.#connection.createOffer({ iceRestart: isRestart });
+    const { sdp = '' } = await this.#connection.createOffer({
+      iceRestart: isRestart,
+      // Otherwise a device without a camera would offer only sound, and the answer can't add a picture.
+      offerToReceiveVideo: true,
+    });
     await this.#connection.setLocalDescription({ type: 'offer', sdp });
     this.#offer = { type: 'offer', sdp, isRestart };
     this.#send('offer', { type: 'offer', sdp });
