@@ -21,6 +21,9 @@ test('two people hear and see each other, switch cameras on at once, and share a
   await Promise.all(both.map((one) => uses(one, 'Turn camera on')));
   await Promise.all(both.map((one) => gets(one, ['sound', 'frames'])));
   await expect.poll(() => picturesPlaying(asha)).toBe(2);
+  await asha.page.evaluate(losesMicrophone);
+  // The first sound may still come from the lost one.
+  for (const _ of [1, 2]) await gets(bela, ['sound']);
   await uses(bela, 'Share screen');
   await expect.poll(() => received(asha)).toMatchObject([{ shape: '1.78' }]);
   await uses(bela, 'Stop sharing');
@@ -139,8 +142,15 @@ test('a call through the relay alone comes back after its path and the socket we
 
   relay.cutPaths();
   await sleep(2000);
-  // So that it is gone when the devices first try for a new path.
-  await Promise.all(both.flatMap((one) => [losesSocket(one, 10_000), one.sees('Reconnecting…')]));
+  await Promise.all([
+    ...both.map((one) => one.sees('Reconnecting…')),
+    // So that it is gone when the devices first try for a new path.
+    losesSocket(asha, 10_000),
+    // As when a computer changes its network: the browser keeps the socket.
+    bela.page.evaluate(() => {
+      for (const socket of sockets) Object.assign(socket, { send() {}, onmessage: null });
+    }),
+  ]);
   await asha.page.getByText('Reconnecting…').waitFor({ state: 'detached', timeout: 60_000 });
   await Promise.all(both.map((one) => gets(one, ['sound'])));
   for (const { errors } of both)
@@ -204,6 +214,15 @@ const picturesPlaying = ({ page }: Visitor) =>
     'video',
     (all) => all.filter((one) => one.getVideoPlaybackQuality().totalVideoFrames > 0).length,
   );
+
+/** As when a headset is pulled out. */
+function losesMicrophone() {
+  for (const { track } of connections.flatMap((connection) => connection.getSenders())) {
+    if (track?.kind !== 'audio') continue;
+    track.stop();
+    track.dispatchEvent(new Event('ended'));
+  }
+}
 
 /** All that goes over the socket from now on, either way. */
 async function listenOnSocket({ page }: Visitor): Promise<string[]> {

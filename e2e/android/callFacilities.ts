@@ -6,7 +6,8 @@ export class CallFacilities {
   /** After so long a phone that only vibrates has stopped ringing. */
   vibratesForMs = 0;
   /** Null outside a call. */
-  route: 'earpiece' | 'speaker' | null = null;
+  route: 'earpiece' | 'speaker' | 'headset' | null = null;
+  hasHeadset = false;
   /** The title of the service that keeps the call alive. */
   service: string | null = null;
   /** Ends for each unfinished task the running of timers in the background, by id. */

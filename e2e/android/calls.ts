@@ -30,7 +30,7 @@ export function haluCalls(engine: Engine, system: System) {
 /** React Native's modules for calls, each after its Java. */
 export function callModules(engine: Engine, system: System, emit: Emit): Record<string, object> {
   const { call } = system;
-  let usualRoute: 'earpiece' | 'speaker' = 'earpiece';
+  let usualRoute: 'earpiece' | 'speaker' | 'headset' = 'earpiece';
   const silence = (sound: string) => {
     if (call.sound === sound) call.sound = null;
   };
@@ -59,7 +59,7 @@ export function callModules(engine: Engine, system: System, emit: Emit): Record<
       stopRingback: () => silence('ringback'),
       start(media: string, _auto: boolean, ringback: string) {
         if (call.route) return;
-        usualRoute = media === 'video' ? 'speaker' : 'earpiece';
+        usualRoute = call.hasHeadset ? 'headset' : media === 'video' ? 'speaker' : 'earpiece';
         Object.assign(call, { route: usualRoute, sound: ringback ? 'ringback' : null });
       },
       setForceSpeakerphoneOn(flag: -1 | 0 | 1) {

@@ -12,6 +12,18 @@ export function callIdFromPushData(data: unknown): string | null {
   return type === 'call' && isUuid(id) ? id : null;
 }
 
+const pushListeners = new Set<() => void>();
+
+/** Called when a call is pushed while Halu is in front. Returns the function that ends this. */
+export function onCallPushed(listener: () => void): () => void {
+  pushListeners.add(listener);
+  return () => pushListeners.delete(listener);
+}
+
+export function reportCallPushed(): void {
+  for (const listener of pushListeners) listener();
+}
+
 /** Anything but the two buttons is a tap on the notification itself. */
 export const callNotificationAction = (actionId: string) =>
   actionId === CALL_ACTION_ANSWER || actionId === CALL_ACTION_DECLINE ? actionId : 'open';

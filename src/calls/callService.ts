@@ -11,6 +11,7 @@ import {
   callIdFromPushData,
   callNotificationAction,
   dismissCallNotifications,
+  onCallPushed,
 } from './callNotifications';
 import { type CallInvite, callRepository, mapInvite } from './callRepository';
 import { useCallStore } from './callStore';
@@ -65,6 +66,8 @@ class CallService {
       }),
       userChannel.onJoin(catchUp),
       onForegroundChange((inForeground) => inForeground && catchUp()),
+      // The invite is lost if the connection broke in the background and isn't back yet.
+      onCallPushed(catchUp),
     ];
   }
 

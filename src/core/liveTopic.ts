@@ -24,6 +24,7 @@ const RETRY_TOKEN_MS = 5000;
 const FIRST_REJOIN_MS = 1000;
 /** The service says when it hears the database. What is announced before that is lost. */
 const READY_LIMIT_MS = 2000;
+const HEARTBEAT_ANSWER_MS = 5000;
 /** Otherwise the server closes the topic. */
 const MOST_SHOWN = 5;
 const SHOWN_WITHIN_MS = 31_000;
@@ -207,6 +208,25 @@ export class LiveTopic {
     const gone = supabase.removeChannel(channel).finally(() => leaving.delete(this.#name));
     leaving.set(this.#name, gone);
   }
+}
+
+/** When the heartbeat was sent that the server has not answered yet. */
+let heartbeatSentAt: number | null = null;
+supabase.realtime.onHeartbeat((status) => {
+  heartbeatSentAt = status === 'sent' ? Date.now() : null;
+});
+
+/**
+ * Reconnects if the server doesn't answer within seconds. When its network changes, a device can keep
+ * a dead connection, and the client needs 25 to 50 seconds to notice.
+ */
+export function checkConnection(): void {
+  if (heartbeatSentAt === null) void supabase.realtime.sendHeartbeat();
+  const sentAt = heartbeatSentAt;
+  setTimeout(() => {
+    // A second heartbeat makes the client give the connection up.
+    if (sentAt !== null && heartbeatSentAt === sentAt) void supabase.realtime.sendHeartbeat();
+  }, HEARTBEAT_ANSWER_MS);
 }
 
 /** False when the token has run out while the line was away, and still is. */

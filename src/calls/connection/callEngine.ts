@@ -2,7 +2,7 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { generateUUID } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { keyDirectory } from '@/core/crypto/keyDirectory';
-import { LiveTopic } from '@/core/liveTopic';
+import { checkConnection, LiveTopic } from '@/core/liveTopic';
 import { SignalAuthError, type SignalType } from '../signals/sealedSignal';
 import {
   type CallPeerDevice,
@@ -72,6 +72,11 @@ export class CallEngine {
     if (this.#isClosed) return;
     this.mesh = new PeerMesh({
       ...this.#callbacks,
+      onPeerState: (state) => {
+        // Perhaps the network has changed. The call ends before the client finds that out by itself.
+        if (state === 'interrupted') checkConnection();
+        this.#callbacks.onPeerState(state);
+      },
       myDeviceId: this.#myDeviceId,
       config,
       localStream,

@@ -10,6 +10,8 @@ export interface LocalMediaState {
 }
 
 interface Listeners {
+  /** Makes every connection send this microphone. */
+  onMicrophone(track: MediaStreamTrack): unknown;
   /** Makes every connection send this picture. */
   onSendTrack(track: MediaStreamTrack | null): unknown;
   onChange(): void;
@@ -42,6 +44,7 @@ export class LocalMedia {
   private constructor(stream: MediaStream) {
     this.stream = stream;
     this.#camera = stream.getVideoTracks()[0] ?? null;
+    this.#watchMicrophone();
   }
 
   get state(): LocalMediaState {
@@ -55,7 +58,10 @@ export class LocalMedia {
 
   setMicMuted(isMuted: boolean): void {
     this.#isMuted = isMuted;
-    for (const track of this.stream.getAudioTracks()) track.enabled = !isMuted;
+    for (const track of this.stream.getAudioTracks()) {
+      track.enabled = !isMuted;
+      if (!isMuted && track.readyState === 'ended') void this.#replaceMicrophone(track);
+    }
     this.listeners?.onChange();
   }
 
@@ -101,6 +107,26 @@ export class LocalMedia {
     this.#camera = this.#screen = null;
     mediaAdapter.releaseStream(this.stream);
     for (const track of tracks) if (track) mediaAdapter.stopTrack(track);
+  }
+
+  #watchMicrophone(): void {
+    for (const microphone of this.stream.getAudioTracks())
+      microphone.onended = () => void this.#replaceMicrophone(microphone);
+  }
+
+  /** A browser ends the track of a headset that is pulled out. */
+  async #replaceMicrophone(lost: MediaStreamTrack): Promise<void> {
+    const opened = await mediaAdapter.getUserMedia(false).catch(() => null);
+    const [microphone] = opened?.getAudioTracks() ?? [];
+    // Without another microphone, the person sees that nobody hears them. Unmuting tries again.
+    if (!microphone) return this.#isStopped ? undefined : this.setMicMuted(true);
+    if (this.#isStopped || !this.stream.getAudioTracks().includes(lost))
+      return mediaAdapter.stopTrack(microphone);
+    microphone.enabled = !this.#isMuted;
+    this.stream.removeTrack(lost);
+    this.stream.addTrack(microphone);
+    this.#watchMicrophone();
+    await this.listeners?.onMicrophone(microphone);
   }
 
   /** What is asked for meanwhile is dropped: two quick taps turn the camera on once. */

@@ -81,6 +81,10 @@ export class PeerMesh {
     if (this.#peers.delete(deviceId)) this.#options.onChange();
   }
 
+  async setMicrophone(track: MediaStreamTrack): Promise<void> {
+    await Promise.all(this.list().map(({ session }) => session.setMicrophone(track)));
+  }
+
   async setVideoTrack(track: MediaStreamTrack | null): Promise<void> {
     await Promise.all(this.list().map(({ session }) => session.setVideoTrack(track)));
   }

@@ -42,6 +42,7 @@ export class PeerSession {
   readonly #inTurn = takingTurns(({ message }) => {
     if (!this.#isClosed) console.info('[Calls] signal handling failed:', message);
   });
+  #soundSender: RTCRtpSender | undefined;
   #videoSender: RTCRtpSender | undefined;
   #isClosed = false;
 
@@ -79,6 +80,7 @@ export class PeerSession {
     for (const track of options.localStream.getTracks()) {
       const sender = connection.addTrack(track, options.localStream);
       if (track.kind === 'video') this.#videoSender = sender;
+      else this.#soundSender = sender;
     }
   }
 
@@ -124,6 +126,10 @@ export class PeerSession {
   /** Only the impolite side restarts, so that two restarts never cross. */
   onRestartRequested(): void {
     if (!this.#options.polite) void this.negotiate(true);
+  }
+
+  setMicrophone(track: MediaStreamTrack): Promise<void> {
+    return this.#inTurn(() => this.#soundSender?.replaceTrack(track));
   }
 
   /** Null sends no picture. Only the first one has to be negotiated. */

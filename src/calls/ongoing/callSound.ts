@@ -6,12 +6,13 @@ import type { CallRecord } from '../rules/callRecord';
 export class CallSound {
   speakerOn: boolean;
   outputMuted = false;
+  /** Without a headset, "video" plays on the loudspeaker and "audio" on the earpiece. */
   readonly #kind: 'audio' | 'video';
   #playing: string[] = [];
 
   constructor({ kind, callType }: CallRecord) {
-    this.#kind = callType === 'video' ? 'video' : 'audio';
     this.speakerOn = kind === 'group' || callType === 'video';
+    this.#kind = this.speakerOn ? 'video' : 'audio';
   }
 
   dial(): void {

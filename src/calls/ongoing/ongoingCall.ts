@@ -161,6 +161,7 @@ export abstract class OngoingCall {
     const showInBackground = () =>
       showOngoingCall({ title: t('call.ongoing'), text: t('call.return') });
     local.listeners = {
+      onMicrophone: (track) => this.engine?.mesh?.setMicrophone(track),
       onSendTrack: (track) => this.engine?.mesh?.setVideoTrack(track),
       onChange: () => {
         // Anew with each change: the camera may have been allowed only now.

@@ -3,6 +3,7 @@ import {
   callIdFromPushData,
   dismissCallNotifications,
   INCOMING_CALL_CATEGORY,
+  reportCallPushed,
 } from '@/calls/callNotifications';
 import { applyLanguage, t } from '@/i18n/translate';
 import { callAudio } from '@/platform/calls/callAudio';
@@ -26,7 +27,8 @@ onDataPush(async (data) => {
   }
 
   const callId = callIdFromPushData(data);
-  if (!callId || isInForeground()) return;
+  if (!callId) return;
+  if (isInForeground()) return reportCallPushed();
   await applyLanguage(await chosenLanguage());
   if (over.has(callId)) return;
   const isShown = await showNotification({
