@@ -18,8 +18,9 @@ export interface GuardianRule {
 
 export const DEFAULT_MENTION_LIMIT = 5;
 
-/** How invite links begin, without their scheme: ours, and those of the services that the setting names. */
+/** How invite links begin, web addresses without their scheme: ours, and those of the services that the setting names. */
 export const INVITE_LINKS = [
+  'halu://s/',
   ...(WEB_URL ? [`${WEB_URL.replace(/^\w+:\/\//, '')}/s/`] : []),
   ...(process.env.EXPO_PUBLIC_OTHER_INVITE_HOSTS?.match(/[^\s,]+/g) ?? []).map(
     (host) => `${host}/`,

@@ -32,9 +32,10 @@ test('Guardian knows our invite links, and those of the hosts in the setting', a
   const texts = [
     'come to HALU.test/s/abc',
     'two.test/abc',
+    'Halu://s/abc',
     'https://halu.test/u/asha',
     'a/s/b',
     'one.test',
   ];
-  expect(texts.filter((text) => findBrokenRule([rule], [], text))).toEqual(texts.slice(0, 2));
+  expect(texts.filter((text) => findBrokenRule([rule], [], text))).toEqual(texts.slice(0, 3));
 });

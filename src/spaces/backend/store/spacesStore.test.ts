@@ -346,6 +346,15 @@ describe('voice', () => {
     expect(sounds()).toEqual(['join', 'deafen', 'unmute']);
   });
 
+  test('somebody whom a moderator has muted can deafen themselves, and listen again', async () => {
+    await store().joinVoice(room);
+    await backend.moderateVoice(spaceId, ME.id, { serverMute: true });
+    await store().toggleDeafen();
+    expect(myVoice()).toMatchObject({ selfDeaf: true, selfMute: true });
+    await store().toggleDeafen();
+    expect(myVoice()).toMatchObject({ selfDeaf: false, selfMute: true });
+  });
+
   test('who is muted outside of voice joins muted, and no microphone opens', async () => {
     await store().toggleMute();
     await store().joinVoice(room);

@@ -1,6 +1,8 @@
 import { tx } from '@/i18n/phrases';
 import { callHolds, NOT_DURING_A_CALL } from '@/platform/media/callHold';
 import { onPageEnd } from '@/platform/system/page';
+import { computeChannelPermissions } from '../../model/permissionRules';
+import { has, P } from '../../model/permissions';
 import { playSfx } from '../playSfx';
 import { failureText } from '../refusals';
 import type { SpacesBackend, VoiceJoinResult, VoicePatch } from '../spacesBackend';
@@ -10,7 +12,7 @@ import { SimulatedEngine } from '../voice/simulatedEngine';
 import { apply } from './apply';
 import { dropEngine, setPushToTalk } from './engineLink';
 import { withSpeaking } from './reduce';
-import { myVoiceState } from './spacesState';
+import { findChannel, myVoiceState, type SpacesState } from './spacesState';
 import type { Store, VoiceActions } from './storeShape';
 
 export function voiceActions(store: Store): VoiceActions {
@@ -91,7 +93,7 @@ export function voiceActions(store: Store): VoiceActions {
       const selfDeaf = !switches().selfDeaf;
       playSfx(selfDeaf ? 'deafen' : 'undeafen');
       keepChoice(selfDeaf, selfDeaf);
-      await change({ selfDeaf, selfMute: selfDeaf });
+      await change(selfDeaf || mayUnmute(get()) ? { selfDeaf, selfMute: selfDeaf } : { selfDeaf });
     },
 
     toggleVideo: () => change({ selfVideo: !myVoiceState(get())?.selfVideo }),
@@ -105,6 +107,18 @@ export function voiceActions(store: Store): VoiceActions {
 
     setSpeaking: (userId, speaking) => set((state) => withSpeaking(state, userId, speaking)),
   };
+}
+
+/** The backend refuses the whole change of somebody who unmutes without the right to speak. */
+function mayUnmute(state: SpacesState): boolean {
+  const { channelId, spaceId, userId, serverMute } = myVoiceState(state) ?? {};
+  const space = state.spaces[spaceId ?? ''];
+  const data = state.data[spaceId ?? ''];
+  if (!channelId || !space || !data || serverMute) return false;
+  const channel = findChannel(state, channelId);
+  const member = data.members.find((one) => one.userId === userId);
+  const permissions = computeChannelPermissions(member, channel, { space, ...data });
+  return channel?.type === 'stage' || has(permissions, P.SPEAK);
 }
 
 const noSoundNotice = ({ kind }: SpacesBackend) =>
