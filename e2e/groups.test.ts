@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { desktop, phone, type Visitor, visitor } from './visitor.ts';
+import { people } from '../test/person.ts';
+import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
 
 test('a group is made, gets a picture, lets somebody in by link, and changes hands', async () => {
   const [asha, bela, chitra] = await threePeople();
@@ -241,6 +242,23 @@ async function startsChannel(who: Visitor, name: string, ...switches: string[]) 
   await who.presses('Create channel');
   await who.sees('No updates yet');
 }
+
+test('a small picture that would fill the memory when drawn stays hidden', async () => {
+  const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
+  const clip = { x: 0, y: 0, width: 16, height: 16 };
+  const picture = await asha.page.screenshot({ type: 'jpeg', clip });
+  await asha.signsUp();
+  const group = await bela.startsGroup('Hikers', { id: await idOf(asha, bela) });
+  // Where a JPEG says how high and wide it is.
+  const size = picture.indexOf(Buffer.from([0xff, 0xc0])) + 5;
+  for (const place of [size, size + 2]) picture.writeUInt16BE(22_000, place);
+  const avatarData = `data:image/jpeg;base64,${picture.toString('base64')}`;
+  await bela.phone.app.groupRepository.updateInfo(group, { avatarData });
+  await asha.opensChat('Hikers');
+  await asha.presses('Hikers, open profile');
+  await expect.poll(() => widthOfImage(asha, 'data:image/jpeg')).toBe(22_000);
+  expect(await asha.page.locator('img[src*="data:image/jpeg"]').isVisible()).toBe(false);
+});
 
 async function posts(who: Visitor, text: string) {
   await who.fillsIn('Write an update', text);

@@ -168,7 +168,10 @@ test('in front, a pushed call rings although its invite was lost with the connec
   asha.system.hasDeadSockets = true;
   await rings('voice');
   asha.receives(await nextPush());
-  await asha.sees('Incoming voice call');
+  // After half a minute, Halu would ask for missed calls anyway.
+  await expect
+    .poll(() => asha.screen, { timeout: 10_000 })
+    .toContainEqual(expect.stringContaining('Incoming voice call'));
 });
 
 test('a phone that was offline shows no call that is over by then', async () => {

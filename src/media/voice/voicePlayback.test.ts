@@ -53,8 +53,11 @@ test('a note that has ended is as if it had never been begun; a broken one says 
   sounds.get('file a')?.tell({ positionMs: 9000, isPlaying: false, hasEnded: true });
   expect(playback('a')).toBeUndefined();
   play('a', 'file a', 1);
-  sounds.get('file a')?.tell({ isPlaying: false, hasFailed: true });
+  sounds.get('file a')?.tell({ positionMs: 4000, isPlaying: false, hasFailed: true });
   expect(playback('a')).toMatchObject({ isPlaying: false, hasFailed: true });
+  // Not from where it broke, or it would never play again.
+  play('a', 'file a', 1);
+  expect(sounds.get('file a')?.calls).toEqual(['rate 1', 'play']);
 });
 
 test('the speed chosen last is that of the notes to come, not of those already begun', () => {

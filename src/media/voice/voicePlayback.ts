@@ -56,7 +56,8 @@ export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
     close();
     const player = openSound(uri, ({ hasEnded, ...status }) => {
       if (current?.player !== player) return;
-      change(mediaId, status);
+      // A recording can break at the place to which somebody has jumped. The next try starts over.
+      change(mediaId, status.hasFailed ? { ...status, positionMs: 0 } : status);
       if (hasEnded || status.hasFailed) close();
       if (hasEnded) forget(mediaId);
     });

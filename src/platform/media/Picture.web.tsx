@@ -7,7 +7,8 @@ export const Picture: typeof phone.Picture = ({
   still,
   shownWidth,
   blurred,
-  ...events
+  onLoad,
+  onError,
 }) => {
   const uri = typeof source === 'object' ? source.uri : String(source);
   const filter = blurred ? 'blur(12px)' : undefined;
@@ -15,9 +16,29 @@ export const Picture: typeof phone.Picture = ({
   if (still || shownWidth)
     return <StillPicture key={uri} uri={uri} width={shownWidth} style={style} />;
   return (
-    <img key={uri} src={uri} alt="" draggable={false} decoding="async" style={style} {...events} />
+    <img
+      key={uri}
+      src={uri}
+      alt=""
+      draggable={false}
+      decoding="async"
+      // Browsers decode a picture only when it shows. By then its size is known.
+      style={{ ...style, visibility: 'hidden' }}
+      onLoad={({ currentTarget }) => {
+        if (isTooLarge(currentTarget)) return onError?.();
+        currentTarget.style.visibility = '';
+        onLoad?.();
+      }}
+      onError={onError}
+    />
   );
 };
+
+/** Decoded, they fill 480 MB. A file of 60 KB can claim four times as many. */
+const MOST_PIXELS = 120_000_000;
+
+const isTooLarge = ({ naturalWidth, naturalHeight }: HTMLImageElement) =>
+  naturalWidth * naturalHeight > MOST_PIXELS;
 
 interface StillPictureProps {
   uri: string;
@@ -43,6 +64,7 @@ async function drawFirst(
   canvas: { current: HTMLCanvasElement | null },
 ) {
   const content = await (await fetch(uri)).blob();
+  if (isTooLarge(await readHeader(content))) return;
   const picture = await inTurn(async () =>
     // Whoever scrolls quickly is past most of them by now.
     canvas.current ? createImageBitmap(content, options) : null,
@@ -52,6 +74,20 @@ async function drawFirst(
   Object.assign(canvas.current, { width, height });
   canvas.current.getContext('2d')?.drawImage(picture, 0, 0);
   picture.close();
+}
+
+/** Loads the picture without decoding it. */
+async function readHeader(content: Blob): Promise<HTMLImageElement> {
+  const picture = new Image();
+  const uri = URL.createObjectURL(content);
+  try {
+    await new Promise((resolve, reject) => {
+      Object.assign(picture, { onload: resolve, onerror: reject, src: uri });
+    });
+    return picture;
+  } finally {
+    URL.revokeObjectURL(uri);
+  }
 }
 
 let lastTurn: Promise<unknown> = Promise.resolve();

@@ -2,8 +2,11 @@ import type * as phone from './soundRecorder';
 
 const LEVEL_EVERY_MS = 80;
 
-/** The first is what phones play best. */
-const TYPES = ['audio/mp4;codecs=mp4a.40.2', 'audio/mp4', 'audio/webm', 'audio/ogg'];
+/**
+ * The first is what phones play best. Only Firefox records the second, and Chromium can't jump in what
+ * Firefox records as the third.
+ */
+const TYPES = ['audio/mp4;codecs=mp4a.40.2', 'audio/ogg', 'audio/mp4', 'audio/webm'];
 
 /** Some browsers never say that they remember the answer. */
 let wasAllowed = false;

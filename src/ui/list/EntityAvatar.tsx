@@ -1,4 +1,5 @@
-import { Image, View } from 'react-native';
+import { View } from 'react-native';
+import { Picture } from '@/platform/media/Picture';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '../Avatar';
 import { Icon, type IconName } from '../icons/Icon';
@@ -19,7 +20,11 @@ export function EntityAvatar({ name, dataUri, size = 48, icon }: EntityAvatarPro
 
   // Any other address would tell its host who is looking.
   if (dataUri?.startsWith('data:image/'))
-    return <Image aria-hidden source={{ uri: dataUri }} style={[styles.picture, box]} />;
+    return (
+      <View aria-hidden style={[styles.picture, box]}>
+        <Picture source={dataUri} fit="cover" />
+      </View>
+    );
   if (!icon || name.trim()) return <Avatar square name={name || '?'} size={size} />;
   return (
     <View style={[styles.tile, box]}>
@@ -29,7 +34,7 @@ export function EntityAvatar({ name, dataUri, size = 48, icon }: EntityAvatarPro
 }
 
 const useStyles = makeStyles((c) => ({
-  picture: { backgroundColor: c.raised },
+  picture: { overflow: 'hidden', backgroundColor: c.raised },
   tile: {
     alignItems: 'center',
     justifyContent: 'center',
