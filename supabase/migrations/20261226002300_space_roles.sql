@@ -151,9 +151,11 @@ begin
 end $$;
 grant execute on function public.space_reorder_roles to authenticated;
 
--- All that the member is to have.
-create function public.space_set_member_roles(p_space uuid, p_user uuid, p_roles public.sent_ids)
-returns void
+-- All that the member is to have. `p_known` are the roles that the caller saw before the change.
+-- Roles that others have given or taken since then stay as they are.
+create function public.space_set_member_roles(
+  p_space uuid, p_user uuid, p_roles public.sent_ids, p_known public.sent_ids default null
+) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_held uuid[];
@@ -162,7 +164,12 @@ begin
   perform public.space_begin(p_space);
   perform public.space_require_member_of(p_space, p_user);
   v_held := (public.space_member(p_space, p_user)).role_ids;
-  p_roles := public.space_roles_among(p_space, p_roles);
+  p_known := coalesce(p_known, v_held);
+  p_roles := public.space_roles_among(p_space, array(
+    select id from unnest(p_roles) id where id <> all (p_known) or id = any (v_held)
+    union all
+    select id from unnest(v_held) id where id <> all (p_known)
+  ));
   for v_role in
     select * from public.space_roles
     where space_id = p_space and (id = any (v_held)) <> (id = any (p_roles))

@@ -253,6 +253,25 @@ test('a stranger takes no turn among the members, where they could hold everybod
   });
 });
 
+test('roles that two moderators give one member at the same moment are both kept', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id: p_space, staff } = await makeSpace(owner, 'community', member);
+  const { id: sailor } = await owner.call('space_create_role', { p_space, p_patch: {} });
+  const set = (p_roles: string[], p_known: string[]) =>
+    owner.call('space_set_member_roles', { p_space, p_user: member.id, p_roles, p_known });
+  const held = async () =>
+    (await owner.call('space_get_snapshot', { p_space })).members.find(
+      ({ userId }: { userId: string }) => userId === member.id,
+    )?.roleIds;
+  await set([staff], []);
+  await set([sailor], []);
+  expect(await held()).toEqual(expect.arrayContaining([staff, sailor]));
+  // One takes a role away, while the other still sees it.
+  await set([staff], [staff, sailor]);
+  await set([sailor], [staff, sailor]);
+  expect(await held()).toEqual([]);
+});
+
 test('a moderator opens the microphone of nobody who has not raised their hand', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, staff, stage } = await makeSpace(owner, 'community', member);

@@ -133,8 +133,17 @@ export interface RoleOperations {
   deleteRole(roleId: string, spaceId: string): Promise<void>;
   /** All but @everyone, most senior first. */
   reorderRoles(spaceId: string, roleIds: string[]): Promise<void>;
-  /** All that the member is to have. */
-  setMemberRoles(spaceId: string, userId: string, roleIds: string[]): Promise<void>;
+  /**
+   * All that the member is to have.
+   *
+   * @param knownIds the roles before the change, as this device knew them. Other changes since then stay.
+   */
+  setMemberRoles(
+    spaceId: string,
+    userId: string,
+    roleIds: string[],
+    knownIds?: string[],
+  ): Promise<void>;
   setNickname(spaceId: string, userId: string, nickname: string | null): Promise<void>;
 }
 

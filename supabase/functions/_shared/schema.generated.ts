@@ -4385,7 +4385,12 @@ export type Database = {
         Returns: Json;
       };
       space_set_member_roles: {
-        Args: { p_roles: string[]; p_space: string; p_user: string };
+        Args: {
+          p_known?: string[];
+          p_roles: string[];
+          p_space: string;
+          p_user: string;
+        };
         Returns: undefined;
       };
       space_set_nickname: {

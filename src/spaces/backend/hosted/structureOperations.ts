@@ -111,11 +111,12 @@ export function roleOperations(): RoleOperations {
     reorderRoles: (spaceId, roleIds) =>
       callProcedure('space_reorder_roles', { p_space: spaceId, p_ids: roleIds }),
 
-    setMemberRoles: (spaceId, userId, roleIds) =>
+    setMemberRoles: (spaceId, userId, roleIds, knownIds) =>
       callProcedure('space_set_member_roles', {
         p_space: spaceId,
         p_user: userId,
         p_roles: roleIds,
+        p_known: knownIds,
       }),
 
     setNickname: (spaceId, userId, nickname) =>

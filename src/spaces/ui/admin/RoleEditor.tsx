@@ -40,9 +40,17 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
     roleIds.includes(id),
   ).length;
   const [tab, setTab] = useState<(typeof TABS)[number]>(tabs[0]);
-  const { shown, isChanged, isSaving, edit, discard, save } = useEdits(role, (changes) =>
-    saveRole(role, changes, t('spaces.set.roleSaved')),
-  );
+  // Only the switched permissions are kept, so that saving undoes no others that an admin has changed.
+  const form = { ...role, granted: NONE, revoked: NONE };
+  const withSwitched = ({ granted = NONE, revoked = NONE }: Partial<typeof form>) =>
+    (role.permissions | granted) & ~revoked;
+  const edits = useEdits(form, ({ granted, revoked, ...changes }) => {
+    const permissions = withSwitched({ granted, revoked });
+    const patch = permissions === role.permissions ? changes : { ...changes, permissions };
+    return saveRole(role, patch, t('spaces.set.roleSaved'));
+  });
+  const { isChanged, isSaving, edit, discard, save } = edits;
+  const shown = { ...edits.shown, permissions: withSwitched(edits.shown) };
   const change = (patch: RolePatch) => isEditable && edit(patch);
 
   return (
@@ -87,7 +95,10 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
           {tab === 'permissions' && (
             <RolePermissionList
               value={shown.permissions}
-              onChange={(permissions) => change({ permissions })}
+              onChange={(wanted) =>
+                isEditable &&
+                edit({ granted: wanted & ~role.permissions, revoked: role.permissions & ~wanted })
+              }
               grantable={isEditable ? ownBits : NONE}
               isEveryone={isEveryone}
             />

@@ -89,8 +89,9 @@ export function setHoldsRole(
 ) {
   const stored = () => memberOf(dataOf(state(), spaceId), userId)?.roleIds ?? [];
   return runInTurn(`member ${spaceId} ${userId}`, async (backend) => {
-    const others = stored().filter((id) => id !== roleId);
-    await backend.setMemberRoles(spaceId, userId, holds ? [...others, roleId] : others);
+    const known = stored();
+    const others = known.filter((id) => id !== roleId);
+    await backend.setMemberRoles(spaceId, userId, holds ? [...others, roleId] : others, known);
     await untilStored(() => stored().includes(roleId) === holds);
   });
 }
