@@ -25,12 +25,14 @@ test('an owner shapes who may do what, the others follow at once, and the log te
   await owner.presses('Permissions');
   await owner.presses('Manage Roles');
   // Meanwhile, another admin changes the same role.
-  const newest = async () => (await asha.does.getSnapshot(spaceId)).roles.at(-1);
-  await asha.does.updateRole((await newest())?.id ?? '', spaceId, { permissions: P.PIN_MESSAGES });
+  const role = async (wanted: string) =>
+    (await asha.does.getSnapshot(spaceId)).roles.find(({ name }) => name === wanted);
+  const { id: roleId = '' } = (await role('New role')) ?? {};
+  await asha.does.updateRole(roleId, spaceId, { permissions: P.PIN_MESSAGES });
   await owner.page.getByRole('switch', { name: 'Pin Messages', checked: true }).waitFor();
   await owner.presses('Save changes');
   await owner.sees('Edit role: Wardens');
-  expect((await newest())?.permissions).toBe(P.PIN_MESSAGES | P.MANAGE_ROLES);
+  expect((await role('Wardens'))?.permissions).toBe(P.PIN_MESSAGES | P.MANAGE_ROLES);
   await owner.presses('Members (0)');
   await owner.presses('Add members');
   await owner.presses('Add Bela');
