@@ -100,6 +100,27 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.space_list_files to authenticated;
 
+-- What a folder holds, or the top level if p_folder is null. The newest 500 entries until p_until come
+-- first, then the folder itself and those around it, because the list may lack all of these.
+create function public.space_list_folder(p_space uuid, p_folder uuid, p_until timestamptz)
+returns setof public.space_files
+language sql stable security definer set search_path = '' as $$
+  with recursive path as (
+    select * from public.space_files where space_id = p_space and id = p_folder and is_folder
+    union
+    select file.* from public.space_files file join path on file.id = path.parent_id
+  ), page as (
+    select file.* from public.space_files file
+    left join public.space_my_channels(p_space) mine using (channel_id)
+    where space_id = p_space and (parent_id = p_folder or p_folder is null and parent_id is null)
+      and (channel_id is null or created_at >= mine.since) and created_at <= p_until
+    order by created_at desc limit 500
+  )
+  select listed.* from (select * from page union all select * from path) listed
+  where (select public.space_rank(p_space) >= 0)
+$$;
+grant execute on function public.space_list_folder to authenticated;
+
 create function public.check_space_file() returns trigger
 language plpgsql set search_path = '' as $$
 begin

@@ -140,6 +140,7 @@ test.for(['stranger', 'kicked', 'banned', 'loggedOut', 'timedOut', 'plain'] as c
         p_target: who.id,
         p_ids: [message.id, space.staff],
         p_file: file.id,
+        p_folder: message === open ? null : file.id,
         p_device: who.deviceId,
         p_name: 'mine',
         p_nick: 'mine',

@@ -4110,6 +4110,31 @@ export type Database = {
           isSetofReturn: true;
         };
       };
+      space_list_folder: {
+        Args: { p_folder: string; p_space: string; p_until: string };
+        Returns: {
+          channel_id: string | null;
+          created_at: string;
+          id: string;
+          is_folder: boolean;
+          message_id: string | null;
+          mime: string | null;
+          name: string | null;
+          object: string | null;
+          parent_id: string | null;
+          sealed: string | null;
+          size: number | null;
+          space_id: string;
+          uploader_id: string;
+          url: string | null;
+        }[];
+        SetofOptions: {
+          from: '*';
+          to: 'space_files';
+          isOneToOne: false;
+          isSetofReturn: true;
+        };
+      };
       space_list_mine: { Args: Record<PropertyKey, never>; Returns: Json };
       space_listing: {
         Args: { s: Database['public']['Tables']['spaces']['Row'] };

@@ -13,7 +13,10 @@ onSignedOut(() => {
 });
 
 export const demoFileTree: FileTree = {
-  list: async ({ id }) => entries.filter(({ spaceId }) => spaceId === id),
+  list: async ({ id }) => ({
+    entries: entries.filter(({ spaceId }) => spaceId === id),
+    rest: null,
+  }),
 
   createFolder: async ({ id: spaceId }, parentId, name) =>
     add({ spaceId, parentId, isFolder: true, name, mime: '', size: 0, url: null }),

@@ -16,7 +16,7 @@ test('the demo keeps a tree for each space, in which a folder goes with all belo
   await spaceFiles.upload(spaceId, inner.id, picked);
   const kept = await spaceFiles.upload(spaceId, inner.id, picked);
   expect(top.name).toHaveLength(200);
-  expect(await spaceFiles.list(otherId)).toEqual([]);
+  expect((await spaceFiles.list(otherId)).entries).toEqual([]);
   await expect(spaceFiles.createFolder(spaceId, null, ' ')).rejects.toThrow(
     'Give the folder a name.',
   );
@@ -26,5 +26,7 @@ test('the demo keeps a tree for each space, in which a folder goes with all belo
   await spaceFiles.rename(kept, 'dog.png');
   await spaceFiles.move(kept, null);
   await spaceFiles.remove(top);
-  expect(await spaceFiles.list(spaceId)).toMatchObject([{ name: 'dog.png', parentId: null }]);
+  expect((await spaceFiles.list(spaceId)).entries).toMatchObject([
+    { name: 'dog.png', parentId: null },
+  ]);
 });

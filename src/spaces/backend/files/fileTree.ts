@@ -13,10 +13,22 @@ export interface PickedFile {
   size?: number;
 }
 
+/** The entries of one folder, or of the top level, up to a time. */
+export interface FolderPart {
+  folderId: string | null;
+  until: string;
+}
+
+export interface FileList {
+  entries: SpaceFile[];
+  /** Null if nothing is missing. Otherwise `until` for the next part of a folder. */
+  rest: string | null;
+}
+
 /** Where the files of spaces are kept. Names come checked. */
 export interface FileTree {
-  /** Newest first. */
-  list(space: Space): Promise<SpaceFile[]>;
+  /** The newest entries of all folders, or a part of one folder together with the folders around it. */
+  list(space: Space, part?: FolderPart): Promise<FileList>;
   createFolder(space: Space, parentId: string | null, name: string): Promise<SpaceFile>;
   upload(
     space: Space,

@@ -7,16 +7,23 @@ import { SpacesError } from '../refusals';
 import { useSpacesStore } from '../store/spacesStore';
 import { forgetOpenedFiles } from './attachmentFiles';
 import { demoFileTree } from './demoFileTree';
-import { FilesNotReadyError, type FileTree, MAX_NAME_LENGTH, type PickedFile } from './fileTree';
+import {
+  type FileList,
+  FilesNotReadyError,
+  type FileTree,
+  type FolderPart,
+  MAX_NAME_LENGTH,
+  type PickedFile,
+} from './fileTree';
 
 /** No such table, no such procedure. */
 const NOT_MIGRATED = ['42P01', 'PGRST202'];
 
 /** The folders and files that the members of a space share. */
 export const spaceFiles = {
-  /** Newest first, at most 1,000. */
-  list: (spaceId: string): Promise<SpaceFile[]> =>
-    inTreeOf(spaceId, (tree, space) => tree.list(space)),
+  /** The newest 1,000 entries, or a part of one folder. */
+  list: (spaceId: string, part?: FolderPart): Promise<FileList> =>
+    inTreeOf(spaceId, (tree, space) => tree.list(space, part)),
 
   createFolder: (spaceId: string, parentId: string | null, name: string): Promise<SpaceFile> =>
     inTreeOf(spaceId, (tree, space) =>

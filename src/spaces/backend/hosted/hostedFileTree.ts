@@ -1,4 +1,5 @@
 import type { Row } from '@schema';
+import { MAX_ROWS } from '@/core/allRows';
 import { callProcedure } from '@/core/backend';
 import { cutText } from '@/core/cutText';
 import { tx } from '@/i18n/phrases';
@@ -14,16 +15,25 @@ import { isoTime } from './wire';
 /** What a private space seals of an entry. */
 type Description = Pick<SpaceFile, 'name' | 'mime' | 'enc' | 'locked'>;
 
+/** The server returns no more entries of a folder at once. */
+const PART_LENGTH = 500;
+
 export const hostedFileTree: FileTree = {
-  async list(space) {
-    const rows = await callProcedure('space_list_files', { p_space: space.id });
-    const entries = await Promise.all(
-      rows.map(async (row) => {
-        const description = await descriptionOf(space, row);
-        return description ? entryOf(row, description) : [];
-      }),
-    );
-    return entries.flat();
+  async list(space, part) {
+    if (!part) {
+      const rows = await callProcedure('space_list_files', { p_space: space.id });
+      const rest = rows.length < MAX_ROWS ? null : 'infinity';
+      return { entries: await entriesOf(space, rows), rest };
+    }
+    const { folderId, until } = part;
+    const rows = await callProcedure('space_list_folder', {
+      p_space: space.id,
+      p_folder: folderId,
+      p_until: until,
+    });
+    const within = rows.filter(({ parent_id }) => parent_id === folderId);
+    const rest = within.length < PART_LENGTH ? null : (within.at(-1)?.created_at ?? null);
+    return { entries: await entriesOf(space, rows), rest };
   },
 
   async createFolder(space, parentId, name) {
@@ -91,6 +101,16 @@ async function add(
     p_sealed: sealed,
   });
   return entryOf(row, description);
+}
+
+async function entriesOf(space: Space, rows: Row<'space_files'>[]): Promise<SpaceFile[]> {
+  const entries = await Promise.all(
+    rows.map(async (row) => {
+      const description = await descriptionOf(space, row);
+      return description ? entryOf(row, description) : [];
+    }),
+  );
+  return entries.flat();
 }
 
 async function columnsOf(key: SpaceKey | null, { name, mime, enc }: Description) {

@@ -20,9 +20,15 @@ interface Handlers {
 
 const INSET = 6;
 
+interface FileEntriesProps extends Handlers {
+  entries: SpaceFile[];
+  isGrid: boolean;
+  /** Called when the person has scrolled to the last entries. */
+  onEnd: () => void;
+}
+
 /** As tiles or rows. Only those on the screen are drawn, so only their pictures are downloaded. */
-export function FileEntries(props: Handlers & { entries: SpaceFile[]; isGrid: boolean }) {
-  const { entries, isGrid, onOpen, onMore } = props;
+export function FileEntries({ entries, isGrid, onOpen, onMore, onEnd }: FileEntriesProps) {
   const styles = useStyles();
   const { isWide } = useLayout();
   const insetBelow = use(SafeAreaInsetsContext)?.bottom ?? 0;
@@ -47,6 +53,7 @@ export function FileEntries(props: Handlers & { entries: SpaceFile[]; isGrid: bo
           extraData={renderItem}
           estimatedItemSize={(thumbHeight ?? 0) + 54}
           drawDistance={50}
+          onEndReached={onEnd}
           keyboardShouldPersistTaps="handled"
           showsVerticalScrollIndicator={false}
           contentContainerStyle={{ paddingBottom: insetBelow + 12 }}

@@ -34,8 +34,10 @@ function Drive({ spaceId, onClose }: FilesViewProps) {
   const styles = useStyles();
   const run = useSpacesStore((state) => state.run);
   const mayUpload = has(useBasePerms(spaceId), P.ATTACH_FILES);
-  const { entries, isNotReady, busyLabel, change, upload } = useSpaceFiles(spaceId);
   const [choice, setChoice] = useState(AT_FIRST);
+  const choose = (change: Partial<FileChoice>) => setChoice((choice) => ({ ...choice, ...change }));
+  const files = useSpaceFiles(spaceId, choice.folderId, () => choose({ folderId: null }));
+  const { entries, isLoaded, loadMore, isNotReady, busyLabel, change, upload } = files;
   const [isGrid, setGrid] = useState(true);
   const [sheet, setSheet] = useState<FileSheet | null>(null);
 
@@ -44,7 +46,6 @@ function Drive({ spaceId, onClose }: FilesViewProps) {
   // The folder may have been deleted since it was opened.
   const folderId = path.at(-1)?.id ?? null;
   const visible = visibleEntries(all, { ...choice, folderId });
-  const choose = (change: Partial<FileChoice>) => setChoice((choice) => ({ ...choice, ...change }));
 
   function open({ id, isFolder, url, name, mime, enc }: SpaceFile) {
     if (isFolder) choose({ folderId: id, filter: 'all', search: '' });
@@ -62,7 +63,8 @@ function Drive({ spaceId, onClose }: FilesViewProps) {
   );
 
   function body() {
-    if (!entries) return <Spinner color={S.accentLight} style={styles.fill} />;
+    const spinner = <Spinner color={S.accentLight} style={styles.fill} />;
+    if (!entries) return spinner;
     if (isNotReady)
       return (
         <EmptyState
@@ -74,12 +76,15 @@ function Drive({ spaceId, onClose }: FilesViewProps) {
     if (visible.length > 0)
       return (
         <FileEntries
+          key={folderId} // Each folder is shown from its top.
           entries={visible}
           isGrid={isGrid}
           onOpen={open}
           onMore={(entry) => setSheet({ kind: 'actions', entry })}
+          onEnd={loadMore}
         />
       );
+    if (!isLoaded) return spinner;
     if (choice.search.trim()) return <EmptyState art="search" title={t('spaces.files.noMatch')} />;
     return (
       <EmptyState

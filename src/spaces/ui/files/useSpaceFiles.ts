@@ -4,12 +4,10 @@ import { FilesNotReadyError } from '../../backend/files/fileTree';
 import { spaceFiles } from '../../backend/files/spaceFiles';
 import { failureText, SpacesError } from '../../backend/refusals';
 import { useSpacesStore } from '../../backend/store/spacesStore';
-import type { SpaceFile } from '../../model/message';
 import { uploadPicked } from './uploadPicked';
+import { type Listed, useFolder } from './useFolder';
 
-interface Listing {
-  /** Null until the first answer. */
-  entries: SpaceFile[] | null;
+interface Listing extends Listed {
   /** The server keeps no files. */
   isNotReady?: boolean;
 }
@@ -17,11 +15,12 @@ interface Listing {
 const RETRY_MS = 10_000;
 
 /** The files of one space. Nobody tells of changes, so they are listed anew after each own one. */
-export function useSpaceFiles(spaceId: string) {
+export function useSpaceFiles(spaceId: string, folderId: string | null, onGone: () => void) {
   const ready = useSpacesStore((state) => state.ready);
   const run = useSpacesStore((state) => state.run);
   const keysReceived = useSpacesStore((state) => state.keysReceived);
-  const [listing, setListing] = useState<Listing>({ entries: null });
+  const [listing, setListing] = useState<Listing>({ entries: null, rest: null });
+  const folder = useFolder(spaceId, folderId, listing, onGone);
   const [request, setRequest] = useState({ isRetry: false });
   const [busyLabel, setBusyLabel] = useState<string | null>(null);
 
@@ -31,14 +30,14 @@ export function useSpaceFiles(spaceId: string) {
     let isWanted = true;
     let retry: ReturnType<typeof setTimeout>;
     spaceFiles.list(spaceId).then(
-      (entries) => isWanted && setListing({ entries }),
+      (listed) => isWanted && setListing(listed),
       (error) => {
         if (!isWanted) return;
         const isNotReady = error instanceof FilesNotReadyError;
         if (!isNotReady && !request.isRetry) useSpacesStore.getState().toast(failureText(error));
         // Without a line, it is not known what there is.
         if (error instanceof SpacesError)
-          setListing(({ entries }) => ({ entries: entries ?? [], isNotReady }));
+          setListing(({ entries, rest }) => ({ entries: entries ?? [], rest, isNotReady }));
         else retry = setTimeout(() => setRequest({ isRetry: true }), RETRY_MS);
       },
     );
@@ -62,5 +61,5 @@ export function useSpaceFiles(spaceId: string) {
     setBusyLabel(null);
   }
 
-  return { ...listing, busyLabel, change, upload };
+  return { ...folder, isNotReady: listing.isNotReady, busyLabel, change, upload };
 }

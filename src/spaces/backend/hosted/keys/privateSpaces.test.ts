@@ -99,7 +99,9 @@ test('when the last device with the key is gone, the space lives on under a new 
   await again.says(general, 'new');
   expect(await again.reads(general)).toEqual([expect.stringContaining('earlier Space key'), 'new']);
   await expect.poll(() => again.store.spaces[spaceId]?.keyVersion).toBe(2);
-  expect(await phone.app.spaceFiles.list(spaceId)).toMatchObject([{ name: '🔒 Locked file' }]);
+  expect((await phone.app.spaceFiles.list(spaceId)).entries).toMatchObject([
+    { name: '🔒 Locked file' },
+  ]);
 
   // The phone turns up again, with the first key, while the other is off.
   phone.kill();
@@ -107,7 +109,7 @@ test('when the last device with the key is gone, the space lives on under a new 
   await ashas.account.login(ashas.email, ashas.password);
   const found = await started(ashas);
   expect(await found.reads(general)).toEqual(['old', LOCKED]);
-  expect(await ashas.phone.app.spaceFiles.list(spaceId)).toMatchObject([{ name: 'Old' }]);
+  expect((await ashas.phone.app.spaceFiles.list(spaceId)).entries).toMatchObject([{ name: 'Old' }]);
 });
 
 test('the old phone hands over the key also of a space that it does not follow', async () => {
@@ -222,7 +224,7 @@ test('tables and bucket hold no word of messages and files, which members open u
   });
   await asha.does.editMessage(message.id, general, 'ripe mango', message.attachments);
   await bela.seesMessage(message).toMatchObject({ content: 'ripe mango', encrypted: true });
-  const listed = () => belas.phone.app.spaceFiles.list(spaceId);
+  const listed = async () => (await belas.phone.app.spaceFiles.list(spaceId)).entries;
   await expect.poll(listed).toMatchObject([
     { name: 'mango.png', messageId: message.id, size: 13 },
     { name: 'mango-2.txt', mime: 'text/plain', parentId: folder.id },
