@@ -20,6 +20,8 @@ export async function spaceOfTwo(mode: SpaceMode) {
 export async function member(name: string) {
   const account = await person(name);
   const { id, username, phone } = account;
+  // Until then, spaces show nobody as online.
+  await phone.app.loadPrivacySettings();
   const actor = new Actor(phone, { id, username, displayName: name, status: 'online' });
   await actor.starts();
   return Object.assign(actor, { account });

@@ -66,6 +66,24 @@ test('a space is made, its link goes through a chat, and the friend comes and le
   await bela.fillsIn('Search by name or @username', 'Asha');
 });
 
+test('with "online" switched off in the settings, members see the person offline, and their panel says so', async () => {
+  const { asha, bela, address } = await spaceOfTwo('community');
+  const browser = await signedIn(asha, desktop);
+  asha.store.teardown();
+  const seen = () => expect.poll(() => bela.store.users[asha.id]?.status);
+  await browser.opensHalu(address);
+  await seen().toBe('online');
+  await browser.opensHalu('/settings/privacy');
+  await browser.presses("Show when I'm online");
+  await seen().toBe('offline');
+  await browser.opensHalu('/spaces');
+  await browser.presses('Open your profile, Asha');
+  await browser.presses('Change status, Invisible');
+  await browser.presses('Do not disturb');
+  await browser.sees('“Show when I’m online” is off, so others see you as offline');
+  expect(bela.store.users[asha.id]?.status).toBe('offline');
+});
+
 test('the list of channels follows what the others do, and what one is allowed', async () => {
   const scene = await spaceOfTwo('community');
   const { spaceId, channelId } = scene;

@@ -1,13 +1,37 @@
 import { realSession, type SessionSnapshot } from '@/core/auth/session';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
-import { fromRow, type PrivacySettings, SETTINGS_COLUMNS, toRow } from './privacyRules';
+import {
+  fromRow,
+  mayShareOnline,
+  type PrivacySettings,
+  SETTINGS_COLUMNS,
+  toRow,
+} from './privacyRules';
 import { notePrivacyKnown, privacySnapshot, useSettingsStore } from './settingsStore';
 
 type Listener = (settings: PrivacySettings, previous: PrivacySettings) => void;
 
 const listeners = new Set<Listener>();
+/** The account whose settings were loaded since the app started or the person signed in. */
+let loadedFor: string | null = null;
+onSignedOut(() => {
+  loadedFor = null;
+});
 
-/** Gives the function that removes the listener. */
+/**
+ * Whether the members of the person's spaces may see that the person is online. False until the
+ * settings are loaded, because another device may have switched it off. The demo has nothing to load.
+ */
+export function mayShowOnlineInSpaces(): boolean {
+  const session = realSession();
+  return (!session || session.userId === loadedFor) && mayShareOnline(privacySnapshot());
+}
+
+/**
+ * The listener is called when a setting changes, and when the settings are loaded for the first time.
+ * Returns the function that removes it.
+ */
 export function onPrivacyChange(listener: Listener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
@@ -27,11 +51,14 @@ export async function loadPrivacySettings(): Promise<void> {
     console.warn('[Settings] could not load settings:', error.message);
     return;
   }
-  // Another account, or a choice made since, which is newer than the answer.
-  if (!isCurrent(session) || JSON.stringify(privacySnapshot()) !== before) return;
+  if (!isCurrent(session)) return;
+  // The person has changed a setting since, which is newer than this answer.
+  if (JSON.stringify(privacySnapshot()) !== before) return loadPrivacySettings();
   notePrivacyKnown();
-  if (row) apply(fromRow(row as unknown as Record<string, unknown>));
-  else await createRow(session);
+  const isFirst = loadedFor !== session.userId;
+  loadedFor = session.userId;
+  apply(row ? fromRow(row as unknown as Record<string, unknown>) : {}, isFirst);
+  if (!row) await createRow(session);
 }
 
 /** The backend comes first: it decides what others see. */
@@ -65,11 +92,11 @@ async function createRow({ userId }: SessionSnapshot): Promise<void> {
   if (error) console.warn('[Settings] could not create settings:', error.message);
 }
 
-function apply(changes: Partial<PrivacySettings>): void {
+function apply(changes: Partial<PrivacySettings>, isFirst = false): void {
   const previous = privacySnapshot();
   useSettingsStore.getState().set(changes);
   const settings = privacySnapshot();
-  if (JSON.stringify(settings) === JSON.stringify(previous)) return;
+  if (!isFirst && JSON.stringify(settings) === JSON.stringify(previous)) return;
   for (const tell of listeners) tell(settings, previous);
 }
 

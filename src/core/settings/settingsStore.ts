@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { keepPerAccount } from '@/core/auth/personalState';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
-import { DEFAULT_PRIVACY, type PrivacySettings } from './privacyRules';
+import { DEFAULT_PRIVACY, mayBroadcastTyping, type PrivacySettings } from './privacyRules';
 
 interface Settings extends PrivacySettings {
   /** Push notifications on this device. */
@@ -46,6 +46,10 @@ keepPerAccount(useKnownStore, 'halu-privacy-known', ['isKnown']);
  */
 export const isPrivacyKnown = (): boolean => useKnownStore.getState().isKnown;
 export const notePrivacyKnown = (): void => useKnownStore.setState({ isKnown: true });
+
+/** Whether others may see that the person is typing, in chats and in spaces. */
+export const mayShowTyping = (): boolean =>
+  isPrivacyKnown() && mayBroadcastTyping(privacySnapshot());
 
 /** What the account's devices share of it. */
 export function privacySnapshot(): PrivacySettings {

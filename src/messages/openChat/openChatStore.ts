@@ -7,8 +7,7 @@ import {
 } from '@/core/auth/session';
 import type { LiveTopic } from '@/core/liveTopic';
 import { serverNow, wasClockSet } from '@/core/serverClock';
-import { mayBroadcastTyping } from '@/core/settings/privacyRules';
-import { isPrivacyKnown, privacySnapshot } from '@/core/settings/settingsStore';
+import { mayShowTyping } from '@/core/settings/settingsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { databaseService } from '@/core/storage/databaseService';
 import type { MessageRecord, SendOptions } from '@/core/storage/messageRecord';
@@ -297,7 +296,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
   sendTyping(conversationId, typing) {
     typingIn = typing ? conversationId : null;
     const session = currentSession();
-    if (session && isPrivacyKnown() && mayBroadcastTyping(privacySnapshot()))
+    if (session && mayShowTyping())
       conversationChannels
         .get(conversationId)
         ?.broadcast('typing', { userId: session.userId, typing });

@@ -1,8 +1,10 @@
 import { useEffect, useReducer } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { serverNow } from '@/core/serverClock';
+import { useSettingsStore } from '@/core/settings/settingsStore';
 import { useT } from '@/i18n/translate';
 import { useNow } from '@/ui/useNow';
+import { useSpacesPrefs } from '../backend/spacesPrefs';
 import {
   myVoiceState,
   NO_DATA,
@@ -21,7 +23,7 @@ import {
   roleColorHex,
 } from '../model/permissionRules';
 import { NONE, type PermissionBits } from '../model/permissions';
-import type { Space, SpaceMember, SpaceRole, SpaceUser } from '../model/space';
+import type { OwnStatus, Space, SpaceMember, SpaceRole, SpaceUser } from '../model/space';
 import { type UnreadSummary, unreadSummary } from '../model/unread';
 import type { VoiceState } from '../model/voice';
 import { roleInk, useS } from './kit/tokens';
@@ -42,6 +44,16 @@ export const useSpaceData = (spaceId: Id): SpaceData =>
   useSpacesStore((state) => dataOf(state, spaceId));
 
 export const useMyId = (): string => useSpacesStore(({ me }) => me?.id ?? '');
+
+/** Whether the person has switched off "Show when I'm online" for all of Halu. */
+export const useIsHidden = (): boolean => useSettingsStore(({ showOnline }) => !showOnline);
+
+/** The person's status as others see it. */
+export function useMyShownStatus(): OwnStatus {
+  const isHidden = useIsHidden();
+  const myStatus = useSpacesPrefs((prefs) => prefs.myStatus);
+  return isHidden ? 'invisible' : myStatus;
+}
 
 export const useUser = (userId: Id): SpaceUser | undefined =>
   useSpacesStore(({ users }) => users[userId ?? '']);

@@ -70,7 +70,7 @@ export function PrivacyScreen() {
           />
         ))}
       </SettingsCard>
-      <SettingsCard title={tx('Online')}>
+      <SettingsCard title={tx('Online')} footer={t('settings.onlineInSpaces')}>
         <ToggleRow
           icon="eye"
           label={tx("Show when I'm online")}

@@ -12,7 +12,8 @@ export const actorOf = ({ id, username, name, phone }: Person, device: Device = 
   new Actor(device, { id, username, displayName: name, status: 'online' });
 
 /** With the spaces running on their phone. */
-export async function started(somebody: Person, device?: Device): Promise<Actor> {
+export async function started(somebody: Person, device = somebody.phone): Promise<Actor> {
+  await device.app.loadPrivacySettings();
   const actor = actorOf(somebody, device);
   await actor.starts();
   return actor;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { losesAnswers, offline, online, refuses } from '../../../../test/network.ts';
+import { holdsAnswers, losesAnswers, offline, online, refuses } from '../../../../test/network.ts';
 import { person } from '../../../../test/person.ts';
 import { onServer } from '../../../../test/sharedDatabase.ts';
 import { allowWarnings } from '../../../../test/warnings.ts';
@@ -209,6 +209,41 @@ test('presence shows over devices and snapshots, and not of the invisible', asyn
   await shown().toMatchObject({ status: 'online', activity: null });
   bela.store.setMyStatus('invisible');
   await shown().toMatchObject({ status: 'offline' });
+});
+
+test('spaces show nobody as online who has switched that off, not even while a phone starts', async () => {
+  const { ashas, belas, asha, bela, spaceId, general } = await two();
+  await asha.store.loadMessages(general);
+  const shown = () => expect.poll(() => asha.store.users[bela.id]);
+  const { phone } = belas;
+  await phone.app.updatePrivacySettings({ showOnline: false });
+  await shown().toMatchObject({ status: 'offline' });
+  bela.store.setMyStatus('dnd', 'Reading');
+  expect(bela.store.users[bela.id]).toMatchObject({ status: 'offline' });
+  await phone.app.updatePrivacySettings({ showOnline: true });
+  await shown().toMatchObject({ status: 'dnd', activity: 'Reading' });
+
+  // The phone was closed when the tablet switched it off.
+  bela.store.teardown();
+  await shown().toMatchObject({ status: 'offline' });
+  const tablet = await belas.addsDevice();
+  await tablet.app.updatePrivacySettings({ showOnline: false });
+  const changes: unknown[] = [];
+  ashas.phone.app.useSpacesStore.subscribe(({ users }) => changes.push(users[bela.id]?.status));
+  await belas.restarts();
+  const line = holdsAnswers(/user_settings/);
+  phone.setNetwork(line.network);
+  const loading = phone.app.loadPrivacySettings();
+  const again = actorOf(belas);
+  await again.starts();
+  await again.sees(spaceId, ({ loaded }) => loaded).toBe(true);
+  await again.says(general, 'I am back');
+  await expect.poll(() => asha.reads(general)).toContain('I am back');
+  line.release();
+  await loading;
+  await again.says(general, 'for good');
+  await seesTexts(asha, general).toContain('for good');
+  expect(new Set(changes)).toEqual(new Set(['offline']));
 });
 
 test('after a lost line, what was missed is loaded, and a message that got through is not doubled', async () => {

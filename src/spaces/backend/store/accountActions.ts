@@ -1,6 +1,7 @@
 import { cutText } from '@/core/cutText';
 import { STALE_SENDING_MS } from '@/core/sendingTimes';
 import { serverNow } from '@/core/serverClock';
+import { mayShowOnlineInSpaces, onPrivacyChange } from '@/core/settings/privacyService';
 import type { ReadState, SpaceMessage } from '../../model/message';
 import { MAX_CUSTOM_STATUS, type SpaceUser, shownStatus } from '../../model/space';
 import { chooseBackend } from '../chooseBackend';
@@ -59,18 +60,22 @@ export function accountActions(store: Store): AccountActions {
 
     setMyStatus(status, customStatus) {
       const prefs = getPrefs();
-      const text = cutText(customStatus ?? prefs.customStatus, MAX_CUSTOM_STATUS);
       prefs.set('myStatus', status);
-      prefs.set('customStatus', text);
-      const activity = text.trim() || null;
-      get().backend?.setPresence(status, activity);
-
-      const { me, users } = get();
-      if (!me) return;
-      const shown = { ...me, status: shownStatus(status), activity };
-      set({ me: shown, users: { ...users, [me.id]: { ...users[me.id], ...shown } } });
+      prefs.set('customStatus', cutText(customStatus ?? prefs.customStatus, MAX_CUSTOM_STATUS));
+      showMyStatus(store);
     },
   };
+}
+
+function showMyStatus({ getState, setState }: Store): void {
+  const { myStatus, customStatus } = getPrefs();
+  const { backend, me, users } = getState();
+  const status = mayShowOnlineInSpaces() ? myStatus : 'invisible';
+  const activity = customStatus.trim() || null;
+  backend?.setPresence(status, activity);
+  if (!me) return;
+  const shown = { ...me, status: shownStatus(status), activity };
+  setState({ me: shown, users: { ...users, [me.id]: { ...users[me.id], ...shown } } });
 }
 
 async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promise<void> {
@@ -86,7 +91,8 @@ async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promi
   for (const message of unsent) if (message.attachments.length === 0) showUnsent(store, message);
   await backend.init(me);
   if (isOver()) return;
-  get().setMyStatus(getPrefs().myStatus);
+  showMyStatus(store);
+  const stop = onPrivacyChange(() => (isOver() ? stop() : showMyStatus(store)));
   await load(store, backend);
   if (isOver()) return;
 

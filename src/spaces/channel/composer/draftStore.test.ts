@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { showPersonalState } from '@/core/auth/personalState';
 import { clearAccountData, sayGoodbye } from '@/core/auth/signOutSteps';
+import { notePrivacyKnown, useSettingsStore } from '@/core/settings/settingsStore';
 import type { SpacesBackend } from '../../backend/spacesBackend';
+import { useSpacesPrefs } from '../../backend/spacesPrefs';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import { keepUnsent, useUnsent } from '../../backend/unsentStore';
 import { messageOf } from '../../model/message';
@@ -51,12 +53,19 @@ test('slow mode holds back texts and stickers, in its own channel only', () => {
   expect([draftOf('general').text, sent()]).toEqual(['', ['one 🙂', 'two']]);
 });
 
-test('the others hear of typing every seven seconds', () => {
+test.each([
+  ['every seven seconds', 2, {}, {}],
+  ['never when spaces have it switched off', 0, { sendTyping: false }, {}],
+  ['never when all of Halu has it switched off', 0, {}, { typingIndicators: false }],
+])('members see that the person types %s', (_, times, prefs, settings) => {
+  notePrivacyKnown();
+  useSpacesPrefs.setState({ sendTyping: true, ...prefs });
+  useSettingsStore.setState({ typingIndicators: true, ...settings });
   for (let second = 0; second < 10; second++) {
     typeText('general', `word ${second}`);
     vi.advanceTimersByTime(1000);
   }
-  expect(backend.sendTyping).toHaveBeenCalledTimes(2);
+  expect(backend.sendTyping).toHaveBeenCalledTimes(times);
 });
 
 test('a draft stays on the device for its writer only, up to the last letter', async () => {

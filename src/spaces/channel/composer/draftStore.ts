@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { generateUUID } from '@/core/backend';
+import { mayShowTyping } from '@/core/settings/settingsStore';
 import { t } from '@/i18n/translate';
 import { pickPhoto } from '@/platform/media/mediaPicker';
 import { onForegroundChange } from '@/platform/system/appState';
@@ -80,6 +81,7 @@ export function typeText(channelId: string, text: string): void {
   const tells =
     text !== '' &&
     getPrefs().sendTyping &&
+    mayShowTyping() &&
     now - draftOf(channelId).typingToldAt > TYPING_REPEAT_MS;
   changeDraft(channelId, tells ? { text, typingToldAt: now } : { text });
   if (tells) useSpacesStore.getState().backend?.sendTyping(channelId);

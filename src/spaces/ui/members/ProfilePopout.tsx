@@ -18,6 +18,7 @@ import { MenuItem } from '../kit/MenuItem';
 import { StatusGlyph } from '../kit/StatusGlyph';
 import { setString } from '../kit/setString';
 import { glass, spacesStyles, useS } from '../kit/tokens';
+import { useIsHidden, useMyShownStatus } from '../selectors';
 import { ProfileBanner } from './ProfileBanner';
 
 /** The person's own card, with their status. */
@@ -84,7 +85,7 @@ export function ProfilePopout({ visible, onClose }: { visible: boolean; onClose:
 function Head({ me }: { me: SpaceUser }) {
   const S = useS();
   const styles = useStyles();
-  const myStatus = useSpacesPrefs((prefs) => prefs.myStatus);
+  const status = useMyShownStatus();
   const customStatus = useSpacesPrefs((prefs) => prefs.customStatus);
 
   return (
@@ -93,7 +94,7 @@ function Head({ me }: { me: SpaceUser }) {
         userId={me.id}
         name={me.displayName}
         avatarUrl={me.avatarUrl}
-        status={myStatus}
+        status={status}
         activity={customStatus}
         ground={S.bg1}
       />
@@ -115,16 +116,19 @@ function StatusChoice() {
   const t = useT();
   const S = useS();
   const myStatus = useSpacesPrefs((prefs) => prefs.myStatus);
+  const shownStatus = useMyShownStatus();
+  const isHidden = useIsHidden();
   const setMyStatus = useSpacesStore((state) => state.setMyStatus);
   const [isOpen, setOpen] = useState(false);
 
   return (
     <>
       <MenuItem
-        aria-label={`${t('spaces.profile.status')}, ${t(`spaces.profile.status_${myStatus}`)}`}
+        aria-label={`${t('spaces.profile.status')}, ${t(`spaces.profile.status_${shownStatus}`)}`}
         aria-expanded={isOpen}
-        icon={<StatusGlyph status={myStatus} />}
-        label={t(`spaces.profile.status_${myStatus}`)}
+        icon={<StatusGlyph status={shownStatus} />}
+        label={t(`spaces.profile.status_${shownStatus}`)}
+        hint={isHidden ? t('spaces.profile.hidden') : undefined}
         right={<Ico name={isOpen ? 'chevron-up' : 'chevron-forward'} size={16} />}
         onPress={() => setOpen(!isOpen)}
       />

@@ -11,7 +11,13 @@ import { Avatar } from '../kit/Avatar';
 import { Hoverable } from '../kit/Hoverable';
 import { IconBtn } from '../kit/IconBtn';
 import { spacesStyles, useS } from '../kit/tokens';
-import { useMemberDisplay, useMyMember, useMyVoice } from '../selectors';
+import {
+  useIsHidden,
+  useMemberDisplay,
+  useMyMember,
+  useMyShownStatus,
+  useMyVoice,
+} from '../selectors';
 import { MicBtn } from '../voice/MicBtn';
 import { ProfilePopout } from './ProfilePopout';
 
@@ -24,7 +30,9 @@ export function UserPanel({ spaceId }: { spaceId?: string | null }) {
   const me = useSpacesStore((state) => state.me);
   const isSpeaking = useSpacesStore(({ speaking, me }) => speaking[me?.id ?? '']);
   const toggleDeafen = useSpacesStore((state) => state.toggleDeafen);
-  const { idleMute, idleDeaf, myStatus, customStatus } = useSpacesPrefs();
+  const { idleMute, idleDeaf, customStatus } = useSpacesPrefs();
+  const status = useMyShownStatus();
+  const isHidden = useIsHidden();
   const voice = useMyVoice();
   const nickname = useMyMember(spaceId)?.nickname;
   const { color = S.text } = useMemberDisplay(spaceId, me?.id);
@@ -47,7 +55,7 @@ export function UserPanel({ spaceId }: { spaceId?: string | null }) {
           name={name}
           url={me.avatarUrl}
           size={32}
-          status={shownStatus(myStatus)}
+          status={shownStatus(status)}
           speaking={isSpeaking}
         />
         <View style={styles.texts}>
@@ -55,7 +63,7 @@ export function UserPanel({ spaceId }: { spaceId?: string | null }) {
             {name}
           </Text>
           <Text numberOfLines={1} style={styles.status}>
-            {customStatus || t(`spaces.profile.status_${myStatus}`)}
+            {(!isHidden && customStatus) || t(`spaces.profile.status_${status}`)}
           </Text>
         </View>
       </Hoverable>
