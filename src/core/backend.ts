@@ -101,6 +101,10 @@ export const ROW_EXISTS = '23505';
 /** The person's allowance is used up; the same request succeeds later. */
 export const isTooFast = (error: unknown): boolean => (error as { code?: string }).code === 'PT429';
 
+/** While the sign-in service can't be reached, the client sends requests without the person's token. */
+export const lacksToken = (error: unknown): boolean =>
+  /^permission denied/.test((error as Error).message);
+
 /** Each runtime has its own words for it. */
 const NO_CONNECTION =
   /network request failed|fetch failed|failed to fetch|networkerror|\bload failed|failed to send a request|loading module .* failed/i;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseQrPayload } from '@/contacts/qr/qrTexts';
 import { countMessages, remembers } from '../../test/history';
-import { losesAnswers, offline, online } from '../../test/network';
+import { losesAnswers, offline, online, refuses } from '../../test/network';
 import { Person, people } from '../../test/person';
 import { onServer } from '../../test/sharedDatabase';
 import { expectWarnings } from '../../test/warnings';
@@ -170,24 +170,25 @@ test('a transfer bears lost answers, a restart and a retry without a line; the s
   expect([...phone.phone.secrets.keys()].join()).not.toContain('pending_transfer');
 });
 
-test('an approval without an answer is asked again, and giving up without a line is told later', async () => {
+test('a transfer bears 9 minutes offline and a used-up allowance; giving up offline is told later', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await remembers(asha, await asha.startsChat(bela), 10);
   const { phone } = asha;
   const tablet = await asha.takesTablet();
   const receiver = new tablet.phone.app.TransferReceiver();
-  const hurried = async (sending: Promise<void>) => {
+  const hurried = async (work: Promise<unknown>, device = phone) => {
     let isOver = false;
     const end = () => {
       isOver = true;
     };
-    sending.then(end, end);
+    work.then(end, end);
     const look = () => {
-      for (const pause of [500, 1000, 2000, 4000]) phone.waits(pause);
+      for (const pause of [500, 1000, 2000, 4000]) device.waits(pause);
+      device.clockAheadMs += 20_000;
       return isOver;
     };
     await expect.poll(look).toBe(true);
-    return sending;
+    return work;
   };
 
   let approvals = 0;
@@ -197,8 +198,30 @@ test('an approval without an answer is asked again, and giving up without a line
     return isFirst ? offline(send) : answer;
   });
   const transfer = scan<'transfer'>((await receiver.prepare()).qr);
-  await hurried(phone.app.approveTransferAndSend(transfer));
-  await receiver.receive();
+  const busy = [
+    refuses(429, '{"code":"PT429","message":"You are doing that too fast."}'),
+    refuses(403, '{"code":"42501","message":"permission denied for table"}'),
+  ];
+  await hurried(
+    phone.app.approveTransferAndSend(transfer, {
+      onProgress({ phase }) {
+        if (phase !== 'uploading') return;
+        const isBackAt = phone.clockAheadMs + 9 * 60_000;
+        phone.setNetwork((send) =>
+          phone.clockAheadMs < isBackAt ? offline(send) : (busy.pop() ?? online)(send),
+        );
+      },
+    }),
+  );
+  let refused = 0;
+  tablet.phone.setNetwork((send) => {
+    refused++;
+    return offline(send);
+  });
+  const received = receiver.receive();
+  await expect.poll(() => tablet.phone.waits(500, 4000) ?? refused).toBeGreaterThan(10);
+  tablet.phone.setNetwork(online);
+  await hurried(received, tablet.phone);
   expect([await countMessages(tablet), approvals]).toEqual([10, 2]);
 
   phone.setNetwork(online);

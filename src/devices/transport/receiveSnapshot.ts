@@ -5,6 +5,7 @@ import { joinPaced, pacer } from '@/core/pacer';
 import { getSodium } from '@/platform/crypto/sodium';
 import { importSnapshot } from '../snapshot/importSnapshot';
 import { decodeSnapshot } from '../snapshot/snapshotFormat';
+import { insistFor10Minutes } from './insist';
 import { decryptChunk, deriveTransferKey, type EphemeralKeyPair } from './transferCrypto';
 import { pause, stopIfCancelled, type TransferWatch } from './transferProgress';
 import { CANCELLED_THERE, readChunks, readRequest } from './transferRepository';
@@ -45,10 +46,13 @@ async function download(receipt: Receipt): Promise<Download> {
   const { requestId, cancel, onProgress, received = new Map<number, string>() } = receipt;
   for (;;) {
     stopIfCancelled(cancel);
-    const { senderPublicKey, totalChunks: total } = await readOpenRequest(requestId);
+    const { senderPublicKey, totalChunks: total } = await readOpenRequest(receipt);
     const isWhole = () => total !== null && received.size >= total;
     const before = received.size;
-    const chunks = senderPublicKey && !isWhole() ? await readChunks(requestId, before) : [];
+    const chunks =
+      senderPublicKey && !isWhole()
+        ? await insistFor10Minutes(() => readChunks(requestId, before), cancel)
+        : [];
     for (const { idx, ciphertext } of chunks) received.set(idx, ciphertext);
     onProgress?.({
       phase: senderPublicKey ? 'downloading' : 'waiting',
@@ -60,8 +64,8 @@ async function download(receipt: Receipt): Promise<Download> {
   }
 }
 
-async function readOpenRequest(id: string) {
-  const request = await readRequest(id);
+async function readOpenRequest({ requestId, cancel }: Receipt) {
+  const request = await insistFor10Minutes(() => readRequest(requestId), cancel);
   if (!request) throw new Error('This transfer has expired. Start again from the other device.');
   if (request.status === 'cancelled') throw new Error(CANCELLED_THERE);
   if (request.status === 'completed') throw new Error('This transfer was already completed.');

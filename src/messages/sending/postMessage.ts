@@ -1,5 +1,5 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { friendlyError, isRefusal, ROW_EXISTS, supabase } from '@/core/backend';
+import { friendlyError, isRefusal, lacksToken, ROW_EXISTS, supabase } from '@/core/backend';
 import { cryptoManager } from '@/core/crypto/cryptoManager';
 import { NoReachableDevicesError } from '@/core/crypto/decryptionErrors';
 import { KeyMismatchError, keyDirectory } from '@/core/crypto/keyDirectory';
@@ -48,15 +48,11 @@ export async function postMessage(
 export const refusalOf = (error: unknown): string | undefined =>
   isRefusal(error) ? friendlyError(error) : undefined;
 
-/** While the sign-in service is away, the client asks without the person's token. */
-const WITHOUT_TOKEN = /^permission denied/;
-
 /** Another try would fail as well: the chat is closed to this person, or nobody is there to read. */
 export const isFinalRefusal = (error: unknown): boolean =>
   error instanceof NoReachableDevicesError ||
   error instanceof KeyMismatchError ||
-  (['42501', 'P0001'].includes(String((error as { code?: string }).code)) &&
-    !WITHOUT_TOKEN.test((error as Error).message));
+  (['42501', 'P0001'].includes(String((error as { code?: string }).code)) && !lacksToken(error));
 
 async function encrypt(
   { userId, deviceId }: SessionSnapshot,
