@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
 import { runJob, type Sender, senders } from '../tests/sender.fixture.ts';
@@ -155,6 +156,22 @@ test('a file is removed when it is larger than announced, or comes after its row
   const stored = () =>
     sql('select from storage.objects where name = any ($1)', [[large.mediaId, late.mediaId]]);
   await expect.poll(stored).toEqual([]);
+});
+
+test('a copy of the database, which has the same secrets, cannot remove files of the original', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const media = await upload(asha, chat, 'sealed bytes');
+  const [secret] = await sql<{ value: string }>(
+    "select decrypted_secret as value from vault.decrypted_secrets where name = 'server_secret'",
+  );
+  const answer = await fetch(`${backend.address}/functions/v1/remove-files`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${secret?.value}` },
+    body: JSON.stringify({ removal: randomUUID(), bucket: 'halu-media', names: [media] }),
+  });
+  expect(answer.status).toBe(403);
+  expect(await download(bela, media)).toBe('sealed bytes');
 });
 
 test('a database in trouble is told by its code, and not taken for a missing sign-in', async () => {

@@ -27,3 +27,32 @@ language sql security definer set search_path = '' as $$
   from vault.decrypted_secrets project, vault.decrypted_secrets own
   where project.name = 'project_url' and own.name = 'server_secret'
 $$;
+
+-- Requests to remove files that their function has not taken yet. A copy of this database, such as one in
+-- a test project, also has the address and the secret of this project. But the function asks this
+-- database whether it knows the request, so a copy removes no files here.
+create table public.file_removals (
+  id uuid primary key default gen_random_uuid(),
+  requested_at timestamptz not null default now()
+);
+alter table public.file_removals enable row level security;
+
+create function public.remove_files(p_bucket text, p_names text[]) returns void
+language sql security definer set search_path = '' as $$
+  with removal as (insert into public.file_removals default values returning id)
+  select public.invoke_function(
+    'remove-files', jsonb_build_object('removal', id, 'bucket', p_bucket, 'names', p_names)
+  )
+  from removal
+$$;
+
+create function public.take_file_removal(p_id uuid) returns boolean
+language sql security definer set search_path = '' as $$
+  with taken as (delete from public.file_removals where id = p_id returning id)
+  select exists (select from taken)
+$$;
+grant execute on function public.take_file_removal to service_role;
+
+select cron.schedule('lost file removals', '20 * * * *', $$
+  delete from public.file_removals where requested_at < now() - interval '1 hour'
+$$);

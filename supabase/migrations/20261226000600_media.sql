@@ -163,9 +163,7 @@ create trigger drop_file after delete on public.media
   for each row execute function public.drop_file();
 
 select cron.schedule('files without an attachment', '* * * * *', $$
-  select public.invoke_function(
-    'remove-files', jsonb_build_object('bucket', 'halu-media', 'names', jsonb_agg(file))
-  )
+  select public.remove_files('halu-media', array_agg(file))
   from (
     select file from public.dropped_files dropped
     where not exists (select from public.media where media.file = dropped.file)

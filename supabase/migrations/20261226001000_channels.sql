@@ -459,9 +459,7 @@ create policy "readers see channel images" on storage.objects for select to auth
   using (bucket_id = 'halu-channel-media' and public.may_see_channel_image(name));
 
 select cron.schedule('channel images without a post', '* * * * *', $$
-  select public.invoke_function(
-    'remove-files', jsonb_build_object('bucket', 'halu-channel-media', 'names', jsonb_agg(path))
-  )
+  select public.remove_files('halu-channel-media', array_agg(path))
   from (
     select path from public.channel_images
     join storage.objects on bucket_id = 'halu-channel-media' and name = path

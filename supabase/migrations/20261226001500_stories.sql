@@ -325,9 +325,7 @@ $$);
 
 -- Goes by what lies in the bucket, so it also finds what comes late and what it failed to remove.
 select cron.schedule('files without a story', '*/5 * * * *', $$
-  select public.invoke_function(
-    'remove-files', jsonb_build_object('bucket', 'halu-stories', 'names', jsonb_agg(name))
-  )
+  select public.remove_files('halu-stories', array_agg(name))
   from (
     select name from storage.objects
     where bucket_id = 'halu-stories'

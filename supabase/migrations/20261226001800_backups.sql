@@ -7,9 +7,7 @@ create policy "own backup" on storage.objects to authenticated
   using (bucket_id = 'halu-backups' and name = (select public.my_id())::text || '/backup.bin');
 
 select cron.schedule('backups of ended accounts', '30 * * * *', $$
-  select public.invoke_function(
-    'remove-files', jsonb_build_object('bucket', 'halu-backups', 'names', jsonb_agg(name))
-  )
+  select public.remove_files('halu-backups', array_agg(name))
   from (
     select name from storage.objects
     where bucket_id = 'halu-backups'

@@ -329,10 +329,7 @@ $$;
 
 create function public.space_remove_objects(p_names text[]) returns void
 language sql set search_path = '' as $$
-  select public.invoke_function(
-    'remove-files', jsonb_build_object('bucket', 'space-media', 'names', to_jsonb(p_names))
-  )
-  where p_names <> '{}'
+  select public.remove_files('space-media', p_names) where p_names <> '{}'
 $$;
 
 -- In one statement: between two, a file could come into the list that is still shown elsewhere.

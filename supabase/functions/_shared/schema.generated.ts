@@ -973,6 +973,21 @@ export type Database = {
         };
         Relationships: [];
       };
+      file_removals: {
+        Row: {
+          id: string;
+          requested_at: string;
+        };
+        Insert: {
+          id?: string;
+          requested_at?: string;
+        };
+        Update: {
+          id?: string;
+          requested_at?: string;
+        };
+        Relationships: [];
+      };
       former_ids: {
         Row: {
           id: string;
@@ -3523,6 +3538,10 @@ export type Database = {
         Args: { p_community_id: string; p_user_id: string };
         Returns: undefined;
       };
+      remove_files: {
+        Args: { p_bucket: string; p_names: string[] };
+        Returns: undefined;
+      };
       remove_group_member: {
         Args: { p_conversation_id: string; p_user_id: string };
         Returns: undefined;
@@ -4641,6 +4660,7 @@ export type Database = {
           isSetofReturn: true;
         };
       };
+      take_file_removal: { Args: { p_id: string }; Returns: boolean };
       take_join_request: {
         Args: { p_request_id: string };
         Returns: {
