@@ -237,7 +237,19 @@ create trigger settle_after_leaving after update of left_at on public.conversati
   for each row when (new.left_at is not null) execute function public.settle_conversation();
 create trigger settle_after_deletion after delete on public.conversation_members
   for each row execute function public.settle_conversation();
--- Not at once: with a hundred thousand messages it takes longer than a request may.
-select cron.schedule('ended conversations', '* * * * *', $$
-  delete from public.conversations where has_ended
-$$);
+-- A conversation can have more messages than one statement can delete in its time. What a statement that is
+-- cut off has deleted comes back, so each run deletes only some of them.
+create function public.remove_ended_conversations() returns void
+language plpgsql set search_path = '' as $$
+begin
+  delete from public.messages where id = any (array(
+    select message.id
+    from public.conversations join public.messages message on conversation_id = conversations.id
+    where has_ended limit 5000
+  ));
+  delete from public.conversations
+  where has_ended and not exists (select from public.messages where conversation_id = conversations.id);
+end $$;
+select cron.schedule(
+  'ended conversations', '* * * * *', 'select public.remove_ended_conversations()'
+);

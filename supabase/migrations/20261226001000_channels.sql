@@ -28,10 +28,19 @@ create index channels_by_size on public.channels (follower_count desc) where vis
 create index channels_names on public.channels
   using gin (lower(handle || ' ' || name) extensions.gin_trgm_ops) where visibility = 'public';
 alter table public.channels enable row level security;
--- Not at once: with all its posts and followers it takes longer than a request may.
-select cron.schedule('ended channels', '* * * * *', $$
-  delete from public.channels where has_ended
-$$);
+-- In portions, like the messages of ended conversations. The followers go together with the channel, because
+-- without it nobody counts them for each one who goes.
+create function public.remove_ended_channels() returns void
+language plpgsql set search_path = '' as $$
+begin
+  delete from public.channel_posts where id = any (array(
+    select post.id from public.channels join public.channel_posts post on channel_id = channels.id
+    where has_ended limit 500
+  ));
+  delete from public.channels
+  where has_ended and not exists (select from public.channel_posts where channel_id = channels.id);
+end $$;
+select cron.schedule('ended channels', '* * * * *', 'select public.remove_ended_channels()');
 
 -- Nobody reads this, not even the admins: they learn how many follow, never who.
 create table public.channel_followers (
@@ -560,7 +569,7 @@ language plpgsql security definer set search_path = '' as $$
 begin
   update public.channel_images set remove_at = now() where path = old.media_path;
   -- Not for each post of a channel that goes as a whole.
-  if exists (select from public.channels where id = old.channel_id) then
+  if exists (select from public.channels where id = old.channel_id and not has_ended) then
     perform public.announce_in_channel(old.channel_id, 'post.deleted', jsonb_build_object('id', old.id));
   end if;
   return null;

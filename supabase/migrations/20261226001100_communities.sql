@@ -238,6 +238,9 @@ create function public.create_community_group(
 ) returns uuid
 language plpgsql security definer set search_path = '' as $$
 begin
+  -- In a repeated request, the group exists. Those who join it also lock it before the community. In another
+  -- order, each could wait for the other.
+  perform from public.conversations where id = p_id for no key update;
   perform public.begin_community_change(p_community_id, 'admin');
   perform public.create_group_conversation(p_name, '{}', p_id);
   update public.group_settings set description = nullif(trim(p_description), '')

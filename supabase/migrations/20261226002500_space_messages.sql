@@ -73,7 +73,8 @@ alter table public.space_read_states enable row level security;
 create table public.space_dropped_channels (id uuid primary key);
 alter table public.space_dropped_channels enable row level security;
 
-create function public.space_sweep_channel(p_channel uuid, p_most integer) returns void
+-- Returns how many messages were deleted.
+create function public.space_sweep_channel(p_channel uuid, p_most integer) returns integer
 language plpgsql set search_path = '' as $$
 declare
   v_count integer;
@@ -88,20 +89,33 @@ begin
   else
     delete from public.space_dropped_channels where id = p_channel;
   end if;
+  return v_count;
 end $$;
 
 create function public.drop_space_channel() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  perform public.space_sweep_channel(old.id, 1000);
+  -- A space that is being deleted can have hundreds of channels, and leaves all messages for later.
+  perform public.space_sweep_channel(
+    old.id, case when exists (select from public.spaces where id = old.space_id) then 1000 else 0 end
+  );
   return null;
 end $$;
 create trigger drop_messages after delete on public.space_channels
   for each row execute function public.drop_space_channel();
 
-select cron.schedule('messages of deleted channels', '* * * * *', $$
-  select public.space_sweep_channel(id, 20000) from public.space_dropped_channels limit 10
-$$);
+create function public.space_sweep_channels() returns void
+language plpgsql set search_path = '' as $$
+declare
+  v_left integer := 200000;
+  v_channel uuid;
+begin
+  for v_channel in select id from public.space_dropped_channels loop
+    v_left := v_left - public.space_sweep_channel(v_channel, least(v_left, 20000));
+    exit when v_left = 0;
+  end loop;
+end $$;
+select cron.schedule('messages of deleted channels', '* * * * *', 'select public.space_sweep_channels()');
 
 -- With those whom it names and who have left: no snapshot has their names. By the nonce, its author's
 -- devices know what they have sent, though the answer was lost.

@@ -40,6 +40,31 @@ language sql set search_path = '' as $$
   select public.space_drop_objects(array_agg(name), p_user) from public.space_uploads where user_id = p_user;
 $$;
 
+-- Deletes some of the messages of an account and of its bots, and returns how many. An account with more than
+-- 100,000 messages can't be deleted in one statement, and its chats would wait meanwhile. So this is called
+-- until it returns 0, and then the account is deleted.
+create function public.remove_messages_of(p_user uuid) returns integer
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_accounts uuid[] := p_user || array(select user_id from public.bots where owner_id = p_user);
+  v_count integer;
+  v_in_spaces uuid[];
+begin
+  delete from public.messages where id = any (array(
+    select id from public.messages where sender_user_id = any (v_accounts) limit 5000
+  ));
+  get diagnostics v_count = row_count;
+  v_in_spaces := array(
+    select id from public.space_messages where author_id = any (v_accounts) limit 5000
+  );
+  -- Open channels show their newest messages, and load these again.
+  perform public.space_revise(channel_id, (array_agg(id order by created_at desc))[:500])
+  from public.space_messages where id = any (v_in_spaces) group by channel_id;
+  delete from public.space_messages where id = any (v_in_spaces);
+  return v_count + cardinality(v_in_spaces);
+end $$;
+grant execute on function public.remove_messages_of to service_role;
+
 create function public.end_account() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,6 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
-import { crowd, type Sender, senders } from './sender.fixture.ts';
+import { crowd, type Sender, senders, untilWaiting } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 
@@ -255,4 +256,24 @@ test('a community undoes neither a block nor a removal', async () => {
   expect([await isIn(dev, group), await seenBy(dev)]).toEqual([true, undefined]);
   await add(asha, announcements, dev);
   expect(await seenBy(dev)).toBeDefined();
+});
+
+test('a repeated request to create a group and a person who joins it never wait for each other', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const { call, announcements } = await startCommunity(owner);
+  const p_id = randomUUID();
+  const create = () =>
+    call(owner, 'create_community_group', { p_name: 'Cooks', p_description: null, p_id });
+  await create();
+  const { repeated } = await backend.database.asOwner(async (query) => {
+    const lock = (id: string) =>
+      query('select from public.conversations where id = $1 for no key update nowait', [id]);
+    // A person who joins locks the group, and then the community.
+    await lock(p_id);
+    const waiting = create();
+    await untilWaiting(backend, 1);
+    await lock(announcements);
+    return { repeated: waiting };
+  });
+  expect(await repeated).toBe(p_id);
 });

@@ -3538,6 +3538,14 @@ export type Database = {
         Args: { p_community_id: string; p_user_id: string };
         Returns: undefined;
       };
+      remove_ended_channels: {
+        Args: Record<PropertyKey, never>;
+        Returns: undefined;
+      };
+      remove_ended_conversations: {
+        Args: Record<PropertyKey, never>;
+        Returns: undefined;
+      };
       remove_files: {
         Args: { p_bucket: string; p_names: string[] };
         Returns: undefined;
@@ -3550,6 +3558,7 @@ export type Database = {
         Args: { p_conversation_id: string; p_user_id: string };
         Returns: undefined;
       };
+      remove_messages_of: { Args: { p_user: string }; Returns: number };
       require_addable: { Args: { p_user_ids: string[] }; Returns: undefined };
       require_member: {
         Args: { p_conversation_id: string };
@@ -4503,6 +4512,10 @@ export type Database = {
       };
       space_sweep_channel: {
         Args: { p_channel: string; p_most: number };
+        Returns: number;
+      };
+      space_sweep_channels: {
+        Args: Record<PropertyKey, never>;
         Returns: undefined;
       };
       space_sweep_objects: {

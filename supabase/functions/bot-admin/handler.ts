@@ -37,16 +37,23 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
   const { error, status } = await logOut();
   if (error) return passOn({ error, status });
 
-  if (wish.action === 'delete') {
-    const deleted = await accountAdmin(settings).deleteUser(wish.botUserId);
-    return deleted.error ? refuse(503, 'Could not delete the bot') : Response.json({});
-  }
+  if (wish.action === 'delete') return deleteBot(wish.botUserId, settings);
   const token = newBotToken(wish.botUserId);
   // The address too: who had the old token may have changed it to one that gets their mail.
   const changed = await accountAdmin(settings).updateUserById(wish.botUserId, credentialsOf(token));
   // Until now the old token could bring a new device in.
   if (changed.error || (await logOut()).error) return refuse(503, 'Could not rotate the token');
   return Response.json({ token });
+}
+
+/** Its messages go first and in portions, because a busy bot has too many for one request. */
+async function deleteBot(id: string, settings: Settings): Promise<Response> {
+  let removed: { data: number | null; error: unknown };
+  do {
+    removed = await asServer(settings).rpc('remove_messages_of', { p_user: id });
+  } while (removed.data);
+  const { error } = removed.error ? removed : await accountAdmin(settings).deleteUser(id);
+  return error ? refuse(503, 'Could not delete the bot') : Response.json({});
 }
 
 async function create(caller: Caller, bot: NewBot, settings: Settings): Promise<Response> {

@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { ownBackend } from '../../test/backend.ts';
+import { runJob, type Sender, senders } from './sender.fixture.ts';
+import { makeSpace, say } from './space.fixture.ts';
+
+const backend = await ownBackend();
+const sql = <Row>(text: string, values?: unknown[]) =>
+  backend.database.asOwner((query) => query<Row>(text, values));
+
+/** How many rows of a table have this id in the column. */
+const count = async (table: string, column: string, id: string) =>
+  (await sql(`select from public.${table} where ${column} = $1`, [id])).length;
+
+/** Inserts rows without what happens for each message or post that somebody sends. */
+const fill = (table: string, insert: string, values: unknown[]) =>
+  backend.database.asOwner(async (query) => {
+    await query(`alter table public.${table} disable trigger user`);
+    await query(insert, values);
+    await query(`alter table public.${table} enable trigger user`);
+  });
+const write = (who: Sender, conversation: string, messages: number) =>
+  fill(
+    'messages',
+    `insert into public.messages
+      (id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type)
+     select gen_random_uuid(), $1, $2, $3, 'sealed', 'text' from generate_series(1, $4)`,
+    [conversation, who.deviceId, who.id, messages],
+  );
+
+test('an ended conversation goes after its messages, of which each run deletes 5,000', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const group = await asha.startsGroup(bela);
+  await write(asha, group, 5001);
+  for (const who of [asha, bela]) await who.call('leave_group', { p_conversation_id: group });
+  await runJob(backend, 'ended conversations');
+  expect(await count('messages', 'conversation_id', group)).toBe(1);
+  await runJob(backend, 'ended conversations');
+  expect(await count('conversations', 'id', group)).toBe(0);
+});
+
+test('an ended channel keeps its followers until its posts are deleted', async () => {
+  const [owner, reader] = await senders(backend, 'owner', 'reader');
+  const id = await owner.call('create_channel', {
+    p_handle: randomUUID().slice(0, 8),
+    p_name: 'News',
+    p_description: null,
+    p_visibility: 'public',
+  });
+  await reader.call('follow_channel', { p_channel_id: id });
+  await fill(
+    'channel_posts',
+    "insert into public.channel_posts (channel_id, body) select $1, 'News' from generate_series(1, 501)",
+    [id],
+  );
+  await owner.call('delete_channel', { p_channel_id: id });
+  await runJob(backend, 'ended channels');
+  expect([
+    await count('channel_posts', 'channel_id', id),
+    await count('channel_followers', 'channel_id', id),
+  ]).toEqual([1, 2]);
+  await runJob(backend, 'ended channels');
+  expect(await count('channels', 'id', id)).toBe(0);
+});
+
+test('deleting a space leaves its messages to a job, which takes all channels at once', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const { id, open } = await makeSpace(owner, 'community');
+  await sql(
+    `insert into public.space_channels (space_id, type, name)
+     select $1, 'text', 'room' from generate_series(1, 12)`,
+    [id],
+  );
+  await say(owner, open, 'Hello');
+  await sql(
+    `insert into public.space_messages (channel_id, space_id, author_id, kind, created_at)
+     select id, space_id, $2, 'default', now() from public.space_channels
+     where space_id = $1 and name = 'room'`,
+    [id, owner.id],
+  );
+  await owner.call('space_delete', { p_space: id });
+  expect(await count('space_messages', 'space_id', id)).toBeGreaterThan(12);
+  await runJob(backend, 'messages of deleted channels');
+  expect(await count('space_messages', 'space_id', id)).toBe(0);
+});
+
+test('the messages of an account and its bots can be deleted 5,000 at a time', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  await write(asha, await asha.startsChat(bela), 5001);
+  const remove = async () =>
+    (await sql<{ count: number }>('select public.remove_messages_of($1) as count', [asha.id]))[0]
+      ?.count;
+  expect([await remove(), await remove(), await remove()]).toEqual([5000, 1, 0]);
+  expect((await asha.client.rpc('remove_messages_of', { p_user: bela.id })).error?.code).toBe(
+    '42501',
+  );
+});
