@@ -151,7 +151,8 @@ test('a push service that hangs holds up no message, and gets the push again', a
 test('foreign, malformed and dead tokens fail no batch, and the dead ones are removed', async () => {
   const [asha] = await senders(backend, 'asha');
   const members = await crowd(backend, 130);
-  const odd = [pushToken('foreign'), 'nonsense', pushToken('dead'), pushToken('removed')];
+  const [foreign, malformed, again] = [pushToken('foreign'), 'nonsense', pushToken('removed')];
+  const odd = [foreign, malformed, pushToken('dead'), pushToken('removed'), again];
   const tokens = members.map((_, place) => odd[place] ?? pushToken());
   await sql(
     `with person as (select * from unnest($1::uuid[], $2::text[]) as person (id, token)),
@@ -165,19 +166,24 @@ test('foreign, malformed and dead tokens fail no batch, and the dead ones are re
     members.map(({ id }) => id),
     tokens,
   );
-  const kept = async () =>
-    (await sql<{ token: string }>('select token from push_tokens where token = any ($1)', odd))
-      .map(({ token }) => token)
-      .sort();
+  const kept = async () => {
+    const rows = await sql<{ token: string }>('select token from push_tokens');
+    return odd.filter((odd) => rows.some(({ token }) => token === odd));
+  };
 
   await asha.writes(await asha.startsGroup(...members));
-  await expect.poll(kept).toEqual([odd[0], odd[3], odd[1]]);
+  await expect.poll(kept).toEqual([foreign, malformed, odd[3], again]);
   const reached = service.delivered.map(({ to }) => to);
   expect(reached).toEqual(expect.arrayContaining(tokens.slice(3)));
 
   await sql(`update push_tickets set sent_at = now() - interval '16 minutes'`);
+  // The other phones have not registered again since the push.
+  await sql(
+    `update push_tokens set updated_at = now() - interval '1 hour' where token <> $1`,
+    again,
+  );
   await runJob(backend, 'push receipts');
-  await expect.poll(kept).toEqual([odd[0], odd[1]]);
+  await expect.poll(kept).toEqual([foreign, malformed, again]);
 });
 
 test('a wrong Firebase key is logged once per batch, from tickets and from receipts', async () => {
@@ -241,6 +247,23 @@ test('a group call stops ringing for who joins it, and for the others after a mi
   );
   await runJob(backend, 'lost calls');
   await expect.poll(() => got()[1]).toEqual(['call', 'call_over']);
+});
+
+test('phones that were rung learn that the call is over, also after muting or leaving the group', async () => {
+  const people = await senders(backend, 'asha', 'mutes', 'leaves', 'muted');
+  const [asha, mutes, leaves, muted] = people;
+  const phones = await Promise.all([mutes, leaves, muted].map((one) => phoneOf(one)));
+  const got = () => phones.map((phone) => phone().map(({ data }) => data.type));
+  const group = await asha.startsGroup(mutes, leaves, muted);
+  const mute = { p_conversation_id: group, p_until: 'infinity' };
+  await muted.call('mute_conversation', mute);
+  const p_call_id = await rings(asha, group, 'start_group_call');
+  await expect.poll(got).toEqual([['call'], ['call'], []]);
+
+  await mutes.call('mute_conversation', mute);
+  await leaves.call('leave_group', { p_conversation_id: group });
+  await sql(`update call_sessions set rings = false where id = $1`, p_call_id);
+  await expect.poll(got).toEqual([['call', 'call_over'], ['call', 'call_over'], []]);
 });
 
 test('relays are for those who are signed in, for a day or two, and only with a secret', async () => {

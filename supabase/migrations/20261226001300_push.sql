@@ -162,39 +162,52 @@ end $$;
 create trigger push_call_joined after insert on public.call_participants
   for each row execute function public.push_call_joined();
 
+-- The phones that a call has rung. They learn that it is over even if their owner has muted or left
+-- the chat since, or blocked the caller.
+create table public.rung_phones (
+  call_id uuid primary key references public.call_sessions on delete cascade,
+  device_ids uuid[] not null,
+  rung_at timestamptz not null default now()
+);
+alter table public.rung_phones enable row level security;
+-- No call rings for longer than about a minute.
+select cron.schedule('past rings', '*/5 * * * *', $$
+  delete from public.rung_phones where rung_at < now() - interval '5 minutes'
+$$);
+
 -- Only the first to ask gets them: the caller's device asks too when the server seems not to.
 create function public.claim_call_pushes(p_call_id uuid) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
   call public.call_sessions;
+  pushes json;
 begin
   update public.call_sessions set push_sent_at = now()
   where id = p_call_id and rings and push_sent_at is null returning * into call;
-  return (
-    select coalesce(json_agg(json_build_object(
-      'token', device.token,
-      'call_type', call.call_type,
-      'caller_name', case when device.shows_names then caller.display_name end
-    )), '[]')
-    from public.listening_devices(call.conversation_id) device
-    join public.profiles caller on caller.id = call.caller_id
-    where device.user_id in (select public.rung_by(call))
-      and device.user_id not in (
-        select user_id from public.call_participants where call_id = call.id
-      )
-  );
+  with rung as materialized (
+    select * from public.listening_devices(call.conversation_id)
+    where user_id in (select public.rung_by(call))
+      and user_id not in (select user_id from public.call_participants where call_id = call.id)
+  ), noted as (
+    insert into public.rung_phones (call_id, device_ids)
+    select call.id, array_agg(device_id) from rung having count(*) > 0
+  )
+  select coalesce(json_agg(json_build_object(
+    'token', rung.token,
+    'call_type', call.call_type,
+    'caller_name', case when rung.shows_names then caller.display_name end
+  )), '[]') into pushes
+  from rung join public.profiles caller on caller.id = call.caller_id;
+  return pushes;
 end $$;
 grant execute on function public.claim_call_pushes to service_role;
 
--- The tokens of all who were rung, or of one of them.
+-- The tokens of all phones that were rung, or of one person's.
 create function public.call_over_tokens(p_call_id uuid, p_user_id uuid) returns json
 language sql stable security definer set search_path = '' as $$
   select coalesce(json_agg(device.token), '[]')
-  from public.call_sessions call cross join public.listening_devices(call.conversation_id) device
-  -- A block that has ended a direct call comes after its ring.
-  where call.id = p_call_id
-    and (device.user_id = call.callee_id or device.user_id in (select public.rung_by(call)))
-    and device.user_id = coalesce(p_user_id, device.user_id)
+  from public.rung_phones rung join public.push_devices device on device_id = any (device_ids)
+  where call_id = p_call_id and user_id = coalesce(p_user_id, user_id)
 $$;
 grant execute on function public.call_over_tokens to service_role;
 
@@ -207,9 +220,12 @@ create table public.push_tickets (
 );
 alter table public.push_tickets enable row level security;
 
-create function public.settle_pushes(p_tickets jsonb, p_dead_tokens text[]) returns void
+create function public.settle_pushes(p_tickets jsonb, p_dead_tokens jsonb) returns void
 language sql security definer set search_path = '' as $$
-  delete from public.push_tokens where token = any (p_dead_tokens);
+  -- A phone that has registered again since the push keeps its token.
+  delete from public.push_tokens
+  using jsonb_to_recordset(p_dead_tokens) as dead (token text, sent_at timestamptz)
+  where push_tokens.token = dead.token and updated_at <= coalesce(dead.sent_at, now());
   insert into public.push_tickets (token, id)
   select token, id from jsonb_to_recordset(p_tickets) as ticket (token text, id text) order by token
   on conflict do nothing;
@@ -221,7 +237,7 @@ select cron.schedule('push receipts', '* * * * *', $$
   with due as (
     delete from public.push_tickets where token in (
       select token from public.push_tickets where sent_at < now() - interval '15 minutes' limit 1000
-    ) returning token, id
+    ) returning token, id, sent_at
   )
   select public.invoke_function(
     'send-push', jsonb_build_object('type', 'receipts', 'tickets', jsonb_agg(due))

@@ -23,6 +23,8 @@ export interface NotificationButton {
 }
 
 export interface LocalNotification {
+  /** A notification replaces the one with the same id. */
+  id: string;
   title: string;
   body: string;
   data: Record<string, unknown>;
@@ -159,9 +161,10 @@ export function showInForeground(isShown: (data: unknown) => boolean): void {
 
 /** Tells whether it is shown, and can be dismissed. In the background only a task may wait for that. */
 export async function showNotification(notification: LocalNotification): Promise<boolean> {
-  const { channelId, categoryId, ...content } = notification;
+  const { id, channelId, categoryId, ...content } = notification;
   await dismissOldest();
-  const id = await Notifications.scheduleNotificationAsync({
+  await Notifications.scheduleNotificationAsync({
+    identifier: id,
     content: { ...content, categoryIdentifier: categoryId },
     trigger: { channelId },
   });

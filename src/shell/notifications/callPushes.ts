@@ -32,6 +32,7 @@ onDataPush(async (data) => {
   await applyLanguage(await chosenLanguage());
   if (over.has(callId)) return;
   const isShown = await showNotification({
+    id: callId,
     title: typeof callerName === 'string' ? callerName : 'Halu',
     body: t(callType === 'video' ? 'call.incomingVideo' : 'call.incomingVoice'),
     data: { type: 'call', callId },

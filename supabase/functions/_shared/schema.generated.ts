@@ -1597,6 +1597,32 @@ export type Database = {
           },
         ];
       };
+      rung_phones: {
+        Row: {
+          call_id: string;
+          device_ids: string[];
+          rung_at: string;
+        };
+        Insert: {
+          call_id: string;
+          device_ids: string[];
+          rung_at?: string;
+        };
+        Update: {
+          call_id?: string;
+          device_ids?: string[];
+          rung_at?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'rung_phones_call_id_fkey';
+            columns: ['call_id'];
+            isOneToOne: true;
+            referencedRelation: 'call_sessions';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
       self_sync_events: {
         Row: {
           ciphertext: string;
@@ -3645,7 +3671,7 @@ export type Database = {
         Returns: undefined;
       };
       settle_pushes: {
-        Args: { p_dead_tokens: string[]; p_tickets: Json };
+        Args: { p_dead_tokens: Json; p_tickets: Json };
         Returns: undefined;
       };
       space_accept_invite: { Args: { p_code: string }; Returns: Json };

@@ -14,11 +14,12 @@ export interface Push {
 }
 
 /** With it, the service can be asked later what has become of a push. */
-export type Ticket = { token: string; id: string };
+export type Ticket = { token: string; id: string; sent_at?: string };
 
 export interface Outcome {
   tickets: Ticket[];
-  deadTokens: string[];
+  /** Without a time, the push was sent just now. */
+  deadTokens: Omit<Ticket, 'id'>[];
 }
 
 interface Result {
@@ -65,17 +66,17 @@ async function sendBatch(batch: Push[], outcome: Outcome, settings: Settings): P
 
   batch.forEach(({ to }, place) => {
     const result = data?.[place];
-    if (isDead(result)) outcome.deadTokens.push(to);
+    if (isDead(result)) outcome.deadTokens.push({ token: to });
     else if (result?.id) outcome.tickets.push({ token: to, id: result.id });
   });
 }
 
 /** Of at most 1000 tickets. */
-export async function findDeadTokens(tickets: Ticket[], settings: Settings): Promise<string[]> {
+export async function findDeadTokens(tickets: Ticket[], settings: Settings): Promise<Ticket[]> {
   const ids = tickets.map(({ id }) => id);
   const { data = {} } = await post<Record<string, Result>>('getReceipts', { ids }, settings);
   reportErrors(Object.values(data));
-  return tickets.filter(({ id }) => isDead(data[id])).map(({ token }) => token);
+  return tickets.filter(({ id }) => isDead(data[id]));
 }
 
 /** Logs each kind of error once, such as a wrong Firebase key. Apps are removed all the time. */
