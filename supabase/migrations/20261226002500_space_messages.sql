@@ -278,7 +278,20 @@ language plpgsql set search_path = '' as $$
 begin
   insert into public.space_read_states (user_id, channel_id, space_id, last_read_message_id)
   values (public.my_id(), p_channel.id, p_channel.space_id, p_message)
-  on conflict (user_id, channel_id) do update set last_read_message_id = p_message, mention_count = 0;
+  on conflict (user_id, channel_id) do update set last_read_message_id = p_message;
+  -- Newer messages can mention the person, too. A statement of its own also sees a message whose
+  -- sender had this row locked.
+  update public.space_read_states set mention_count = least(mention_count, (
+    select count(*) from (
+      select * from public.space_messages
+      where channel_id = p_channel.id and created_at > (
+        select created_at from public.space_messages where id = any (public.uuids_among(array[p_message]))
+      )
+      order by created_at desc limit 1000
+    ) newer
+    where author_id <> user_id and (mention_everyone or user_id = any (mentions))
+  ))
+  where user_id = public.my_id() and channel_id = p_channel.id and mention_count > 0;
 end $$;
 
 create function public.space_ack_channel(p_channel uuid, p_message public.sent_text) returns void

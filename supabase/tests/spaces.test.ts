@@ -20,6 +20,23 @@ test('tries at once store one message, and messages at once get times of their o
   expect(new Set(tries.map(({ createdAt }) => createdAt)).size).toBe(2);
 });
 
+test('a mention stays when it comes while the messages before it are marked as read', async () => {
+  const [asha, bela] = await senders(backend, 'asha', 'bela');
+  const { open } = await makeSpace(asha, 'community', bela);
+  const { id: read } = await say(asha, open, `one <@${bela.id}>`);
+  const { id: newer } = await say(asha, open, '@everyone');
+  await say(asha, open, 'three');
+  const mentionsAfterReading = async (p_message: string) => {
+    await bela.call('space_ack_channel', { p_channel: open, p_message });
+    const states: object[] = await bela.call('space_get_read_states');
+    return states.find((state) => 'channelId' in state && state.channelId === open);
+  };
+  expect(await mentionsAfterReading(read)).toMatchObject({ mentionCount: 1 });
+  expect(await mentionsAfterReading(newer)).toMatchObject({ mentionCount: 0 });
+  // From another device that was slower.
+  expect(await mentionsAfterReading(read)).toMatchObject({ mentionCount: 0 });
+});
+
 test('the last use of an invite and the last seat of a room go to one of those who race for them', async () => {
   const [owner, ...others] = await senders(backend, 'owner', 'a', 'b', 'c', 'd');
   const { id, code } = await makeSpace(owner);

@@ -251,6 +251,13 @@ export class HostedSpaces {
       case 'channel.upsert':
         this.channels.set(event.channel.id, event.channel);
         break;
+      case 'channel.bump': {
+        const known = this.channels.get(event.channelId);
+        const { lastMessageId, messageCount, createdAt: lastActivityAt } = event;
+        if (known)
+          this.channels.set(known.id, { ...known, lastMessageId, messageCount, lastActivityAt });
+        break;
+      }
       case 'channel.remove':
         this.#deletedChannels.add(event.channelId);
         for (const { id, type, parentId } of this.#channelsOf(event.spaceId))

@@ -153,6 +153,35 @@ test('a closed channel for few shows to them, with its threads, what is new and 
   await bela.seesChannel(thread).toBeUndefined();
 });
 
+test('in a closed forum, an edit leaves the post its count, its newest message and the server’s time', async () => {
+  const { belas, asha, bela, spaceId } = await two();
+  belas.phone.clockAheadMs = 3_600_000;
+  const forum = await asha.does.createChannel({
+    spaceId,
+    type: 'forum',
+    name: 'help',
+    isPrivate: true,
+  });
+  const allow = P.VIEW_CHANNEL;
+  await asha.does.setOverwrite(forum.id, { type: FOR_MEMBER, id: bela.id, allow, deny: NONE });
+  const post = await asha.does.createThread({
+    parentChannelId: forum.id,
+    name: 'Maps',
+    content: 'Which way?',
+  });
+  await bela.seesChannel(post).toMatchObject({ messageCount: 1 });
+  const newest = await asha.says(post.id, 'Any idea?');
+  const asItIs = {
+    messageCount: 2,
+    lastMessageId: newest.id,
+    lastActivityAt: newest.createdAt,
+  };
+  await bela.seesChannel(post).toMatchObject(asItIs);
+  await asha.does.editMessage(newest.id, post.id, 'Any ideas?');
+  await bela.seesChannel(post).toMatchObject({ revision: 1 });
+  await bela.seesChannel(post).toMatchObject(asItIs);
+});
+
 test('who is shut out of a channel or a space loses it with its topics; only the kicked are told so', async () => {
   const { belas, asha, bela, spaceId, code, general, newChannel, topicsOfBela } = await two();
   const tablet = await started(belas, await belas.addsDevice());

@@ -241,7 +241,7 @@ function withBump(
   circumstances: Circumstances,
 ): SpacesState {
   const { spaceId, channelId, lastMessageId, messageCount, authorId } = bump;
-  const lastActivityAt = new Date(circumstances.now).toISOString();
+  const { createdAt: lastActivityAt } = bump;
   const bumped = inSpace(withReadState(state, channelId), spaceId, ({ channels }) => ({
     channels: channels.map((channel) =>
       channel.id === channelId
