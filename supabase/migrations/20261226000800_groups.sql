@@ -287,8 +287,8 @@ begin
 end $$;
 grant execute on function public.remove_group_member to authenticated;
 
--- However the owner has gone, by leaving or with their account: the longest-serving admin follows,
--- or else the longest-serving member.
+-- When the owner leaves or their account is deleted, the longest-serving admin becomes the owner, or else
+-- the longest-serving member. Bots come last, because a bot acts for somebody who may not be in the group.
 create function public.name_next_owner() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -297,7 +297,7 @@ begin
   perform from public.conversations where id = old.conversation_id for no key update;
   select user_id into next_owner from public.conversation_members
   where conversation_id = old.conversation_id and left_at is null
-  order by role = 'admin' desc, joined_at limit 1;
+  order by user_id in (select user_id from public.bots), role = 'admin' desc, joined_at limit 1;
   if next_owner is null then return null; end if; -- The group has ended.
 
   update public.conversation_members set role = 'owner'

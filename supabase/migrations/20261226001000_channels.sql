@@ -280,7 +280,8 @@ begin
 end $$;
 grant execute on function public.delete_channel to authenticated;
 
--- When the account of the owner ends, the longest-serving admin follows, or else the channel ends.
+-- When the owner's account is deleted, the longest-serving admin who is not a bot becomes the owner. Without
+-- such an admin, the channel ends.
 create function public.name_next_channel_owner() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -288,7 +289,8 @@ begin
   if not found then return null; end if;
   update public.channel_admins set role = 'owner'
   where channel_id = old.channel_id and user_id = (
-    select user_id from public.channel_admins where channel_id = old.channel_id
+    select user_id from public.channel_admins
+    where channel_id = old.channel_id and user_id not in (select user_id from public.bots)
     order by added_at limit 1
   );
   if found then

@@ -260,8 +260,18 @@ test('an image is announced, lies in the folder of its channel, and goes after i
   await expect.poll(filesLeft).toEqual([]);
 });
 
-test('when the account of the owner ends an admin follows, and the channel ends with the last', async () => {
+test('when the owner’s account ends, the next person among the admins follows. Without one, the channel ends', async () => {
   const { channel, owner, admin, follower } = await privateChannel();
+  const [bot] = await senders(backend, 'bot');
+  await sql(`insert into public.bots (user_id, owner_id, name) values ($1, $2, 'Bot')`, [
+    bot.id,
+    follower.id,
+  ]);
+  await sql(
+    `insert into public.channel_admins (channel_id, user_id, role, added_at)
+     values ($1, $2, 'admin', now() - interval '1 day')`,
+    [channel, bot.id],
+  );
   await sql('delete from auth.users where id = $1', [owner.id]);
   expect(await details(admin, channel)).toMatchObject({ my_role: 'owner', follower_count: 1 });
   await sql('delete from auth.users where id = $1', [admin.id]);

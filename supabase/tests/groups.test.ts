@@ -383,6 +383,19 @@ test('whoever leaves at the same moment, a group keeps one owner and ends with i
   await expect(leave(bela, await bela.startsChat(chandra))).rejects.toThrow('Only groups');
 });
 
+test('when the owner leaves, a person follows before a bot that is an admin and came earlier', async () => {
+  const [asha, bela, bot] = await senders(backend, 'asha', 'bela', 'bot');
+  await sql(`insert into public.bots (user_id, owner_id, name) values ($1, $2, 'Bot')`, [
+    bot.id,
+    bela.id,
+  ]);
+  const group = await asha.startsGroup(bot);
+  await setRole(asha, group, bot, 'admin');
+  await add(asha, group, bela);
+  await change(asha, 'leave_group', group);
+  expect(await roles(group)).toEqual({ [bela.id]: 'owner', [bot.id]: 'admin' });
+});
+
 test('an account can end while its groups change', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup(bela);
