@@ -613,7 +613,14 @@ begin
   return found;
 end $$;
 
--- What an invite is good for to the asking person; "valid" when it lets them in.
+create function public.needs_approval(invite public.group_invites) returns boolean
+language sql stable set search_path = '' as $$
+  select invite.requires_approval or join_approval_required
+  from public.group_settings where conversation_id = invite.conversation_id
+$$;
+
+-- What an invite is good for to the asking person; "valid" when it lets them in. An open one does so
+-- although their request to join is still waiting.
 create function public.judge_invite(invite public.group_invites) returns text
 language plpgsql stable set search_path = '' as $$
 begin
@@ -627,7 +634,7 @@ begin
     when exists (
       select from public.group_join_requests
       where conversation_id = invite.conversation_id and user_id = public.my_id()
-    ) then 'already_requested'
+    ) and (public.needs_approval(invite) or not public.is_working(invite)) then 'already_requested'
     when invite.revoked_at is not null then 'revoked'
     when invite.expires_at <= now() then 'expired'
     when invite.uses >= invite.max_uses then 'full'
@@ -656,7 +663,7 @@ begin
       'status', 'valid', 'conversation_id', conversation.id, 'group_name', conversation.group_name,
       'description', settings.description, 'avatar_data', settings.avatar_data,
       'member_count', public.count_members(conversation.id),
-      'requires_approval', invite.requires_approval or settings.join_approval_required,
+      'requires_approval', public.needs_approval(invite),
       'is_member', verdict = 'already_member',
       'has_pending_request', verdict = 'already_requested'
     )
@@ -686,10 +693,7 @@ begin
   if status = 'valid' then
     insert into public.group_invite_uses values (invite.id, me) on conflict do nothing;
     if found then update public.group_invites set uses = uses + 1 where id = invite.id; end if;
-    if invite.requires_approval or (
-      select join_approval_required from public.group_settings
-      where conversation_id = invite.conversation_id
-    ) then
+    if public.needs_approval(invite) then
       insert into public.group_join_requests (conversation_id, user_id, via)
       values (invite.conversation_id, me, 'invite');
       status := 'requested';

@@ -89,7 +89,8 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
--- Who was removed from a group has to ask: otherwise they would be back with one tap.
+-- Who was removed from a group has to ask: otherwise they would be back with one tap. A request counts
+-- as pending only while joining needs approval.
 create function public.get_community_groups(p_community_id uuid)
 returns table (
   conversation_id uuid, group_name text, description text, avatar_data text, member_count integer,
@@ -101,14 +102,17 @@ language sql stable security definer set search_path = '' as $$
     conversation.id, conversation.group_name, settings.description, settings.avatar_data,
     public.count_members(conversation.id), link.is_announcements,
     public.role_in(conversation.id, me) is not null,
-    settings.join_approval_required or public.was_removed(conversation.id, me),
-    exists (
+    needs_approval,
+    needs_approval and exists (
       select from public.group_join_requests request
       where request.conversation_id = conversation.id and request.user_id = me
     )
   from public.my_id() me, public.groups_of_community(p_community_id) link
   join public.conversations conversation on conversation.id = link.conversation_id
   join public.group_settings settings on settings.conversation_id = conversation.id
+  cross join lateral (
+    select settings.join_approval_required or public.was_removed(conversation.id, me) needs_approval
+  ) rule
   where public.role_in_community(p_community_id) is not null
   order by link.linked_at
 $$;

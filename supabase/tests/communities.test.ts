@@ -231,6 +231,11 @@ test('a group that wants approval is asked from the community, and its admins se
   expect(data).toMatchObject({ via: 'community', profiles: { display_name: 'bela' } });
   await chitra.call('approve_group_join_request', { p_request_id: data.id });
   expect(await join(bela, group)).toBe('already_member');
+
+  await inGroup(bela, 'leave_group', group);
+  expect(await join(bela, group)).toBe('requested');
+  await setPermissions(asha, group, { p_join_approval_required: false });
+  expect(await join(bela, group)).toBe('joined');
 });
 
 test('a community undoes neither a block nor a removal', async () => {

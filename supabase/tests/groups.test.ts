@@ -525,6 +525,19 @@ test('where joining needs approval, people wait until one admin answers', async 
   expect(await preview(chandra, link)).toMatchObject({ has_pending_request: false });
 });
 
+test('an open link also lets in somebody whose request to join is waiting', async () => {
+  const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
+  const group = await asha.startsGroup();
+  const single = await invite(asha, group, { p_max_uses: 1, p_requires_approval: true });
+  const open = await invite(asha, group);
+  expect(await join(bela, single)).toMatchObject({ status: 'requested' });
+  expect(await join(bela, single)).toMatchObject({ status: 'already_requested' });
+  expect(await join(chandra, single)).toMatchObject({ status: 'full' });
+
+  expect(await preview(bela, open)).toMatchObject({ has_pending_request: false });
+  expect(await join(bela, open)).toMatchObject({ status: 'joined', request_id: null });
+});
+
 test('one person, who asks and cancels or comes and goes, uses up no link', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const group = await asha.startsGroup();

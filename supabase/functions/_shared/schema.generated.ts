@@ -1095,6 +1095,7 @@ export type Database = {
           uses: number;
           is_working: boolean | null;
           judge_invite: string | null;
+          needs_approval: boolean | null;
         };
         Insert: {
           conversation_id: string;
@@ -3492,6 +3493,10 @@ export type Database = {
       my_space_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
       my_space_ids_with: { Args: { p_permission: string }; Returns: string[] };
       my_story_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
+      needs_approval: {
+        Args: { invite: Database['public']['Tables']['group_invites']['Row'] };
+        Returns: boolean;
+      };
       new_invite_token: { Args: Record<PropertyKey, never>; Returns: string };
       next_moment: { Args: { p_conversation_id: string }; Returns: string };
       pay_gif_search: { Args: Record<PropertyKey, never>; Returns: undefined };
