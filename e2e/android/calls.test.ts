@@ -52,7 +52,7 @@ test('with Halu closed, a message opens its chat once, and a muted chat gets not
   expect((await nextPush()).data.conversationId).toBe(group);
 });
 
-test('a chat shows one notification, each tap on it opens the chat, and reading the chat removes it', async () => {
+test('a chat shows one notification until it is read, and each tap opens the chat once', async () => {
   const { asha, bela, chat, nextPush } = await ashaKnowsBela();
   const { tray } = asha.system;
   const getsMessage = async (text: string) => {
@@ -84,6 +84,14 @@ test('a chat shows one notification, each tap on it opens the chat, and reading 
   await expect.poll(() => tray.lines).toEqual([]);
   await getsMessagesInBackground();
   await expect.poll(() => tray.lines).toEqual([]);
+
+  // The chat is still open, so this tap must not put it on the stack again.
+  asha.hasHaluInFront(false);
+  await getsMessage('Three');
+  await asha.tapsNotification();
+  await asha.sees('Three');
+  await asha.pressesBack();
+  await asha.sees('New chat');
 });
 
 test('a call still rings on a closed phone with notifications of 50 chats', async () => {

@@ -25,7 +25,7 @@ export function ChatShortcuts() {
     () =>
       onShortcut((href) => {
         const id = chatOfShortcut(href);
-        if (id) router.push({ pathname: '/chat/[id]', params: { id } });
+        if (id) router.navigate({ pathname: '/chat/[id]', params: { id } });
       }),
     [],
   );

@@ -23,7 +23,7 @@ async function follow({ id, actionId, data }: Tap): Promise<void> {
   const callId = callIdFromPushData(data);
   if (!callId) {
     const route = routeForNotification(data);
-    return void (route && router.push(route));
+    return void (route && router.navigate(route));
   }
   try {
     await callService.handleNotificationResponse(actionId, data);
