@@ -33,6 +33,11 @@ export function downloadTask(engine: Engine, system: System) {
       fs.appendFileSync(place, '');
       fs.truncateSync(place, bytesWritten);
       for await (const piece of answer.body ?? []) {
+        if (piece.length > system.freeBytes)
+          throw new Error(
+            'Unable to download a file: write failed: ENOSPC (No space left on device)',
+          );
+        system.freeBytes -= piece.length;
         fs.appendFileSync(place, piece);
         bytesWritten += piece.length;
         engine.call(() => this.emit('progress', { bytesWritten, totalBytes }));

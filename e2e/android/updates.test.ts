@@ -56,6 +56,19 @@ test.for([
   await expect.poll(() => fs.existsSync(folderOf(asha))).toBe(false);
 });
 
+test('an update that does not fit is deleted, and downloaded once there is room', async () => {
+  const host = await webHost({ ranges: 'takes' });
+  const asha = await looksForUpdates(host.address);
+  asha.system.freeBytes = CUT;
+  await asha.presses('Check for updates');
+  await asha.sees('This device is full. Free up some space and try again.');
+  expect(fs.existsSync(folderOf(asha))).toBe(false);
+
+  asha.system.freeBytes = 2 * SIZE;
+  await asha.presses('Check for updates');
+  await asha.sees('Halu 2.0.0 is ready');
+});
+
 test('a package with a wrong digest never reaches the installer', async () => {
   const host = await webHost({ ranges: 'takes' });
   const published = fs.readFileSync(host.package);

@@ -21,7 +21,14 @@ test('people read what went wrong, not what the program calls it', () => {
     cause: new Error(reason),
   }));
   const noQuota = new DOMException('No more space', 'QuotaExceededError');
-  for (const error of [{ message: full }, { message: String(noQuota) }, noQuota, ...notOpened])
+  const noSpace = 'write failed: ENOSPC (No space left on device)';
+  for (const error of [
+    { message: full },
+    { message: noSpace },
+    { message: String(noQuota) },
+    noQuota,
+    ...notOpened,
+  ])
     expect(friendlyError(error)).toBe('This device is full. Free up some space and try again.');
   for (const silent of [
     null,

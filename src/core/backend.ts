@@ -112,8 +112,8 @@ const NO_CONNECTION =
 /** The sign-in service names seconds, or a "rate limit". */
 const TOO_OFTEN = /^over_(email_send|request)_rate_limit$/;
 
-/** In the words of the database, and of a browser whose storage is used up. */
-const DEVICE_FULL = /disk is full|QuotaExceededError/i;
+/** In the words of the database, of Android's files, and of a browser whose storage is used up. */
+const DEVICE_FULL = /disk is full|ENOSPC|QuotaExceededError/i;
 /** Why a database did not open. Without room for its log, SQLite speaks of an I/O error. */
 const NO_ROOM_TO_OPEN = /disk is full|QuotaExceededError|disk I\/O error/i;
 /** To a person. "{}", "HTTP 522 error" or a whole page: the clients make that of a server in trouble. */

@@ -1,5 +1,5 @@
 import { supportedCpuArchitectures } from 'expo-device';
-import { DownloadTask, File } from 'expo-file-system';
+import { DownloadTask, File, Paths } from 'expo-file-system';
 import { HttpError } from '@/platform/network/httpError';
 import type { LocalFile } from '@/platform/storage/files';
 
@@ -12,6 +12,8 @@ export interface Packages {
    * stays when it fails, with an `HttpError` where the server refuses.
    */
   download(url: string, file: LocalFile, onProgress: OnProgress): Promise<void>;
+  /** Free space for downloads and for installing. */
+  freeBytes(): number;
   /** In lower-case hexadecimal. */
   sha256(file: LocalFile): Promise<string>;
   /** The system asks the person, and does not tell what came of it. */
@@ -45,6 +47,7 @@ export const packages: Packages | null = {
     }
   },
 
+  freeBytes: () => Paths.availableDiskSpace,
   sha256: ({ uri }) => new File(uri).digest('SHA-256'),
 
   async openApkInstaller({ uri }) {

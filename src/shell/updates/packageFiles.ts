@@ -46,6 +46,9 @@ export async function fetchPackage(
     await removePackages();
     await keyValueStore.setItem(SAVED_KEY, JSON.stringify({ version, url }));
   }
+  // To install the package, Android makes a copy of it.
+  const neededBytes = size - file.size + size;
+  if (packages.freeBytes() < neededBytes) throw new Error('No room for the update: disk is full');
   const isResumed = file.size > 0;
   try {
     await download();

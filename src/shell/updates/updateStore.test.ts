@@ -5,7 +5,9 @@ const android = { url: 'https://host/downloads/Halu.apk', size: 3 };
 
 const device = vi.hoisted(() => ({ download: vi.fn(), fetchNewer: vi.fn(), reload: vi.fn() }));
 vi.mock('@/core/webUrl', () => ({ WEB_URL: 'https://host' }));
-vi.mock('@/platform/system/packages', () => ({ packages: { abis: [], ...device } }));
+vi.mock('@/platform/system/packages', () => ({
+  packages: { abis: [], freeBytes: () => 6, ...device },
+}));
 vi.mock('@/platform/system/codeUpdates', () => ({ codeUpdates: device }));
 
 beforeEach(() => {
@@ -38,6 +40,24 @@ test('a failed download is tried again at growing distances, for as long as it t
   device.download.mockImplementation((_, file) => file.write('apk'));
   await vi.advanceTimersByTimeAsync(1200_000);
   expect(state()).toMatchObject({ phase: 'ready', error: null });
+});
+
+test('when a download fills the device, the part is deleted, and only the next check retries', async () => {
+  const { checkNow, state } = await appWhoseHostOffers({ version: '2.1', android });
+  const { documentFolder } = await import('@/platform/storage/files');
+  device.download.mockImplementation(async (_, file) => {
+    await file.write('ap');
+    throw new Error('write failed: ENOSPC (No space left on device)');
+  });
+
+  await checkNow(true);
+  const error = 'This device is full. Free up some space and try again.';
+  await expect.poll(state).toMatchObject({ phase: 'available', progress: 0, error });
+  expect(documentFolder.folder('updates').list().files).toEqual([]);
+  await vi.advanceTimersByTimeAsync(3 * HOUR_MS);
+  expect(device.download).toHaveBeenCalledTimes(1);
+  await checkNow();
+  await expect.poll(() => device.download).toHaveBeenCalledTimes(2);
 });
 
 test('what is ready stays so when a check fails, and only a new version asks again', async () => {

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { friendlyError } from '@/core/backend';
+import { friendlyError, isDeviceFull } from '@/core/backend';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { HttpError } from '@/platform/network/httpError';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
@@ -107,7 +107,7 @@ async function check(): Promise<void> {
   }));
 }
 
-/** Never fails: it tries again, at growing distances. */
+/** Never fails: it retries after growing delays. If the device is full, the next check retries. */
 export async function download(): Promise<void> {
   if (checking) await checking;
   const { offer, phase } = get();
@@ -120,6 +120,11 @@ export async function download(): Promise<void> {
     failuresInARow = 0;
     set({ phase: 'ready', progress: 1 });
   } catch (error) {
+    if (isDeviceFull(error)) {
+      // A part of the package would take up space that the person needs. The next check retries.
+      await removePackages();
+      return set({ phase: 'available', progress: 0, error: friendlyError(error) });
+    }
     retryTimer = setTimeout(download, RETRY_DELAYS_MS[failuresInARow] ?? RETRY_DELAYS_MS.at(-1));
     failuresInARow += 1;
     set({
