@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { realSession } from '@/core/auth/session';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import { isMutedUntil, type MuteChoice, muteLabel, muteUntilFor } from './muteRules';
@@ -42,6 +43,8 @@ export const useMuteStore = create<MuteState>()((set, get) => ({
 
   reset: () => set({ mutes: {} }),
 }));
+
+onSignedOut(() => useMuteStore.getState().reset());
 
 /** For notifications. */
 export const isConversationMuted = (conversationId: string): boolean =>

@@ -2,7 +2,7 @@ import { type HistoryScreen, startBackups } from '@/backup/backupRoutine';
 import { callService } from '@/calls/callService';
 import { forgetStoredTexts } from '@/chat/composer/draft';
 import { useMuteStore } from '@/chat/muteStore';
-import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
+import { onSignOut } from '@/core/auth/signOutSteps';
 import { loadPrivacySettings } from '@/core/settings/privacyService';
 import { isPrivacyKnown } from '@/core/settings/settingsStore';
 import { userChannel } from '@/core/userChannel';
@@ -10,9 +10,7 @@ import { followDepartures } from '@/groups/groupSync';
 import { forgetStoredRecordings } from '@/media/voice/keptRecordings';
 import { startInbox } from '@/messages/inbox';
 import { useChatsStore } from '@/messages/list/chatsStore';
-import { closeAllConversationChannels } from '@/messages/openChat/openChatStore';
 import { presenceService } from '@/messages/presence/presenceService';
-import { stopAllPresenceWatches } from '@/messages/presence/usePresence';
 import { onForegroundChange } from '@/platform/system/appState';
 import { startNotifications } from './notifications/startNotifications';
 import { restartWhenDamaged } from './restartWhenDamaged';
@@ -70,9 +68,3 @@ export function startAccountServices(
     end();
   };
 }
-
-onSignedOut(() => {
-  stopAllPresenceWatches();
-  closeAllConversationChannels();
-  useMuteStore.getState().reset();
-});

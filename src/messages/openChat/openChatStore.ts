@@ -5,6 +5,7 @@ import {
   requireSession,
   type SessionSnapshot,
 } from '@/core/auth/session';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import type { LiveTopic } from '@/core/liveTopic';
 import { serverNow, wasClockSet } from '@/core/serverClock';
 import { mayShowTyping } from '@/core/settings/settingsStore';
@@ -359,6 +360,8 @@ export function closeAllConversationChannels(): void {
   typingIn = null;
   useMessagesStore.setState({ chats: {} });
 }
+
+onSignedOut(closeAllConversationChannels);
 
 messageRepository.onReceived((conversationId, results) => {
   const session = currentSession();

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { currentSession } from '@/core/auth/session';
+import { onSignedOut } from '@/core/auth/signOutSteps';
 import { supabase } from '@/core/backend';
 import { LiveTopic } from '@/core/liveTopic';
 import { userChannel } from '@/core/userChannel';
@@ -50,6 +51,8 @@ export function watchPresence(userId: string): () => void {
 export function stopAllPresenceWatches(): void {
   for (const watch of watches.values()) watch.end();
 }
+
+onSignedOut(stopAllPresenceWatches);
 
 function startWatch(userId: string): Watch {
   let hasEnded = false;
