@@ -103,9 +103,9 @@ test('every message is pushed in a direct chat that the receiver has taken part 
   await expect.poll(() => chats.map(countIn)).toEqual([10, 12]);
 });
 
-test('a post is pushed under the name of its channel, to followers who have not muted it', async () => {
-  const people = await senders(backend, 'asha', 'bela', 'muted', 'stranger');
-  const [asha, bela, muted] = people;
+test('a post is pushed to followers who have not muted its channel, with its name only by choice', async () => {
+  const people = await senders(backend, 'asha', 'bela', 'chitra', 'muted', 'stranger');
+  const [asha, bela, chitra, muted] = people;
   const phones = await Promise.all(people.map((one) => phoneOf(one)));
   const channelId = await asha.call('create_channel', {
     p_name: 'Weather',
@@ -113,16 +113,21 @@ test('a post is pushed under the name of its channel, to followers who have not 
     p_description: null,
     p_visibility: 'public',
   });
-  for (const one of [bela, muted]) await one.call('follow_channel', { p_channel_id: channelId });
+  for (const one of [bela, chitra, muted])
+    await one.call('follow_channel', { p_channel_id: channelId });
+  await chitra.client
+    .from('user_settings')
+    .insert({ user_id: chitra.id, notification_previews: true })
+    .throwOnError();
   await muted.call('set_channel_muted', { p_channel_id: channelId, p_muted: true });
 
   const post = { p_id: randomUUID(), p_channel_id: channelId, p_body: 'Rain' };
   await asha.call('publish_channel_post', post);
-  const push = { title: 'Weather', body: 'New post', channelId: 'messages', priority: 'high' };
   const data = { type: 'channel_post', channelId };
+  const push = { body: 'New post', channelId: 'messages', tag: channelId, priority: 'high', data };
   await expect
     .poll(() => phones.map((phone) => phone()))
-    .toEqual([[], [{ ...push, tag: channelId, data }], [], []]);
+    .toEqual([[], [{ ...push, title: 'Halu' }], [{ ...push, title: 'Weather' }], [], []]);
 });
 
 test('nobody gives a sound to the device or in the chat of somebody else', async () => {

@@ -125,8 +125,12 @@ create trigger push_post after insert on public.channel_posts
 
 create function public.post_pushes(p_post_id uuid, p_author_id uuid) returns json
 language sql stable security definer set search_path = '' as $$
-  select json_build_object('channel_id', channel.id, 'name', channel.name, 'tokens', array(
-    select token from public.channel_followers follower join public.push_devices using (user_id)
+  select json_build_object('channel_id', channel.id, 'name', channel.name, 'phones', (
+    select coalesce(json_agg(json_build_object(
+      'token', token, 'shows_names', coalesce(notification_previews, false)
+    )), '[]')
+    from public.channel_followers follower join public.push_devices using (user_id)
+    left join public.user_settings using (user_id)
     where follower.channel_id = channel.id and not muted and user_id is distinct from p_author_id
   ))
   from public.channel_posts post join public.channels channel on channel.id = post.channel_id

@@ -88,7 +88,11 @@ export interface Answers {
   my_bots: RowsOf<'my_bots', 'description' | 'mini_app_url' | 'webhook_url'>;
   my_channels: ChannelSummary[];
   my_communities: CommunitySummary[];
-  post_pushes: { channel_id: string; name: string; tokens: string[] } | null;
+  post_pushes: {
+    channel_id: string;
+    name: string;
+    phones: { token: string; shows_names: boolean }[];
+  } | null;
   preview_channel_invite:
     | { status: 'rate_limited' }
     | ({ status: 'valid'; channel_id: string } & Pick<

@@ -44,9 +44,9 @@ async function forPost(id: string, authorId: string | null, server: Server): Pro
     .throwOnError();
   if (!channel) return [];
   const data = { type: 'channel_post', channelId: channel.channel_id };
-  return channel.tokens.map((to) => ({
-    to,
-    title: channel.name,
+  return channel.phones.map(({ token, shows_names }) => ({
+    to: token,
+    title: shows_names ? channel.name : 'Halu',
     body: 'New post',
     channelId: 'messages',
     tag: channel.channel_id,
