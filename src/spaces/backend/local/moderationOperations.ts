@@ -27,6 +27,9 @@ export const moderationOperations = (local: LocalSpaces): ModerationOperations =
       ...otherBans(local, spaceId, userId),
       { spaceId, userId, reason: reason ?? null, bannedBy: local.me, createdAt: nowIso() },
     ];
+    local.db.invites = local.db.invites.filter(
+      (invite) => invite.spaceId !== spaceId || invite.inviterId !== userId,
+    );
     if (purgeSeconds > 0) purge(local, spaceId, userId, Date.now() - purgeSeconds * 1000);
     local.audit(spaceId, 'MEMBER_BAN_ADD', `banned ${local.nameOf(userId)}`, userId, reason);
   },
@@ -96,13 +99,18 @@ function shutOut(local: LocalSpaces, spaceId: string, userId: string): void {
   local.announce({ type: 'space.upsert', space: local.space(spaceId) });
 }
 
+/** What the person has written since then, and their posts in forums if nothing is left in them. */
 function purge(local: LocalSpaces, spaceId: string, userId: string, since: number): void {
-  for (const { id } of local.channels(spaceId))
-    removeMessages(
-      local,
-      id,
-      ({ authorId, createdAt }) => authorId === userId && Date.parse(createdAt) >= since,
-    );
+  const isGone = (makerId: string | undefined, createdAt: string) =>
+    makerId === userId && Date.parse(createdAt) >= since;
+  for (const channel of local.channels(spaceId)) {
+    const { id, parentId, ownerId, createdAt } = channel;
+    removeMessages(local, id, (message) => isGone(message.authorId, message.createdAt));
+    const isInForum = parentId && local.findChannel(parentId).type === 'forum';
+    if (!isInForum || !isGone(ownerId, createdAt) || local.messages(id).length > 0) continue;
+    local.removeChannel(channel);
+    local.announce({ type: 'channel.remove', spaceId, channelId: id });
+  }
 }
 
 const copiesOf = <Row extends { spaceId: string }>(rows: Row[], spaceId: string): Row[] =>

@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import type { GuardianRule } from '../../model/guardian';
-import { community, expectRefusals, inAnHour, type Meet, orNothing, spaceOf } from './cast';
+import {
+  community,
+  ENDLESS,
+  expectRefusals,
+  inAnHour,
+  type Meet,
+  orNothing,
+  spaceOf,
+} from './cast';
 
 const cannot = (verb: string) =>
   `You can't ${verb} this member (missing permission or they have an equal/higher role).`;
@@ -102,6 +110,26 @@ export function moderationScenarios(meet: Meet): void {
 
     await member.does.acceptInvite(code);
     expect(await member.reads(general)).toEqual(['hello']);
+  });
+
+  test('a ban ends the invites of the person, and cleaning up takes the posts that only they wrote in', async () => {
+    const { owner, mod, member, stranger, spaceId, channel, role } = await community(meet);
+    await owner.does.setMemberRoles(spaceId, member.id, [role('Moderator').id]);
+    const parentChannelId = channel('help-forum').id;
+    const post = (name: string) =>
+      member.does.createThread({ parentChannelId, name, content: 'Where?' });
+    const answered = await post('Answered');
+    await post('Cheap');
+    await mod.says(answered.id, 'Here.');
+    const { code } = await member.does.createInvite(spaceId, ENDLESS);
+    await owner.does.kickMember(spaceId, member.id);
+    expect(await stranger.does.previewInvite(code)).toMatchObject({ code });
+
+    await owner.does.banMember(spaceId, member.id, { purgeSeconds: 3600 });
+    expect(await stranger.does.previewInvite(code)).toBeNull();
+    const { channels } = await owner.does.getSnapshot(spaceId);
+    const posts = channels.filter(({ parentId }) => parentId === parentChannelId);
+    expect(posts.map(({ name }) => name)).toEqual(['Answered']);
   });
 
   test('who is banned stays out until it is lifted, and what they wrote lately can go', async () => {
