@@ -83,9 +83,10 @@ test('a sheet or a dialog that opens behind the lock waits for it', async () => 
   }
 });
 
-test('the switch for pushes tells the server, stays over a restart, and heeds the system', async () => {
+test('the switch for pushes tells the server, heeds the system, and is kept for each account', async () => {
   const SWITCH = 'Push notifications on this device';
-  const [asha, account] = [owner('asha', SMALL, true), await person('asha')];
+  const asha = owner('asha', SMALL, true);
+  const [account, next] = [await person('asha'), await person('bela')];
   const isOn = () => isChosen(asha, SWITCH);
   asha.allowed.push(/resolve host/);
   asha.system.refuses.add('notifications');
@@ -118,6 +119,23 @@ test('the switch for pushes tells the server, stays over a restart, and heeds th
   await asha.presses(SWITCH);
   await expect.poll(isOn).toBe(true);
   expect(await tokensOf(account)).toHaveLength(1);
+
+  await asha.presses(SWITCH);
+  await expect.poll(isOn).toBe(false);
+  for (const somebody of [next, account]) {
+    await asha.followsLink('halu://settings');
+    await asha.presses('Log out');
+    await expect.poll(() => asha.system.dialog).not.toBeNull();
+    await asha.presses('Log out');
+    await asha.fillsIn('Email', somebody.email);
+    await asha.fillsIn('Password', somebody.password);
+    await asha.presses('Sign in');
+    await asha.sees('No chats yet');
+    await asha.followsLink('halu://settings/privacy');
+    await expect.poll(isOn).toBe(somebody === next);
+    if (somebody === next) await getsPushes(next);
+  }
+  expect(await tokensOf(account)).toEqual([]);
 });
 
 test('timer, name, sounds and downloads follow their switches, also after a restart', async () => {

@@ -1,11 +1,9 @@
 import { create } from 'zustand';
-import { createJSONStorage, persist } from 'zustand/middleware';
 import { keepPerAccount } from '@/core/auth/personalState';
-import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { DEFAULT_PRIVACY, mayBroadcastTyping, type PrivacySettings } from './privacyRules';
 
 interface Settings extends PrivacySettings {
-  /** Push notifications on this device. */
+  /** Whether the person wants push notifications on this device. */
   notifications: boolean;
 }
 
@@ -15,26 +13,13 @@ interface SettingsState extends Settings {
 
 const DEFAULTS: Settings = { ...DEFAULT_PRIVACY, notifications: true };
 
-export const useSettingsStore = create<SettingsState>()(
-  persist(
-    (set) => ({
-      ...DEFAULTS,
-      set: (settings) => set(settings),
-    }),
-    {
-      name: 'halu-settings',
-      storage: createJSONStorage(() => keyValueStore),
-      partialize: ({ notifications }) => ({ notifications }),
-    },
-  ),
-);
+export const useSettingsStore = create<SettingsState>()((set) => ({
+  ...DEFAULTS,
+  set: (settings) => set(settings),
+}));
 
-// Or the next person would send receipts and show themselves by the choices of the last.
-keepPerAccount(
-  useSettingsStore,
-  'halu-settings',
-  Object.keys(DEFAULT_PRIVACY) as (keyof PrivacySettings)[],
-);
+// Otherwise the next person would show themselves and get notifications as the last one chose.
+keepPerAccount(useSettingsStore, 'halu-settings', Object.keys(DEFAULTS) as (keyof Settings)[]);
 
 /** Not in the store above, which backups carry to other devices. */
 const useKnownStore = create(() => ({ isKnown: false }));

@@ -28,8 +28,8 @@ export type PushRegistrationResult =
 
 let configuring: Promise<void> | null = null;
 let stopFollowingToken = () => {};
-/** Whether the server is known to have no push token of this device. */
-let isUnregistered = false;
+/** The device of which the server is known to have no push token. Each account has its own device id. */
+let unregisteredId: string | null = null;
 
 /** Makes the channels and the buttons of a call, once. After a failure the next call tries again. */
 export function configureNotifications(): Promise<void> {
@@ -85,19 +85,19 @@ export async function registerForPush(deviceId: string): Promise<PushRegistratio
     return 'error';
   } finally {
     // Not earlier: while the setting is being turned on, it is still off, and the token would go.
-    isUnregistered = false;
+    unregisteredId = null;
   }
 }
 
 export async function unregisterPush(deviceId: string): Promise<void> {
   stopFollowingToken();
   await supabase.from('push_tokens').delete().eq('device_id', deviceId).throwOnError();
-  isUnregistered = true;
+  unregisteredId = deviceId;
 }
 
 /** For when the setting is off, however that came. Does nothing if pushes were turned off here. */
 export async function ensureUnregistered(deviceId: string): Promise<void> {
-  if (isUnregistered) return;
+  if (unregisteredId === deviceId) return;
   await unregisterPush(deviceId).catch(({ message }) =>
     console.warn('[Push] could not unregister:', message),
   );
