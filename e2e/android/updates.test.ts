@@ -94,6 +94,25 @@ test('a package with a wrong digest never reaches the installer', async () => {
   expect(intentsOf(asha)).toEqual([]);
 });
 
+test('a package of another app is not offered, nor downloaded again', async () => {
+  const host = await webHost({ ranges: 'takes' });
+  const asha = await looksForUpdates(host.address);
+  asha.system.packagesAreOwn = false;
+  const refusal = 'Halu couldn’t confirm that this update is genuine, so it won’t be installed.';
+  await asha.presses('Check for updates');
+  await asha.sees(refusal);
+  await reopensUpdates(asha);
+  await asha.sees(refusal);
+  expect(asha.screen).not.toContain('Install now');
+  expect(host.asked).toHaveLength(1);
+
+  // The check had failed for a reason that was not the package's.
+  asha.system.packagesAreOwn = true;
+  await asha.presses('Check for updates');
+  await asha.sees('Install now');
+  expect(host.asked).toHaveLength(1);
+});
+
 /** The host was out of reach at the start. */
 async function looksForUpdates(host: string): Promise<Phone> {
   const phone = owner('asha');

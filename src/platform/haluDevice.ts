@@ -11,6 +11,7 @@ export const HaluDevice = requireNativeModule<{
   drawMarks(): void;
   confineWebView(frame: NativeView): Promise<void>;
   showKeyboard(window: NativeView): Promise<void>;
+  isOwnPackage(uri: string): Promise<boolean>;
 }>('HaluDevice');
 
 /** How its functions take a view. */

@@ -2,6 +2,7 @@ import { supportedCpuArchitectures } from 'expo-device';
 import { DownloadTask, File, Paths } from 'expo-file-system';
 import { HttpError } from '@/platform/network/httpError';
 import type { LocalFile } from '@/platform/storage/files';
+import { HaluDevice } from '../haluDevice';
 
 /** Fetches and installs the packages in which Android gets its apps. None passes through memory. */
 export interface Packages {
@@ -16,6 +17,8 @@ export interface Packages {
   freeBytes(): number;
   /** In lower-case hexadecimal. */
   sha256(file: LocalFile): Promise<string>;
+  /** Whether the file is a package of Halu, by its name and its signature. */
+  isOwn(file: LocalFile): Promise<boolean>;
   /** The system asks the person, and does not tell what came of it. */
   openApkInstaller(file: LocalFile): Promise<void>;
 }
@@ -49,6 +52,7 @@ export const packages: Packages | null = {
 
   freeBytes: () => Paths.availableDiskSpace,
   sha256: ({ uri }) => new File(uri).digest('SHA-256'),
+  isOwn: ({ uri }) => HaluDevice.isOwnPackage(uri),
 
   async openApkInstaller({ uri }) {
     const { startActivityAsync } = await import('expo-intent-launcher');

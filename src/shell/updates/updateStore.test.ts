@@ -6,7 +6,7 @@ const android = { url: 'https://host/downloads/Halu.apk', size: 3 };
 const device = vi.hoisted(() => ({ download: vi.fn(), fetchNewer: vi.fn(), reload: vi.fn() }));
 vi.mock('@/core/webUrl', () => ({ WEB_URL: 'https://host' }));
 vi.mock('@/platform/system/packages', () => ({
-  packages: { abis: [], freeBytes: () => 6, ...device },
+  packages: { abis: [], freeBytes: () => 6, isOwn: async () => true, ...device },
 }));
 vi.mock('@/platform/system/codeUpdates', () => ({ codeUpdates: device }));
 

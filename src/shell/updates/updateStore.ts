@@ -1,11 +1,12 @@
 import { create } from 'zustand';
 import { friendlyError, isDeviceFull } from '@/core/backend';
 import { type Phrase, tx } from '@/i18n/phrases';
+import { t } from '@/i18n/translate';
 import { HttpError } from '@/platform/network/httpError';
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { onForegroundChange } from '@/platform/system/appState';
 import { codeUpdates } from '@/platform/system/codeUpdates';
-import { packages } from '@/platform/system/packages';
+import { type Packages, packages } from '@/platform/system/packages';
 import {
   fetchPackage,
   fileOf,
@@ -88,7 +89,8 @@ export async function checkNow(force = false): Promise<void> {
   );
   await checking;
   checking = null;
-  if (get().phase === 'available' && get().autoDownload) void download();
+  const { phase: found, error, autoDownload } = get();
+  if (found === 'available' && !error && autoDownload) void download();
 }
 
 async function check(): Promise<void> {
@@ -99,12 +101,23 @@ async function check(): Promise<void> {
   }
   const { offer } = result;
   const progress = await progressOnDisk(packages, offer);
+  const found: Partial<UpdateState> =
+    progress < 1 ? { phase: 'available', progress } : await examine(packages, offer);
   set((state) => ({
-    phase: progress === 1 ? 'ready' : 'available',
+    ...found,
     offer,
-    progress,
     promptClosed: state.promptClosed && state.offer?.version === offer.version,
   }));
+}
+
+/**
+ * Only a package that is ours can be installed. Any other one stays on the device, because otherwise
+ * each check would download it again.
+ */
+async function examine(packages: Packages, offer: Offer): Promise<Partial<UpdateState>> {
+  const isOwn = await packages.isOwn(fileOf(offer)).catch(() => false); // The next check retries.
+  if (isOwn) return { phase: 'ready', progress: 1 };
+  return { phase: 'available', progress: 0, error: t('updates.notGenuine') };
 }
 
 /** Never fails: it retries after growing delays. If the device is full, the next check retries. */
@@ -118,7 +131,7 @@ export async function download(): Promise<void> {
   try {
     await fetchPackage(packages, offer, (progress) => set({ progress }));
     failuresInARow = 0;
-    set({ phase: 'ready', progress: 1 });
+    set(await examine(packages, offer));
   } catch (error) {
     if (isDeviceFull(error)) {
       // A part of the package would take up space that the person needs. The next check retries.

@@ -1,13 +1,17 @@
 package app.halu.device
 
+import android.net.Uri
 import android.os.SystemClock
 import android.view.View
 import android.view.ViewGroup
 import com.facebook.react.bridge.ReactContext
 import expo.modules.kotlin.Promise
+import expo.modules.kotlin.functions.Coroutine
 import expo.modules.kotlin.functions.Queues
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
+import kotlinx.coroutines.Dispatchers
+import kotlinx.coroutines.withContext
 
 /** What Android offers and no package hands on. */
 class HaluDeviceModule : Module() {
@@ -28,5 +32,12 @@ class HaluDeviceModule : Module() {
       window.getChildAt(0)?.let(::showKeyboard)
       Unit
     }.runOnQueue(Queues.MAIN)
+
+    AsyncFunction("isOwnPackage") Coroutine { file: Uri ->
+      // Reads the whole file, which would block the calls of all other modules.
+      withContext(Dispatchers.IO) {
+        isOwnPackage(checkNotNull(appContext.reactContext), checkNotNull(file.path))
+      }
+    }
   }
 }
