@@ -54,7 +54,7 @@ begin
 end $$;
 grant execute on function public.space_delete_guardian_rule to authenticated;
 
--- Null when the caller's message passes. Otherwise it is in the log, and this is the answer to give.
+-- Null when the caller's message passes. Otherwise the log tells of it, and this is the answer to give.
 -- Of a sealed message only the mentions are known.
 create function public.space_guardian_refusal(
   p_channel public.space_channels, p_text text, p_mention_count integer
@@ -63,9 +63,9 @@ language plpgsql set search_path = '' as $$
 declare
   v_member public.space_members := public.space_member(p_channel.space_id);
   v_folded text := lower(normalize(p_text));
-  v_rule text;
+  v_rule public.space_guardian_rules;
 begin
-  select name into v_rule from public.space_guardian_rules
+  select * into v_rule from public.space_guardian_rules
   where space_id = p_channel.space_id and enabled and not exempt_role_ids && v_member.role_ids
     and case when kind = 'mention_spam' then p_mention_count > coalesce(mention_limit, 5) else exists (
       select from unnest(case kind
@@ -78,9 +78,13 @@ begin
   order by saved_at limit 1;
   if not found or public.space_has(p_channel.space_id, 'ADMINISTRATOR') then return null; end if;
 
-  perform public.space_audit(
-    p_channel.space_id, 'GUARDIAN_BLOCK',
-    format('Guardian blocked a message in #%s (rule: %s)', p_channel.name, v_rule)
-  );
-  return public.kept_refusal(format('🛡️ Blocked by Guardian: “%s”.', v_rule));
+  -- One entry for each member, rule and hour. Otherwise one member could push everything else out of
+  -- the newest entries, which the app shows.
+  insert into public.space_audit_log (id, space_id, actor_id, action, summary)
+  values (
+    md5(concat_ws(' ', v_member.space_id, v_member.user_id, v_rule.id, date_trunc('hour', now())))::uuid,
+    v_member.space_id, v_member.user_id, 'GUARDIAN_BLOCK',
+    format('Guardian blocked a message in #%s (rule: %s)', p_channel.name, v_rule.name)
+  ) on conflict do nothing;
+  return public.kept_refusal(format('🛡️ Blocked by Guardian: “%s”.', v_rule.name));
 end $$;

@@ -117,6 +117,24 @@ test('Guardian knows invite links as the app has named them, and counts the ment
   await expect(say(member, closed.open, null, sealed)).rejects.toThrow('Guardian');
 });
 
+test('however often Guardian blocks a member, the log has one entry for each rule and hour', async () => {
+  const [owner, member] = await senders(backend, 'owner', 'member');
+  const { id, open } = await makeSpace(owner, 'community', member);
+  for (const word of ['spam', 'scam']) {
+    const rule = { id: randomUUID(), spaceId: id, name: word, kind: 'keyword', keywords: [word] };
+    const p_rule = { ...rule, enabled: true, exemptRoleIds: [] };
+    await owner.call('space_save_guardian_rule', { p_rule });
+  }
+  const texts = ['spam', 'scam', 'spam', 'scam'];
+  const tries = await Promise.allSettled(texts.map((text) => say(member, open, text)));
+  expect(tries.map(({ status }) => status)).toEqual(texts.map(() => 'rejected'));
+  const log = owner.client.from('space_audit_log').select().eq('action', 'GUARDIAN_BLOCK');
+  expect((await log.throwOnError()).data).toMatchObject([
+    { actor_id: member.id },
+    { actor_id: member.id },
+  ]);
+});
+
 test('banned and searched words are found however a keyboard writes their letters', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: spaceId, open } = await makeSpace(owner, 'community', member);
