@@ -141,7 +141,7 @@ export async function decryptToLocal(
   }
 }
 
-function tempFile({ userId }: ActiveAccount, file = mediaCache.tempFile(userId)): TempFile {
+export function tempFile({ userId }: ActiveAccount, file = mediaCache.tempFile(userId)): TempFile {
   return { file, dispose: () => file.delete().catch(() => {}) };
 }
 

@@ -33,26 +33,42 @@ export async function upload(
   }
 }
 
+export interface DownloadOptions extends TransferOptions {
+  /** A larger file is not downloaded any further, and fails with status 413. */
+  maxBytes?: number;
+}
+
 /** Fails with an `HttpError` when the server refuses. A failed download leaves no file behind. */
 export async function download(
   url: string,
   target: LocalFile,
-  { headers, onProgress, signal }: TransferOptions = {},
+  { headers, onProgress, signal, maxBytes = Number.POSITIVE_INFINITY }: DownloadOptions = {},
 ): Promise<void> {
   const file = new File(target.uri);
   file.parentDirectory.create({ intermediates: true, idempotent: true });
+  const request = new AbortController();
+  const end = () => request.abort(signal?.reason);
+  if (signal?.aborted) end();
+  signal?.addEventListener('abort', end);
+  let isTooLarge = false;
   try {
     await File.downloadFileAsync(url, file, {
       idempotent: true,
       headers,
-      onProgress: ({ bytesWritten, totalBytes }) =>
-        onProgress?.(fraction(bytesWritten, totalBytes)),
-      signal,
+      onProgress: ({ bytesWritten, totalBytes }) => {
+        isTooLarge = Math.max(bytesWritten, totalBytes) > maxBytes;
+        if (isTooLarge) end();
+        else onProgress?.(fraction(bytesWritten, totalBytes));
+      },
+      signal: request.signal,
     });
+    if (isTooLarge) throw new HttpError(413);
   } catch (error) {
     await target.delete();
-    const status = /response has status: (\d+)/.exec(String(error))?.[1];
+    const status = isTooLarge ? 413 : /response has status: (\d+)/.exec(String(error))?.[1];
     throw status ? new HttpError(Number(status)) : error;
+  } finally {
+    signal?.removeEventListener('abort', end);
   }
 }
 

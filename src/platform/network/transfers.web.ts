@@ -30,22 +30,24 @@ export const upload: typeof phone.upload = (url, file, options = {}) =>
 
 export const download: typeof phone.download = (url, target, options = {}) =>
   inTime(DOWNLOAD_LIMIT_MS, options.signal, async (signal, restart) => {
-    const { headers, onProgress } = options;
+    const { headers, onProgress, maxBytes = Number.POSITIVE_INFINITY } = options;
     const response = await fetch(url, { headers, signal });
     if (!response.ok) throw new HttpError(response.status);
     const total = Number(response.headers.get('content-length'));
+    const reader = response.body?.getReader();
     const writer = await target.openWriter();
     let done = 0;
     try {
-      const reader = response.body?.getReader();
       for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
         restart(DOWNLOAD_LIMIT_MS);
-        await writer.write(piece.value);
         done += piece.value.length;
+        if (done > maxBytes) throw new HttpError(413);
+        await writer.write(piece.value);
         onProgress?.(total > 0 ? done / total : 0);
       }
       await writer.close();
     } catch (error) {
+      reader?.cancel().catch(() => {});
       await writer.close().catch(() => {});
       await target.delete();
       throw error;

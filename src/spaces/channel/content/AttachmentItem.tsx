@@ -1,8 +1,10 @@
+import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { formatBytes } from '@/media/uploadLimit';
 import { Picture } from '@/platform/media/Picture';
 import { Spinner } from '@/ui/Spinner';
+import { useIsGone } from '@/ui/useIsGone';
 import { openAttachment } from '../../backend/files/attachmentFiles';
 import { useAttachmentUri } from '../../backend/files/useAttachmentUri';
 import { useSpacesStore } from '../../backend/store/spacesStore';
@@ -20,45 +22,72 @@ interface AttachmentItemProps {
 
 const MOVING_TYPES = ['image/gif', 'image/webp'];
 
+/** Only photos load by themselves. Other files are downloaded when they are tapped. */
 export function AttachmentItem({ attachment, inline }: AttachmentItemProps) {
-  const t = useT();
+  return inline && isPhoto(attachment) ? (
+    <Photo attachment={attachment} />
+  ) : (
+    <FileCard attachment={attachment} />
+  );
+}
+
+const isPhoto = ({ mime }: SpaceAttachment) => mime.startsWith('image/');
+
+function Photo({ attachment }: { attachment: SpaceAttachment }) {
   const S = useS();
   const styles = useStyles();
   const isStill = useIsStill();
-  const run = useSpacesStore((state) => state.run);
   const { uri, error } = useAttachmentUri(attachment);
-  const { name, mime, size, width, height, enc } = attachment;
-  const isImage = mime.startsWith('image/');
-  const spinner = !uri && !error && <Spinner color={S.text3} />;
+  const { name, mime, width, height } = attachment;
+  // The sender says how high it is, and could push everything else off the screen.
+  const aspectRatio = width && height ? Math.min(Math.max(width / height, 0.5), 8) : 4 / 3;
 
-  if (isImage && inline) {
-    // The sender says how high it is, and could push everything else off the screen.
-    const aspectRatio = width && height ? Math.min(Math.max(width / height, 0.5), 8) : 4 / 3;
-    return (
-      <View role="img" aria-label={name} style={[styles.picture, { aspectRatio }]}>
-        {uri && <Picture source={uri} fit="cover" still={isStill && MOVING_TYPES.includes(mime)} />}
-        {error && <Text style={styles.detail}>{error}</Text>}
-        {spinner}
-      </View>
-    );
+  return (
+    <View role="img" aria-label={name} style={[styles.picture, { aspectRatio }]}>
+      {uri && <Picture source={uri} fit="cover" still={isStill && MOVING_TYPES.includes(mime)} />}
+      {error && <Text style={styles.detail}>{error}</Text>}
+      {!uri && !error && <Spinner color={S.text3} />}
+    </View>
+  );
+}
+
+function FileCard({ attachment }: { attachment: SpaceAttachment }) {
+  const t = useT();
+  const S = useS();
+  const styles = useStyles();
+  const run = useSpacesStore((state) => state.run);
+  const isGone = useIsGone();
+  const [isOpening, setOpening] = useState(false);
+  const { name, size, enc } = attachment;
+  const facts = [size && formatBytes(size), enc && t('common.endToEnd')].filter(Boolean);
+
+  async function open() {
+    if (isOpening) return;
+    setOpening(true);
+    await run(() => openAttachment(attachment));
+    if (!isGone()) setOpening(false);
   }
 
-  const facts = [size && formatBytes(size), enc && t('common.endToEnd')].filter(Boolean);
   return (
     <Hoverable
       aria-label={t('spaces.msg.openFile', { name })}
-      onPress={() => run(() => openAttachment(attachment))}
+      aria-busy={isOpening}
+      onPress={open}
       hoverStyle={styles.hovered}
       style={styles.card}
     >
-      <Ico name={isImage ? 'image' : 'document-attach'} size={26} color={S.accentLight} />
+      <Ico
+        name={isPhoto(attachment) ? 'image' : 'document-attach'}
+        size={26}
+        color={S.accentLight}
+      />
       <View style={styles.words}>
         <Text numberOfLines={1} style={styles.name}>
           {name}
         </Text>
-        <Text style={styles.detail}>{error ?? (facts.join(' · ') || ' ')}</Text>
+        <Text style={styles.detail}>{facts.join(' · ') || ' '}</Text>
       </View>
-      {spinner}
+      {isOpening && <Spinner color={S.text3} />}
     </Hoverable>
   );
 }

@@ -23,12 +23,15 @@ const INSET = 6;
 interface FileEntriesProps extends Handlers {
   entries: SpaceFile[];
   isGrid: boolean;
+  /** The file that is being downloaded because the person has tapped it. */
+  openingId: string | null;
   /** Called when the person has scrolled to the last entries. */
   onEnd: () => void;
 }
 
 /** As tiles or rows. Only those on the screen are drawn, so only their pictures are downloaded. */
-export function FileEntries({ entries, isGrid, onOpen, onMore, onEnd }: FileEntriesProps) {
+export function FileEntries(props: FileEntriesProps) {
+  const { entries, isGrid, openingId, onOpen, onMore, onEnd } = props;
   const styles = useStyles();
   const { isWide } = useLayout();
   const insetBelow = use(SafeAreaInsetsContext)?.bottom ?? 0;
@@ -38,7 +41,13 @@ export function FileEntries({ entries, isGrid, onOpen, onMore, onEnd }: FileEntr
   const thumbHeight = isGrid ? tileWidth - 30 : null;
   const columns = isGrid ? Math.max(Math.floor((width - 2 * INSET) / tileWidth), 1) : 1;
   const renderItem = ({ item }: { item: SpaceFile }) => (
-    <Entry entry={item} thumbHeight={thumbHeight} onOpen={onOpen} onMore={onMore} />
+    <Entry
+      entry={item}
+      thumbHeight={thumbHeight}
+      isOpening={item.id === openingId}
+      onOpen={onOpen}
+      onMore={onMore}
+    />
   );
 
   return (
@@ -68,9 +77,10 @@ interface EntryProps extends Handlers {
   entry: SpaceFile;
   /** Of a tile; a row has none. */
   thumbHeight: number | null;
+  isOpening: boolean;
 }
 
-function Entry({ entry, thumbHeight, onOpen, onMore }: EntryProps) {
+function Entry({ entry, thumbHeight, isOpening, onOpen, onMore }: EntryProps) {
   const t = useT();
   const styles = useStyles();
   const { spaceId, channelId, name, isFolder, size, createdAt } = entry;
@@ -88,11 +98,17 @@ function Entry({ entry, thumbHeight, onOpen, onMore }: EntryProps) {
     <View>
       <Hoverable
         aria-label={name}
+        aria-busy={isOpening}
         onPress={() => onOpen(entry)}
         onLongPress={() => onMore(entry)}
         style={[styles.entry, !thumbHeight && styles.row]}
       >
-        <Thumb entry={entry} height={thumbHeight ?? 38} small={!thumbHeight} />
+        <Thumb
+          entry={entry}
+          height={thumbHeight ?? 38}
+          small={!thumbHeight}
+          isOpening={isOpening}
+        />
         <View style={thumbHeight ? styles.caption : styles.fill}>
           <Text numberOfLines={1} style={styles.name}>
             {name}

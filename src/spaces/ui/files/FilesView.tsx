@@ -40,6 +40,7 @@ function Drive({ spaceId, onClose }: FilesViewProps) {
   const { entries, isLoaded, loadMore, isNotReady, busyLabel, change, upload } = files;
   const [isGrid, setGrid] = useState(true);
   const [sheet, setSheet] = useState<FileSheet | null>(null);
+  const [openingId, setOpeningId] = useState<string | null>(null);
 
   const all = entries ?? [];
   const path = pathTo(all, choice.folderId);
@@ -47,9 +48,12 @@ function Drive({ spaceId, onClose }: FilesViewProps) {
   const folderId = path.at(-1)?.id ?? null;
   const visible = visibleEntries(all, { ...choice, folderId });
 
-  function open({ id, isFolder, url, name, mime, enc }: SpaceFile) {
-    if (isFolder) choose({ folderId: id, filter: 'all', search: '' });
-    else if (url) void run(() => openAttachment({ url, name, mime, enc }));
+  async function open({ id, isFolder, url, name, mime, enc }: SpaceFile) {
+    if (isFolder) return choose({ folderId: id, filter: 'all', search: '' });
+    if (!url) return;
+    setOpeningId(id);
+    await run(() => openAttachment({ url, name, mime, enc }));
+    setOpeningId((current) => (current === id ? null : current));
   }
 
   const uploadButton = mayUpload && (
@@ -79,6 +83,7 @@ function Drive({ spaceId, onClose }: FilesViewProps) {
           key={folderId} // Each folder is shown from its top.
           entries={visible}
           isGrid={isGrid}
+          openingId={openingId}
           onOpen={open}
           onMore={(entry) => setSheet({ kind: 'actions', entry })}
           onEnd={loadMore}

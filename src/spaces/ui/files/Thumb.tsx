@@ -1,5 +1,6 @@
 import { type DimensionValue, StyleSheet, View } from 'react-native';
 import { Picture } from '@/platform/media/Picture';
+import { Spinner } from '@/ui/Spinner';
 import type { Openable } from '../../backend/files/attachmentFiles';
 import { useAttachmentUri } from '../../backend/files/useAttachmentUri';
 import type { SpaceFile } from '../../model/message';
@@ -12,9 +13,10 @@ interface ThumbProps {
   height: number;
   /** A square with the icon, also for a picture. */
   small?: boolean;
+  isOpening: boolean;
 }
 
-export function Thumb({ entry, height, small }: ThumbProps) {
+export function Thumb({ entry, height, small, isOpening }: ThumbProps) {
   const S = useS();
   const { isFolder, url, name, enc } = entry;
   const width: DimensionValue = small ? height : '100%';
@@ -27,6 +29,7 @@ export function Thumb({ entry, height, small }: ThumbProps) {
         color={isFolder ? S.accentLight : S.text3}
       />
       {!small && url && kindOf(entry) === 'images' ? <Preview file={{ url, name, enc }} /> : null}
+      {isOpening && <Spinner color={S.accentLight} style={StyleSheet.absoluteFill} />}
     </View>
   );
 }

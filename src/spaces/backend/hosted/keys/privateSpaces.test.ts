@@ -293,7 +293,7 @@ test.for(['private', 'community'] as const)(
     ashas.phone.setNetwork(async (send) => {
       if (hasUploaded) throw new TypeError('fetch failed');
       const answer = await send();
-      hasUploaded ||= answer.url.includes('/storage/');
+      hasUploaded ||= answer.url.includes('?token=');
       return answer;
     });
     await asha.store.sendMessage(general, '', null, attachments);
