@@ -13,7 +13,8 @@ export interface Shown {
 }
 
 const SHOWING_MS = 200;
-const MOST_SHOWN = 50;
+/** Of one app. Some versions of Android allow 50. */
+const MOST_SHOWN = 25;
 const USAGE_RINGTONE = 6;
 
 /** The notifications of the phone, and what the app has set up for them. They outlive the app. */
@@ -57,7 +58,7 @@ export class Tray {
     }, SHOWING_MS);
   }
 
-  /** Android drops what an app shows beyond its 50 notifications. */
+  /** Android drops a notification that is one too many. */
   show(notification: Shown): void {
     const others = this.shown.filter(({ tag }) => tag !== notification.tag);
     if (this.channels.has(notification.channelId) && others.length < MOST_SHOWN)

@@ -44,8 +44,8 @@ export interface Tap {
 const PUSH_TASK = 'halu-push';
 const SHOWING_TRIES = 40;
 const SHOWING_PAUSE_MS = 50;
-/** Android drops an app's 51st notification. Some places are left for those that it adds itself. */
-const MOST_OTHERS = 40;
+/** Android drops an app's notifications beyond 50, in some versions beyond 25, and counts its own. */
+const MOST_OTHERS = 20;
 const {
   AndroidAudioContentType,
   AndroidAudioUsage,
@@ -162,7 +162,8 @@ export function showInForeground(isShown: (data: unknown) => boolean): void {
 /** Tells whether it is shown, and can be dismissed. In the background only a task may wait for that. */
 export async function showNotification(notification: LocalNotification): Promise<boolean> {
   const { id, channelId, categoryId, ...content } = notification;
-  await dismissOldest();
+  // The notification may find a place without this.
+  await dismissOldest().catch(() => {});
   await Notifications.scheduleNotificationAsync({
     identifier: id,
     content: { ...content, categoryIdentifier: categoryId },
