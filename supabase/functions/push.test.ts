@@ -20,6 +20,31 @@ async function phoneOf(owner: Sender, token = pushToken()) {
   return () => service.delivered.filter(({ to }) => to === token).map(({ to, ...push }) => push);
 }
 
+/** Gives each person a phone with the token at the same place. */
+const givePhones = (people: { id: string }[], tokens: string[]) =>
+  sql(
+    `with person as (select * from unnest($1::uuid[], $2::text[]) as person (id, token)),
+     session as (insert into auth.sessions (id, user_id) select id, id from person),
+     device as (
+       insert into public.devices (id, user_id, identity_public_key)
+       select id, id, repeat('k', 43) from person where set_config(
+         'request.jwt.claims', json_build_object('session_id', id)::text, true) <> '')
+     insert into public.push_tokens (device_id, token, platform)
+     select id, token, 'android' from person`,
+    people.map(({ id }) => id),
+    tokens,
+  );
+
+const startChannel = (owner: Sender): Promise<string> =>
+  owner.call('create_channel', {
+    p_name: 'Weather',
+    p_handle: randomUUID().slice(0, 8),
+    p_description: null,
+    p_visibility: 'public',
+  });
+const publish = (owner: Sender, p_channel_id: string) =>
+  owner.call('publish_channel_post', { p_id: randomUUID(), p_channel_id, p_body: 'Rain' });
+
 const rings = (caller: Sender, chat: string, procedure = 'start_direct_call'): Promise<string> =>
   caller.call(procedure, {
     p_conversation_id: chat,
@@ -107,12 +132,7 @@ test('a post is pushed to followers who have not muted its channel, with its nam
   const people = await senders(backend, 'asha', 'bela', 'chitra', 'muted', 'stranger');
   const [asha, bela, chitra, muted] = people;
   const phones = await Promise.all(people.map((one) => phoneOf(one)));
-  const channelId = await asha.call('create_channel', {
-    p_name: 'Weather',
-    p_handle: 'weather',
-    p_description: null,
-    p_visibility: 'public',
-  });
+  const channelId = await startChannel(asha);
   for (const one of [bela, chitra, muted])
     await one.call('follow_channel', { p_channel_id: channelId });
   await chitra.client
@@ -121,8 +141,7 @@ test('a post is pushed to followers who have not muted its channel, with its nam
     .throwOnError();
   await muted.call('set_channel_muted', { p_channel_id: channelId, p_muted: true });
 
-  const post = { p_id: randomUUID(), p_channel_id: channelId, p_body: 'Rain' };
-  await asha.call('publish_channel_post', post);
+  await publish(asha, channelId);
   const data = { type: 'channel_post', channelId };
   const push = { body: 'New post', channelId: 'messages', tag: channelId, priority: 'high', data };
   await expect
@@ -159,18 +178,7 @@ test('foreign, malformed and dead tokens fail no batch, and the dead ones are re
   const [foreign, malformed, again] = [pushToken('foreign'), 'nonsense', pushToken('removed')];
   const odd = [foreign, malformed, pushToken('dead'), pushToken('removed'), again];
   const tokens = members.map((_, place) => odd[place] ?? pushToken());
-  await sql(
-    `with person as (select * from unnest($1::uuid[], $2::text[]) as person (id, token)),
-     session as (insert into auth.sessions (id, user_id) select id, id from person),
-     device as (
-       insert into public.devices (id, user_id, identity_public_key)
-       select id, id, repeat('k', 43) from person where set_config(
-         'request.jwt.claims', json_build_object('session_id', id)::text, true) <> '')
-     insert into public.push_tokens (device_id, token, platform)
-     select id, token, 'android' from person`,
-    members.map(({ id }) => id),
-    tokens,
-  );
+  await givePhones(members, tokens);
   const kept = async () => {
     const rows = await sql<{ token: string }>('select token from push_tokens');
     return odd.filter((odd) => rows.some(({ token }) => token === odd));
@@ -287,4 +295,31 @@ test('relays are for those who are signed in, for a day or two, and only with a 
   expect(credential).toBe(createHmac('sha1', 'shared').update(username).digest('base64'));
   const stranger = await backend.signedOut.functions.invoke('turn-credentials', { body: {} });
   expect(stranger.response?.status).toBe(401);
+});
+
+// The last test, because one run of 'push receipts' asks about 1000 tickets at most.
+test('a post reaches each phone of a large channel once, even if a function stops on the way', async () => {
+  const [asha] = await senders(backend, 'asha');
+  const channelId = await startChannel(asha);
+  const followers = await crowd(backend, 2100);
+  const tokens = followers.map(() => pushToken());
+  await givePhones(followers, tokens);
+  await sql(
+    'insert into public.channel_followers select $1, unnest($2::uuid[])',
+    channelId,
+    followers.map(({ id }) => id),
+  );
+  const reached = () =>
+    service.delivered.filter(({ tag }) => tag === channelId).map(({ to }) => to);
+  const hanging = Promise.withResolvers<number>();
+  service.troubles.push(hanging.promise);
+
+  await publish(asha, channelId);
+  await expect.poll(() => service.troubles).toEqual([]);
+  await sql(`update unfinished_post_pushes set continued_at = now() - interval '3 minutes'`);
+  await runJob(backend, 'unfinished post pushes');
+  await expect.poll(reached).toHaveLength(1100);
+  hanging.resolve(429);
+  await expect.poll(reached).toHaveLength(2100);
+  expect(reached().sort()).toEqual(tokens.sort());
 });

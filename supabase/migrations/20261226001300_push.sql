@@ -106,7 +106,24 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.message_pushes to service_role;
 
--- A post does not know its author, so the function is told whom to leave out.
+-- Posts that not all followers were notified of yet. A function is ended before it has reached the phones of a
+-- large channel, so each call notifies some followers, in the order of their ids, and starts the next call.
+create table public.unfinished_post_pushes (
+  post_id uuid primary key references public.channel_posts on delete cascade,
+  -- A post does not name its author, who gets no notification of it.
+  author_id uuid,
+  last_follower_id uuid not null default '00000000-0000-0000-0000-000000000000',
+  continued_at timestamptz not null default now()
+);
+alter table public.unfinished_post_pushes enable row level security;
+
+create function public.continue_post_pushes(p_post_id uuid) returns void
+language sql security definer set search_path = '' as $$
+  select public.invoke_function('send-push', jsonb_build_object('type', 'post', 'post_id', post_id))
+  from public.unfinished_post_pushes where post_id = p_post_id
+$$;
+grant execute on function public.continue_post_pushes to service_role;
+
 create function public.push_post() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -114,29 +131,58 @@ begin
     select from public.channel_followers join public.push_devices using (user_id)
     where channel_id = new.channel_id
   ) then
-    perform public.invoke_function(
-      'send-push', jsonb_build_object('type', 'post', 'post_id', new.id, 'author_id', auth.uid())
-    );
+    insert into public.unfinished_post_pushes (post_id, author_id) values (new.id, auth.uid());
+    perform public.continue_post_pushes(new.id);
   end if;
   return null;
 end $$;
 create trigger push_post after insert on public.channel_posts
   for each row execute function public.push_post();
 
-create function public.post_pushes(p_post_id uuid, p_author_id uuid) returns json
-language sql stable security definer set search_path = '' as $$
-  select json_build_object('channel_id', channel.id, 'name', channel.name, 'phones', (
+-- Returns the phones of the next thousand followers. Each follower is returned once, also when two functions
+-- ask for the same post.
+create function public.take_post_pushes(p_post_id uuid) returns json
+language plpgsql security definer set search_path = '' as $$
+declare
+  v_unfinished public.unfinished_post_pushes;
+  v_channel public.channels;
+  v_followers uuid[];
+begin
+  select * into v_unfinished from public.unfinished_post_pushes where post_id = p_post_id for update;
+  if not found then return null; end if;
+  select channel.* into v_channel
+  from public.channel_posts post join public.channels channel on channel.id = post.channel_id
+  where post.id = p_post_id;
+  v_followers := array(
+    select user_id from public.channel_followers
+    where channel_id = v_channel.id and user_id > v_unfinished.last_follower_id
+      and not muted and user_id is distinct from v_unfinished.author_id
+    order by user_id limit 1000
+  );
+  if cardinality(v_followers) < 1000 then
+    delete from public.unfinished_post_pushes where post_id = p_post_id;
+  else
+    update public.unfinished_post_pushes set last_follower_id = v_followers[1000], continued_at = now()
+    where post_id = p_post_id;
+  end if;
+  return json_build_object('channel_id', v_channel.id, 'name', v_channel.name, 'phones', (
     select coalesce(json_agg(json_build_object(
       'token', token, 'shows_names', coalesce(notification_previews, false)
     )), '[]')
-    from public.channel_followers follower join public.push_devices using (user_id)
-    left join public.user_settings using (user_id)
-    where follower.channel_id = channel.id and not muted and user_id is distinct from p_author_id
-  ))
-  from public.channel_posts post join public.channels channel on channel.id = post.channel_id
-  where post.id = p_post_id
-$$;
-grant execute on function public.post_pushes to service_role;
+    from public.push_devices left join public.user_settings using (user_id)
+    where user_id = any (v_followers)
+  ));
+end $$;
+grant execute on function public.take_post_pushes to service_role;
+
+-- Continues after a call that was lost or ended early, for up to an hour.
+select cron.schedule('unfinished post pushes', '* * * * *', $$
+  with abandoned as (
+    delete from public.unfinished_post_pushes where continued_at < now() - interval '1 hour'
+  )
+  select public.continue_post_pushes(post_id) from public.unfinished_post_pushes
+  where continued_at < now() - interval '2 minutes'
+$$);
 
 create function public.push_call() returns trigger
 language plpgsql security definer set search_path = '' as $$

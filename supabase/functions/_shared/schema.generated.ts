@@ -2893,6 +2893,35 @@ export type Database = {
           last_seen: Database['public']['Enums']['user_settings_last_seen'];
           notification_previews: boolean;
           read_receipts: boolean;
+      unfinished_post_pushes: {
+        Row: {
+          author_id: string | null;
+          continued_at: string;
+          last_follower_id: string;
+          post_id: string;
+        };
+        Insert: {
+          author_id?: string | null;
+          continued_at?: string;
+          last_follower_id?: string;
+          post_id: string;
+        };
+        Update: {
+          author_id?: string | null;
+          continued_at?: string;
+          last_follower_id?: string;
+          post_id?: string;
+        };
+        Relationships: [
+          {
+            foreignKeyName: 'unfinished_post_pushes_post_id_fkey';
+            columns: ['post_id'];
+            isOneToOne: true;
+            referencedRelation: 'channel_posts';
+            referencedColumns: ['id'];
+          },
+        ];
+      };
           show_online: boolean;
           typing_indicators: boolean;
           user_id: string;
@@ -3086,6 +3115,7 @@ export type Database = {
           p_name: string;
           p_visibility: string;
         };
+      continue_post_pushes: { Args: { p_post_id: string }; Returns: undefined };
         Returns: string;
       };
       create_community: {
@@ -3503,10 +3533,6 @@ export type Database = {
       pin_conversation: {
         Args: { p_conversation_id: string; p_pinned: boolean };
         Returns: string;
-      };
-      post_pushes: {
-        Args: { p_author_id: string; p_post_id: string };
-        Returns: Json;
       };
       post_story: {
         Args: {
@@ -4735,6 +4761,7 @@ export type Database = {
       trimmed: { Args: { p_text: string }; Returns: string };
       unfollow_channel: { Args: { p_channel_id: string }; Returns: undefined };
       unlink_group_from_community: {
+      take_post_pushes: { Args: { p_post_id: string }; Returns: Json };
         Args: { p_community_id: string; p_conversation_id: string };
         Returns: undefined;
       };

@@ -88,11 +88,6 @@ export interface Answers {
   my_bots: RowsOf<'my_bots', 'description' | 'mini_app_url' | 'webhook_url'>;
   my_channels: ChannelSummary[];
   my_communities: CommunitySummary[];
-  post_pushes: {
-    channel_id: string;
-    name: string;
-    phones: { token: string; shows_names: boolean }[];
-  } | null;
   preview_channel_invite:
     | { status: 'rate_limited' }
     | ({ status: 'valid'; channel_id: string } & Pick<
@@ -118,6 +113,11 @@ export interface Answers {
   set_discoverability: Discoverability;
   space_add_file: Row<'space_files'>;
   space_create_invite: Row<'space_invites'>;
+  take_post_pushes: {
+    channel_id: string;
+    name: string;
+    phones: { token: string; shows_names: boolean }[];
+  } | null;
 }
 
 type ChannelSummary = Omit<Row<'channels'>, 'invite_token' | 'created_at' | 'has_ended'> & {

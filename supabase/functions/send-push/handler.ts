@@ -26,6 +26,8 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
     await server
       .rpc('settle_pushes', { p_tickets: tickets, p_dead_tokens: deadTokens })
       .throwOnError();
+  if (order.type === 'post')
+    await server.rpc('continue_post_pushes', { p_post_id: order.post_id }).throwOnError();
   return new Response(null, { status: 204 });
 }
 

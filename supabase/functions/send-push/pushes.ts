@@ -5,7 +5,7 @@ type Server = ReturnType<typeof asServer>;
 
 export type News =
   | { type: 'message'; message_id: string }
-  | { type: 'post'; post_id: string; author_id: string | null }
+  | { type: 'post'; post_id: string }
   | { type: 'call'; call_id: string }
   | { type: 'call_over'; call_id: string; user_id?: string };
 
@@ -18,7 +18,7 @@ export function pushesFor(news: News, server: Server): Promise<Push[]> {
     case 'message':
       return forMessage(news.message_id, server);
     case 'post':
-      return forPost(news.post_id, news.author_id, server);
+      return forPost(news.post_id, server);
     case 'call':
       return forCall(news.call_id, server);
     case 'call_over':
@@ -38,10 +38,9 @@ async function forMessage(id: string, server: Server): Promise<Push[]> {
   }));
 }
 
-async function forPost(id: string, authorId: string | null, server: Server): Promise<Push[]> {
-  const { data: channel } = await server
-    .rpc('post_pushes', { p_post_id: id, p_author_id: authorId })
-    .throwOnError();
+/** For some of the channel's followers. `handler.ts` then asks for the next ones. */
+async function forPost(id: string, server: Server): Promise<Push[]> {
+  const { data: channel } = await server.rpc('take_post_pushes', { p_post_id: id }).throwOnError();
   if (!channel) return [];
   const data = { type: 'channel_post', channelId: channel.channel_id };
   return channel.phones.map(({ token, shows_names }) => ({
