@@ -493,12 +493,15 @@ create table public.channel_posts (
   media_mime text check (media_mime in ('image/jpeg', 'image/png', 'image/webp', 'image/gif')),
   -- By emoji.
   reaction_counts jsonb not null default '{}',
+  has_new_counts boolean not null default false,
+  counts_announced_at timestamptz not null default '-infinity',
   created_at timestamptz not null default now(),
   edited_at timestamptz,
   check (body is not null or media_path is not null),
   check ((media_path is null) = (media_mime is null))
 );
 create index channel_posts_by_time on public.channel_posts (channel_id, created_at);
+create index channel_posts_with_new_counts on public.channel_posts (id) where has_new_counts;
 alter table public.channel_posts enable row level security;
 grant select on public.channel_posts to authenticated;
 create policy "readers read" on public.channel_posts for select to authenticated
@@ -607,6 +610,30 @@ end $$;
 create trigger count_reaction after insert or delete on public.channel_post_reactions
   for each row execute function public.count_reaction();
 
+-- Each announcement goes to everybody who has the channel open, and all of them together can use up the
+-- project's broadcasts. So a post's counts are announced once a second at most, and in a channel of 100,000
+-- followers every ten seconds.
+create function public.announce_reaction_counts(p_post_ids uuid[]) returns void
+language sql set search_path = '' as $$
+  with due as (
+    update public.channel_posts post
+    set has_new_counts = false, counts_announced_at = clock_timestamp()
+    from public.channels channel
+    where post.id = any (p_post_ids) and has_new_counts and channel.id = post.channel_id
+      and counts_announced_at
+        <= clock_timestamp() - greatest(1, follower_count / 10000) * interval '1 second'
+    returning post.id, channel_id, reaction_counts
+  )
+  select public.announce_in_channel(
+    channel_id, 'post.reactions', jsonb_build_object('id', id, 'reaction_counts', reaction_counts)
+  )
+  from due
+$$;
+-- For the last reactions before a pause.
+select cron.schedule('reaction counts', '5 seconds', $$
+  select public.announce_reaction_counts(array(select id from public.channel_posts where has_new_counts))
+$$);
+
 -- Sets the one reaction of the asking person; null takes it back.
 create function public.react_to_channel_post(p_post_id uuid, p_emoji public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
@@ -626,9 +653,7 @@ begin
   if p_emoji is not null then
     insert into public.channel_post_reactions values (p_post_id, me, p_emoji);
   end if;
-  perform public.announce_in_channel(
-    channel, 'post.reactions', jsonb_build_object('id', id, 'reaction_counts', reaction_counts)
-  )
-  from public.channel_posts where id = p_post_id;
+  update public.channel_posts set has_new_counts = true where id = p_post_id and not has_new_counts;
+  perform public.announce_reaction_counts(array[p_post_id]);
 end $$;
 grant execute on function public.react_to_channel_post to authenticated;

@@ -223,6 +223,33 @@ test('everybody finds a public channel and has one reaction, which goes with the
   expect(await counts()).toEqual({ '👍': 1 });
 });
 
+test('reactions to a post are announced once a second, in large channels less often', async () => {
+  const people = await senders(backend, 'owner', 'asha', 'bela', 'chitra');
+  const [owner] = people;
+  const channel = await create(owner, 'public');
+  const id = await post(owner, channel);
+  const heard = await owner.hears(`channel:${channel}`);
+  for (const who of people) await react(who, id, '👍');
+  const announced = (count: number) => ['post.reactions', { id, reaction_counts: { '👍': count } }];
+  await expect.poll(() => heard).toEqual([announced(1)]);
+
+  const announceAfter = async (seconds: number, followers: number) => {
+    await sql('update public.channels set follower_count = $2 where id = $1', [channel, followers]);
+    await sql(
+      `update public.channel_posts set counts_announced_at = now() - $2 * interval '1 second'
+       where id = $1`,
+      [id, seconds],
+    );
+    await runJob(backend, 'reaction counts');
+  };
+  await announceAfter(9, 100_000);
+  await announceAfter(1, 4);
+  await react(owner, id, null);
+  await announceAfter(9, 100_000);
+  await announceAfter(10, 100_000);
+  await expect.poll(() => heard).toEqual([announced(1), announced(4), announced(3)]);
+});
+
 test('an image is announced, lies in the folder of its channel, and goes after its post or channel', async () => {
   const [owner] = await senders(backend, 'owner');
   const [channel, other] = [await create(owner, 'public'), await create(owner, 'public')];

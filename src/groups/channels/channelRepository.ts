@@ -268,7 +268,10 @@ const mapLook = (
   isFollowing: row.is_following,
 });
 
-type PostRow = Omit<Row<'channel_posts'>, 'media_mime'> & {
+type PostRow = Omit<
+  Row<'channel_posts'>,
+  'media_mime' | 'has_new_counts' | 'counts_announced_at'
+> & {
   channel_post_reactions: { emoji: string }[];
 };
 

@@ -389,8 +389,10 @@ export type Database = {
         Row: {
           body: string | null;
           channel_id: string;
+          counts_announced_at: string;
           created_at: string;
           edited_at: string | null;
+          has_new_counts: boolean;
           id: string;
           media_mime: Database['public']['Enums']['channel_posts_media_mime'] | null;
           media_path: string | null;
@@ -399,8 +401,10 @@ export type Database = {
         Insert: {
           body?: string | null;
           channel_id: string;
+          counts_announced_at?: string;
           created_at?: string;
           edited_at?: string | null;
+          has_new_counts?: boolean;
           id?: string;
           media_mime?: Database['public']['Enums']['channel_posts_media_mime'] | null;
           media_path?: string | null;
@@ -409,8 +413,10 @@ export type Database = {
         Update: {
           body?: string | null;
           channel_id?: string;
+          counts_announced_at?: string;
           created_at?: string;
           edited_at?: string | null;
+          has_new_counts?: boolean;
           id?: string;
           media_mime?: Database['public']['Enums']['channel_posts_media_mime'] | null;
           media_path?: string | null;
@@ -2887,12 +2893,6 @@ export type Database = {
           },
         ];
       };
-      user_settings: {
-        Row: {
-          default_disappearing_seconds: number;
-          last_seen: Database['public']['Enums']['user_settings_last_seen'];
-          notification_previews: boolean;
-          read_receipts: boolean;
       unfinished_post_pushes: {
         Row: {
           author_id: string | null;
@@ -2922,6 +2922,12 @@ export type Database = {
           },
         ];
       };
+      user_settings: {
+        Row: {
+          default_disappearing_seconds: number;
+          last_seen: Database['public']['Enums']['user_settings_last_seen'];
+          notification_previews: boolean;
+          read_receipts: boolean;
           show_online: boolean;
           typing_indicators: boolean;
           user_id: string;
@@ -3012,6 +3018,10 @@ export type Database = {
           p_action: string;
           p_device: Database['public']['Tables']['call_participants']['Row'];
         };
+        Returns: undefined;
+      };
+      announce_reaction_counts: {
+        Args: { p_post_ids: string[] };
         Returns: undefined;
       };
       announce_to_admins: {
@@ -3105,6 +3115,7 @@ export type Database = {
       claim_prekey_bundle: { Args: { p_device_ids: string[] }; Returns: Json };
       complete_transfer: { Args: { p_id: string }; Returns: undefined };
       confirm_media: { Args: { p_media_id: string }; Returns: string };
+      continue_post_pushes: { Args: { p_post_id: string }; Returns: undefined };
       count_members: { Args: { p_conversation_id: string }; Returns: number };
       count_one_time_prekeys: { Args: { p_device_id: string }; Returns: number };
       count_story_views: { Args: Record<PropertyKey, never>; Returns: Json };
@@ -3115,7 +3126,6 @@ export type Database = {
           p_name: string;
           p_visibility: string;
         };
-      continue_post_pushes: { Args: { p_post_id: string }; Returns: undefined };
         Returns: string;
       };
       create_community: {
@@ -4751,6 +4761,7 @@ export type Database = {
       take_out_of_calls: { Args: { p_user: string }; Returns: undefined };
       take_out_of_spaces: { Args: { p_user: string }; Returns: undefined };
       take_place: { Args: Record<PropertyKey, never>; Returns: undefined };
+      take_post_pushes: { Args: { p_post_id: string }; Returns: Json };
       tied_device_ids: { Args: Record<PropertyKey, never>; Returns: string[] };
       topic_id: { Args: { kind: string }; Returns: string };
       touch_last_seen: { Args: Record<PropertyKey, never>; Returns: undefined };
@@ -4761,7 +4772,6 @@ export type Database = {
       trimmed: { Args: { p_text: string }; Returns: string };
       unfollow_channel: { Args: { p_channel_id: string }; Returns: undefined };
       unlink_group_from_community: {
-      take_post_pushes: { Args: { p_post_id: string }; Returns: Json };
         Args: { p_community_id: string; p_conversation_id: string };
         Returns: undefined;
       };
