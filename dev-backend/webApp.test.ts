@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { lastRelease, writeDownloads } from '../scripts/downloads.ts';
+import { checkRelease, lastRelease, writeDownloads } from '../scripts/downloads.ts';
 import { headersFile } from '../scripts/webHeaders.ts';
 import { ownBackend } from '../test/backend.ts';
 
@@ -80,4 +80,21 @@ test('a build for the web alone keeps the packages of its version', async () => 
     'app-x86-release.apk',
   );
   expect(lastRelease(first, '2.0.1')).toEqual({ packages: [] });
+});
+
+test('a package of another version is refused, where Gradle has noted the version', () => {
+  const folder = mkdtempSync(path.join(outside, 'release-'));
+  const packages = [path.join(folder, 'app-release.apk')];
+  writeFileSync(path.join(folder, 'app-release.apk'), 'package');
+  const check = (version: string) => () =>
+    checkRelease({ version, packages, webUrl: 'https://halu.example.com' });
+  expect(check('2.0.1')).not.toThrow();
+
+  const elements = [{ versionCode: 2000000, versionName: '2.0.0', outputFile: 'app-release.apk' }];
+  writeFileSync(
+    path.join(folder, 'output-metadata.json'),
+    JSON.stringify({ version: 3, elements }),
+  );
+  expect(check('2.0.0')).not.toThrow();
+  expect(check('2.0.1')).toThrow('app-release.apk is version 2.0.0, not 2.0.1.');
 });

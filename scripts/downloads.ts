@@ -23,8 +23,12 @@ export interface Release {
   hasWindowsSetup?: boolean;
 }
 
+interface GradleOutput {
+  elements: { outputFile: string; versionName?: string }[];
+}
+
 /** Throws what is wrong with a release, before anything is built. */
-export function checkRelease({ packages, webUrl = '' }: Release): void {
+export function checkRelease({ version, packages, webUrl = '' }: Release): void {
   if (packages.length === 0) return;
   if (!/^https:\/\/[^/]+\/*$/.test(webUrl.trim()))
     throw new Error(
@@ -36,10 +40,24 @@ export function checkRelease({ packages, webUrl = '' }: Release): void {
       throw new Error(
         `${file} is missing. Name the Android packages again: npm run build -- path/to/app-release.apk`,
       );
+    const built = notedVersion(file);
+    // Phones with the older version would install it again and again.
+    if (built && built !== version)
+      throw new Error(
+        `${file} is version ${built}, not ${version}. Build it again, beginning with: npx expo prebuild --clean --platform android`,
+      );
   }
   const abis = packages.map(abiOf);
   if (!abis.includes(undefined) || new Set(abis).size < abis.length)
     throw new Error('Give one package for all processors, and at most one more for each.');
+}
+
+/** Gradle notes the versions of its packages beside them. */
+function notedVersion(apk: string): string | undefined {
+  const file = path.join(path.dirname(apk), 'output-metadata.json');
+  if (!existsSync(file)) return undefined;
+  const { elements }: GradleOutput = JSON.parse(readFileSync(file, 'utf8'));
+  return elements.find(({ outputFile }) => outputFile === path.basename(apk))?.versionName;
 }
 
 /** What an earlier build has published of this version. One for the web alone keeps it. */
