@@ -34,7 +34,7 @@ function showsCodes() {
   };
 }
 
-test('a poll whose answer is lost costs no link, and no restore is offered while history comes', async () => {
+test('a lost answer or connection costs no link, and no restore is offered while history comes', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { app } = asha.phone;
   await remembers(asha, await asha.startsChat(bela), 3);
@@ -53,6 +53,13 @@ test('a poll whose answer is lost costs no link, and no restore is offered while
     onProgress: () => asha.phone.setNetwork((send) => upload.promise.then(send)),
   });
   await reaches({ phase: 'history' });
+  let failures = 0;
+  laptop.phone.setNetwork((send) => {
+    failures++;
+    return offline(send);
+  });
+  await expect.poll(() => laptop.phone.waits(500, 4000) ?? failures).toBeGreaterThan(20);
+  laptop.phone.setNetwork(online);
   laptop.startsApp();
   // Has asked for a backup by then, if it ever does.
   await laptop.phone.app.getRemoteBackupInfo(asha.id);
@@ -176,19 +183,19 @@ test('a transfer bears 9 minutes offline and a used-up allowance; giving up offl
   const { phone } = asha;
   const tablet = await asha.takesTablet();
   const receiver = new tablet.phone.app.TransferReceiver();
-  const hurried = async (work: Promise<unknown>, device = phone) => {
+  const hurried = async (sending: Promise<void>) => {
     let isOver = false;
     const end = () => {
       isOver = true;
     };
-    work.then(end, end);
+    sending.then(end, end);
     const look = () => {
-      for (const pause of [500, 1000, 2000, 4000]) device.waits(pause);
-      device.clockAheadMs += 20_000;
+      for (const pause of [500, 1000, 2000, 4000]) phone.waits(pause);
+      phone.clockAheadMs += 20_000;
       return isOver;
     };
     await expect.poll(look).toBe(true);
-    return work;
+    return sending;
   };
 
   let approvals = 0;
@@ -213,15 +220,7 @@ test('a transfer bears 9 minutes offline and a used-up allowance; giving up offl
       },
     }),
   );
-  let refused = 0;
-  tablet.phone.setNetwork((send) => {
-    refused++;
-    return offline(send);
-  });
-  const received = receiver.receive();
-  await expect.poll(() => tablet.phone.waits(500, 4000) ?? refused).toBeGreaterThan(10);
-  tablet.phone.setNetwork(online);
-  await hurried(received, tablet.phone);
+  await receiver.receive();
   expect([await countMessages(tablet), approvals]).toEqual([10, 2]);
 
   phone.setNetwork(online);

@@ -132,7 +132,8 @@ export class NewDeviceLinkSession {
     onProgress(WAITING);
     const cancel = this.#receipt;
     try {
-      await receiveSnapshot(requireSession(), { requestId, secret, keyPair, cancel, onProgress });
+      const receipt = { requestId, secret, keyPair, cancel, onProgress, isPatient: true };
+      await receiveSnapshot(requireSession(), receipt);
       await forgetPendingTransfer(userId);
       this.#report({ phase: 'done', historyFailed: false });
     } catch (error) {

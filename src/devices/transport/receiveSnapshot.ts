@@ -8,7 +8,12 @@ import { decodeSnapshot } from '../snapshot/snapshotFormat';
 import { insistFor10Minutes } from './insist';
 import { decryptChunk, deriveTransferKey, type EphemeralKeyPair } from './transferCrypto';
 import { pause, stopIfCancelled, type TransferWatch } from './transferProgress';
-import { CANCELLED_THERE, readChunks, readRequest } from './transferRepository';
+import {
+  CANCELLED_THERE,
+  readChunks,
+  readRequest,
+  type TransferRequest,
+} from './transferRepository';
 
 interface Receipt extends TransferWatch {
   requestId: string;
@@ -16,6 +21,8 @@ interface Receipt extends TransferWatch {
   keyPair: EphemeralKeyPair;
   /** The chunks by their index. Whoever passes them again after a failure gets only the others. */
   received?: Map<number, string>;
+  /** Retries for ten minutes before it fails. For a screen without "Retry". */
+  isPatient?: boolean;
 }
 
 interface Download {
@@ -44,15 +51,17 @@ export async function receiveSnapshot(session: SessionSnapshot, receipt: Receipt
 /** Begins while the other device still uploads. */
 async function download(receipt: Receipt): Promise<Download> {
   const { requestId, cancel, onProgress, received = new Map<number, string>() } = receipt;
+  const ask = <Answer>(request: () => Promise<Answer>) =>
+    receipt.isPatient ? insistFor10Minutes(request, cancel) : request();
   for (;;) {
     stopIfCancelled(cancel);
-    const { senderPublicKey, totalChunks: total } = await readOpenRequest(receipt);
+    const { senderPublicKey, totalChunks: total } = checkIsOpen(
+      await ask(() => readRequest(requestId)),
+    );
     const isWhole = () => total !== null && received.size >= total;
     const before = received.size;
     const chunks =
-      senderPublicKey && !isWhole()
-        ? await insistFor10Minutes(() => readChunks(requestId, before), cancel)
-        : [];
+      senderPublicKey && !isWhole() ? await ask(() => readChunks(requestId, before)) : [];
     for (const { idx, ciphertext } of chunks) received.set(idx, ciphertext);
     onProgress?.({
       phase: senderPublicKey ? 'downloading' : 'waiting',
@@ -64,8 +73,7 @@ async function download(receipt: Receipt): Promise<Download> {
   }
 }
 
-async function readOpenRequest({ requestId, cancel }: Receipt) {
-  const request = await insistFor10Minutes(() => readRequest(requestId), cancel);
+function checkIsOpen(request: TransferRequest | null): TransferRequest {
   if (!request) throw new Error('This transfer has expired. Start again from the other device.');
   if (request.status === 'cancelled') throw new Error(CANCELLED_THERE);
   if (request.status === 'completed') throw new Error('This transfer was already completed.');
