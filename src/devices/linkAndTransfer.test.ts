@@ -134,7 +134,7 @@ test('a dead code is replaced five times, and leaving the screen ends the last o
   await expect(asha.phone.app.approveLinkAndSendHistory(link)).rejects.toThrow('has expired');
 });
 
-test('a transfer bears lost answers, a restart and a retry without a line; the server reads nothing', async () => {
+test('a transfer bears lost answers, a restart and retries; the server reads nothing', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await remembers(asha, await asha.startsChat(bela), 1500);
   const phone = await asha.takesTablet();
@@ -166,11 +166,23 @@ test('a transfer bears lost answers, a restart and a retry without a line; the s
 
   await phone.restarts();
   const receiver = new phone.phone.app.TransferReceiver();
-  phone.phone.setNetwork(async () => new Response('{}', { status: 500 }));
+  const breaks = () => phone.phone.setNetwork(refuses(500));
+  breaks();
   await expect(receiver.prepare()).rejects.toThrow();
   phone.phone.setNetwork(online);
   expect(await receiver.prepare()).toEqual({ qr, resumed: true });
+  expectWarnings(/load failed/);
+  const failing = receiver.receive(({ phase }) => phase === 'importing' && breaks());
+  await expect(failing).rejects.toThrow();
+  let downloads = 0;
+  phone.phone.setNetwork(async (send) => {
+    const answer = await send();
+    if (answer.url.includes('transfer_chunks')) downloads++;
+    return answer;
+  });
+  await receiver.prepare();
   await receiver.receive();
+  expect(downloads).toBe(0);
   expect(await countMessages(phone)).toBe(1500);
   expect(phone.phone.app.useSettingsStore.getState().notifications).toBe(false);
   expect(await chunks()).toEqual([]);
@@ -183,7 +195,7 @@ test('a transfer bears 9 minutes offline and a used-up allowance; giving up offl
   const { phone } = asha;
   const tablet = await asha.takesTablet();
   const receiver = new tablet.phone.app.TransferReceiver();
-  const hurried = async (sending: Promise<void>) => {
+  const hurried = async (sending: Promise<unknown>) => {
     let isOver = false;
     const end = () => {
       isOver = true;

@@ -2,7 +2,7 @@ import { buildTransferQr } from '@/contacts/qr/qrTexts';
 import { requireSession } from '@/core/auth/session';
 import { callProcedure } from '@/core/backend';
 import { getSodium } from '@/platform/crypto/sodium';
-import { receiveSnapshot } from '../transport/receiveSnapshot';
+import { type ReceivedHistory, receiveSnapshot } from '../transport/receiveSnapshot';
 import { generateEphemeralKeyPair, generateQrSecret } from '../transport/transferCrypto';
 import type { CancelFlag, TransferWatch } from '../transport/transferProgress';
 import { cancelTransfer, readRequest } from '../transport/transferRepository';
@@ -18,7 +18,7 @@ export class TransferReceiver {
   readonly #cancel: CancelFlag = { cancelled: false };
   readonly #session = requireSession();
   readonly #userId = this.#session.userId;
-  readonly #received = new Map<number, string>();
+  #received: ReceivedHistory = { chunks: new Map() };
   #pending: PendingTransfer | null = null;
 
   /** `resumed`: the old phone has approved it already. */
@@ -74,13 +74,13 @@ export class TransferReceiver {
     });
     const pending = { requestId, secret, keyPair };
     await keepPendingTransfer(this.#userId, pending);
-    this.#received.clear();
+    this.#received = { chunks: new Map() };
     return pending;
   }
 
   async #forget(): Promise<void> {
     this.#pending = null;
-    this.#received.clear();
+    this.#received = { chunks: new Map() };
     await forgetPendingTransfer(this.#userId);
   }
 }

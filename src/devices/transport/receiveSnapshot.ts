@@ -4,7 +4,7 @@ import { wipe } from '@/core/crypto/bytes';
 import { joinPaced, pacer } from '@/core/pacer';
 import { getSodium } from '@/platform/crypto/sodium';
 import { importSnapshot } from '../snapshot/importSnapshot';
-import { decodeSnapshot } from '../snapshot/snapshotFormat';
+import { decodeSnapshot, type TransferSnapshot } from '../snapshot/snapshotFormat';
 import { insistFor10Minutes } from './insist';
 import { decryptChunk, deriveTransferKey, type EphemeralKeyPair } from './transferCrypto';
 import { pause, stopIfCancelled, type TransferWatch } from './transferProgress';
@@ -15,12 +15,20 @@ import {
   type TransferRequest,
 } from './transferRepository';
 
+/** How far a history has come on this device. */
+export interface ReceivedHistory {
+  /** Encrypted, by their index. */
+  chunks: Map<number, string>;
+  /** Once all chunks were read. */
+  snapshot?: TransferSnapshot;
+}
+
 interface Receipt extends TransferWatch {
   requestId: string;
   secret: string;
   keyPair: EphemeralKeyPair;
-  /** The chunks by their index. Whoever passes them again after a failure gets only the others. */
-  received?: Map<number, string>;
+  /** A caller that passes it again after a failure continues from there. */
+  received?: ReceivedHistory;
   /** Retries for ten minutes before it fails. For a screen without "Retry". */
   isPatient?: boolean;
 }
@@ -28,7 +36,6 @@ interface Receipt extends TransferWatch {
 interface Download {
   senderPublicKey: string;
   count: number;
-  received: Map<number, string>;
 }
 
 const POLL_MS = 1500;
@@ -36,21 +43,32 @@ const POLL_MS = 1500;
 /** Waits for the history, and imports it. Gives the number of rows. */
 export async function receiveSnapshot(session: SessionSnapshot, receipt: Receipt): Promise<number> {
   const { requestId, cancel, onProgress } = receipt;
-  const downloaded = await download(receipt);
+  const received: ReceivedHistory = receipt.received ?? { chunks: new Map() };
   const importing = (done: number) => onProgress?.({ phase: 'importing', done, total: 1 });
-  importing(0);
-  const bytes = await decrypt(receipt, downloaded);
-  const snapshot = await decodeSnapshot(bytes, session.userId).finally(() => wipe(bytes));
+  received.snapshot ??= await readSnapshot(session, receipt, received.chunks, importing);
   stopIfCancelled(cancel);
-  const rows = await importSnapshot(session, snapshot, importing);
+  const rows = await importSnapshot(session, received.snapshot, importing);
   // Without it, the chunks go within the hour.
   await supabase.rpc('complete_transfer', { p_id: requestId });
   return rows;
 }
 
+/** A function of its own, so that the bytes are released before the rows are stored. */
+async function readSnapshot(
+  { userId }: SessionSnapshot,
+  receipt: Receipt,
+  chunks: ReceivedHistory['chunks'],
+  importing: (done: number) => void,
+): Promise<TransferSnapshot> {
+  const downloaded = await download(receipt, chunks);
+  importing(0);
+  const bytes = await decrypt(receipt, downloaded, chunks);
+  return decodeSnapshot(bytes, userId).finally(() => wipe(bytes));
+}
+
 /** Begins while the other device still uploads. */
-async function download(receipt: Receipt): Promise<Download> {
-  const { requestId, cancel, onProgress, received = new Map<number, string>() } = receipt;
+async function download(receipt: Receipt, received: ReceivedHistory['chunks']): Promise<Download> {
+  const { requestId, cancel, onProgress } = receipt;
   const ask = <Answer>(request: () => Promise<Answer>) =>
     receipt.isPatient ? insistFor10Minutes(request, cancel) : request();
   for (;;) {
@@ -68,7 +86,7 @@ async function download(receipt: Receipt): Promise<Download> {
       done: received.size,
       total,
     });
-    if (senderPublicKey && total && isWhole()) return { senderPublicKey, count: total, received };
+    if (senderPublicKey && total && isWhole()) return { senderPublicKey, count: total };
     if (received.size === before) await pause(POLL_MS);
   }
 }
@@ -83,7 +101,8 @@ function checkIsOpen(request: TransferRequest | null): TransferRequest {
 
 async function decrypt(
   { requestId: transferId, secret, keyPair }: Receipt,
-  { senderPublicKey, count, received }: Download,
+  { senderPublicKey, count }: Download,
+  chunks: ReceivedHistory['chunks'],
 ): Promise<Uint8Array> {
   const sodium = await getSodium();
   const key = deriveTransferKey(sodium, {
@@ -98,13 +117,16 @@ async function decrypt(
   const pace = pacer();
   try {
     for (let index = 0; index < count; index++) {
-      const text = received.get(index);
+      const text = chunks.get(index);
       if (text === undefined) throw new Error('A part of the transfer is missing.');
       pieces.push(decryptChunk(sodium, key, { transferId, index, count }, text));
+      chunks.delete(index);
       await pace();
     }
     return await joinPaced(pieces);
   } finally {
     wipe(key, ...pieces);
+    // A retry asks for chunks by their number, so it needs all or none.
+    chunks.clear();
   }
 }
