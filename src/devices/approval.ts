@@ -4,7 +4,7 @@ import { wipe } from '@/core/crypto/bytes';
 import { getSodium } from '@/platform/crypto/sodium';
 import type { ScannedCode } from './handOff';
 import { deviceLinkApi } from './link/deviceLinkApi';
-import { buildSnapshot } from './snapshot/buildSnapshot';
+import { type BuiltSnapshot, buildSnapshot } from './snapshot/buildSnapshot';
 import type { TransferSnapshot } from './snapshot/snapshotFormat';
 import { insist } from './transport/insist';
 import { sendSnapshot } from './transport/sendSnapshot';
@@ -12,13 +12,15 @@ import { generateEphemeralKeyPair } from './transport/transferCrypto';
 import { pause, type TransferWatch } from './transport/transferProgress';
 import { cancelTransfer, readRequest } from './transport/transferRepository';
 
+export type Sent = Pick<BuiltSnapshot, 'leftOut'>;
+
 const GIVE_UP_AGAIN_MS = 5000;
 
 /** Signs the device that shows the code in to this account. Progress begins with the approval. */
 export function approveLinkAndSendHistory(
   link: ScannedCode<'link'>,
   watch: TransferWatch = {},
-): Promise<void> {
+): Promise<Sent> {
   const { linkId, publicKey } = link;
   return approveAndSend(linkId, link, 'history', watch, (deviceId, senderPublicKey) =>
     deviceLinkApi.approve({ linkId, publicKey, deviceId, senderPublicKey }),
@@ -28,7 +30,7 @@ export function approveLinkAndSendHistory(
 export function approveTransferAndSend(
   transfer: ScannedCode<'transfer'>,
   watch: TransferWatch = {},
-): Promise<void> {
+): Promise<Sent> {
   const { transferId, publicKey } = transfer;
   return approveAndSend(transferId, transfer, 'full', watch, (deviceId, senderPublicKey) =>
     callProcedure('approve_transfer_request', {
@@ -46,16 +48,17 @@ async function approveAndSend(
   kind: TransferSnapshot['kind'],
   watch: TransferWatch,
   approve: (deviceId: string, senderPublicKey: string) => Promise<unknown>,
-): Promise<void> {
+): Promise<Sent> {
   const session = requireSession();
   const senderKeyPair = generateEphemeralKeyPair(await getSodium());
   try {
     await insist(() => approve(session.deviceId, senderKeyPair.publicKey));
     const preparing = (done: number) => watch.onProgress?.({ phase: 'preparing', done, total: 1 });
     preparing(0);
-    const { bytes } = await buildSnapshot(session, kind, preparing);
+    const { bytes, leftOut } = await buildSnapshot(session, kind, preparing);
     const sending = { ...watch, requestId, secret, receiverPublicKey, senderKeyPair };
     await sendSnapshot(sending, bytes).finally(() => wipe(bytes));
+    return { leftOut };
   } catch (error) {
     void giveUp(session, requestId, senderKeyPair.publicKey);
     throw error;

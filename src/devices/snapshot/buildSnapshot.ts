@@ -1,6 +1,4 @@
 import type { SessionSnapshot } from '@/core/auth/session';
-import { utf8, wipe } from '@/core/crypto/bytes';
-import { joinPaced } from '@/core/pacer';
 import { serverNow } from '@/core/serverClock';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { slices } from '@/core/slices';
@@ -9,13 +7,15 @@ import type { Connection, Value } from '@/platform/storage/database';
 import { readGaps } from './gaps';
 import { readProtectedChats } from './protectedChats';
 import {
-  checkRowCount,
   isTableName,
+  MAX_SNAPSHOT_ROWS,
   plainSettings,
+  SnapshotError,
   type TableName,
   TRANSFER_TABLES,
   type TransferSnapshot,
 } from './snapshotFormat';
+import { type Choice, SnapshotWriter } from './snapshotWriter';
 
 export const LINK_HISTORY_PER_CHAT = 200;
 const ROWS_AT_ONCE = 2000;
@@ -35,23 +35,24 @@ const CARRIED: Record<Kind, string> = {
   ) WHERE age <= ${LINK_HISTORY_PER_CHAT}`,
 };
 
-/** What a column holds on another device, where that is not what it holds here. */
-const ELSEWHERE: Record<string, string> = {
-  // Joined with nothing, it stays a text.
-  media_json: `iif(json_valid(media_json), json_remove(media_json, '$.localUri') || '', NULL)`,
-  // Only this device is sending it.
-  status: `iif(status = 'sending', 'failed', status)`,
-};
+const THESE = 'rowid IN (SELECT value FROM json_each(?))';
+const OF_THESE = `target_id IN (SELECT id FROM messages WHERE deleted_at IS NULL AND ${THESE})`;
+/** Messages travel with their edits, reactions and votes. */
+const MESSAGES = { messages: THESE, message_edits: OF_THESE, message_updates: OF_THESE };
 
-/**
- * The account's history as the bytes of a `TransferSnapshot`. The database writes the rows as JSON,
- * many at a time, so they never become objects here.
- */
+export interface BuiltSnapshot {
+  bytes: Uint8Array;
+  createdAt: string;
+  /** When the newest message was sent that didn't fit. Missing if all messages fit. */
+  leftOut?: string;
+}
+
+/** The account's history as the bytes of a `TransferSnapshot`, with the newest messages that fit. */
 export async function buildSnapshot(
   session: SessionSnapshot,
   kind: Kind,
   onProgress?: (fraction: number) => void,
-): Promise<{ bytes: Uint8Array; createdAt: string }> {
+): Promise<BuiltSnapshot> {
   const createdAt = new Date(serverNow()).toISOString();
   const settings = kind === 'full' ? plainSettings(useSettingsStore.getState()) : undefined;
   const database = await databaseOf(session);
@@ -59,73 +60,66 @@ export async function buildSnapshot(
   const { userId } = session;
   // Before the rows are chosen, so that messages that arrive meanwhile don't hide a gap.
   const gaps = await readGaps(database);
-  const head = JSON.stringify({ v: 1, kind, userId, createdAt, settings, protectedChats, gaps });
-  const pieces = [utf8(`${head.slice(0, -1)},"tables":{`)];
-  const write = (text: string) => pieces.push(utf8(text));
+  const head = { v: 1, kind, userId, createdAt, settings, protectedChats, gaps };
+  const writer = new SnapshotWriter(database, head);
 
   // In no transaction: with years of messages, no chat could be opened meanwhile.
-  const tables = await chooseRows(database, kind, createdAt);
-  const total = tables.reduce((sum, { places }) => sum + places.length, 0);
-  // No device would read it.
-  checkRowCount(total);
+  const { messages, others } = await chooseRows(database, kind, createdAt);
+  const total = others.reduce((sum, { places }) => sum + places.length, messages.length);
   let done = 0;
-  for (const [index, { name, places }] of tables.entries()) {
-    const columns = await localColumns(database, name);
-    write(`${index ? ',' : ''}"${name}":{"columns":${JSON.stringify(columns)},"rows":[`);
-    let separator = '';
-    for (const slice of slices(places, ROWS_AT_ONCE)) {
-      const rows = await readRows(database, name, columns, slice);
-      // All of them may have gone since they were chosen.
-      if (rows) {
-        write(separator + rows);
-        separator = ',';
-      }
-      done += slice.length;
-      onProgress?.(done / total);
-    }
-    write(']}');
+  const add = async (choice: Choice, places: number[]) => {
+    const hasRoom = await writer.add(choice, places);
+    done += places.length;
+    onProgress?.(done / total);
+    return hasRoom;
+  };
+  for (const { name, places } of others)
+    for (const slice of slices(places, ROWS_AT_ONCE))
+      if (!(await add({ [name]: THESE }, slice))) throw new SnapshotError('Transfer is too large');
+  let leftOut: string | undefined;
+  for (const slice of slices(messages, ROWS_AT_ONCE)) {
+    if (await add(MESSAGES, slice)) continue;
+    leftOut = await readNewestTime(database, slice);
+    break;
   }
-  write('}}');
-  const bytes = await joinPaced(pieces);
-  wipe(...pieces);
-  return { bytes, createdAt };
+  return { bytes: await writer.finish(), createdAt, leftOut };
 }
 
-export async function localColumns(connection: Connection, table: TableName): Promise<string[]> {
-  const sql = 'SELECT name FROM pragma_table_info(?)';
-  return (await connection.all<{ name: string }>(sql, [table])).map(({ name }) => name);
-}
-
-/** The rowids of what travels. */
+/** The rowids of what travels. Of the messages the newest first, and no more than could fit. */
 async function chooseRows(connection: Connection, kind: Kind, now: string) {
-  const ofCarried = `WHERE target_id IN (SELECT id FROM (${CARRIED[kind]}))`;
-  const filters: Partial<Record<TableName, string>> = {
+  const messages = await readPlaces(
+    connection,
     // What was deleted here has no content, and keeps its placeholder from coming.
-    messages: `WHERE deleted_at IS NOT NULL OR rowid IN (SELECT place FROM (${CARRIED[kind]}))`,
-    message_edits: ofCarried,
-    message_updates: ofCarried,
+    `messages WHERE deleted_at IS NOT NULL OR rowid IN (SELECT place FROM (${CARRIED[kind]}))
+    ORDER BY created_at DESC LIMIT ${MAX_SNAPSHOT_ROWS + 1}`,
+    [now],
+  );
+  const filters: Partial<Record<TableName, string>> = {
     newer_payloads: 'WHERE expires_at IS NULL OR expires_at > ?1',
     known_history: 'WHERE cleared_at IS NOT NULL',
   };
-  const tables: { name: TableName; places: number[] }[] = [];
+  const others: { name: TableName; places: number[] }[] = [];
   for (const name of Object.keys(TRANSFER_TABLES).filter(isTableName)) {
-    if (name === 'call_logs' && kind === 'history') continue;
-    const sql = `SELECT json_group_array(rowid) AS text FROM ${name} ${filters[name] ?? ''}`;
-    const places = await readText(connection, sql, sql.includes('?1') ? [now] : []);
-    tables.push({ name, places: JSON.parse(places) });
+    if (name in MESSAGES || (name === 'call_logs' && kind === 'history')) continue;
+    const filter = filters[name] ?? '';
+    const values = filter.includes('?1') ? [now] : [];
+    others.push({ name, places: await readPlaces(connection, `${name} ${filter}`, values) });
   }
-  return tables;
+  return { messages, others };
 }
 
-function readRows(connection: Connection, table: TableName, columns: string[], places: number[]) {
-  const cells = columns.map((column) => ELSEWHERE[column] ?? `"${column}"`);
-  return readText(
-    connection,
-    `SELECT group_concat(json_array(${cells.join()})) AS text FROM ${table}
-    WHERE rowid IN (SELECT value FROM json_each(?))`,
+async function readPlaces(connection: Connection, rows: string, values: Value[]) {
+  const found = await connection.first<{ text: string }>(
+    `SELECT json_group_array(place) AS text FROM (SELECT rowid AS place FROM ${rows})`,
+    values,
+  );
+  return JSON.parse(found?.text ?? '[]') as number[];
+}
+
+async function readNewestTime(connection: Connection, places: number[]) {
+  const newest = await connection.first<{ at: string | null }>(
+    `SELECT max(created_at) AS at FROM messages WHERE ${THESE}`,
     [JSON.stringify(places)],
   );
+  return newest?.at ?? undefined;
 }
-
-const readText = async (connection: Connection, sql: string, values: Value[]) =>
-  (await connection.first<{ text: string }>(sql, values))?.text ?? '';

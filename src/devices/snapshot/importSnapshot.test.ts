@@ -173,25 +173,45 @@ test('reading back asks the backend for nothing that has come along, or was clea
   expect([pages, known]).toEqual([2, [{ since: '' }, oldest]]);
 });
 
-test('a row that cannot be stored undoes the import; too many are refused where they are', async () => {
+test('a row that cannot be stored undoes the import', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await remembers(asha, await asha.startsChat(bela), 3000);
   const snapshot = await snapshotOf(asha);
-  snapshot.tables.call_logs?.rows.push(snapshot.tables.call_logs.columns.map(() => null));
+  snapshot.tables.call_logs = { columns: ['id'], rows: [['a call without a time']] };
   const phone = await newPhone(asha);
   await expect(imports(phone, snapshot)).rejects.toThrow('NOT NULL');
   expect(await countMessages(phone)).toBe(0);
+});
 
+test('of more messages than fit, the newest travel with their reactions', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const messages = oldMessages(chat, 5000);
+  await asha.phone.app.databaseService.saveMessages(messages);
   await storedOn(
     asha,
-    `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT 497001)
-    INSERT INTO message_stars (message_id, conversation_id, starred, updated_at)
-    SELECT i, '', 0, '' FROM n`,
+    `INSERT INTO message_updates (id, target_id, conversation_id, actor_id, at, payload_json)
+    SELECT 'reaction to ' || id, id, conversation_id, '', '', '{}' FROM messages`,
   );
-  const { app } = asha.phone;
-  await expect(app.buildSnapshot(app.requireSession(), 'full')).rejects.toThrow(
-    'Transfer is too large',
-  );
+  const addRows = (count: number) =>
+    storedOn(
+      asha,
+      `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT ${count})
+      INSERT INTO message_stars (message_id, conversation_id, starred, updated_at)
+      SELECT random(), '', 0, '' FROM n`,
+    );
+  await addRows(491_000);
+  const { buildSnapshot, requireSession, decodeSnapshot } = asha.phone.app;
+  const { bytes, leftOut } = await buildSnapshot(requireSession(), 'full');
+  const { tables } = await decodeSnapshot(bytes, asha.id);
+  const ids = (table: keyof typeof tables) => tables[table]?.rows.map(([id]) => id).sort();
+  const newest = messages.slice(1000).map(({ id }) => id);
+  expect(leftOut).toBe(messages[999]?.createdAt);
+  expect(ids('messages')).toEqual(newest.toSorted());
+  expect(ids('message_updates')).toEqual(newest.map((id) => `reaction to ${id}`).sort());
+
+  await addRows(9000);
+  await expect(buildSnapshot(requireSession(), 'full')).rejects.toThrow('Transfer is too large');
 });
 
 test('messages missing between two imported histories appear as unread, also on the next phone', async () => {

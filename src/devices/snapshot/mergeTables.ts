@@ -8,7 +8,6 @@ import { applyPendingEdits } from '@/messages/stored/applyEdits';
 import { withEarlierUpdates } from '@/messages/stored/applyUpdates';
 import { markRead, readMessage, saveMessage, updateQuotes } from '@/messages/stored/messageTable';
 import type { Connection } from '@/platform/storage/database';
-import { localColumns } from './buildSnapshot';
 import { countGapsBefore, type Gaps } from './gaps';
 import {
   type Cell,
@@ -18,6 +17,7 @@ import {
   TRANSFER_TABLES,
   type TransferSnapshot,
 } from './snapshotFormat';
+import { localColumns } from './snapshotWriter';
 
 type Tables = TransferSnapshot['tables'];
 

@@ -3,7 +3,7 @@ import { slices } from '@/core/slices';
 import type { Gaps } from './gaps';
 import { parseInPieces } from './parseInPieces';
 
-const MAX_SNAPSHOT_ROWS = 500_000;
+export const MAX_SNAPSHOT_ROWS = 500_000;
 
 /** What can travel, with the column that names a row. Keys and sessions stay on their device. */
 export const TRANSFER_TABLES = {
@@ -52,10 +52,6 @@ export class SnapshotError extends Error {
 const NAME = /^[a-z_][a-z0-9_]{0,39}$/;
 const ROWS_AT_ONCE = 2000;
 
-export function checkRowCount(rows: number): void {
-  if (rows > MAX_SNAPSHOT_ROWS) throw new SnapshotError('Transfer is too large');
-}
-
 export async function decodeSnapshot(
   bytes: Uint8Array,
   expectedUserId: string,
@@ -79,7 +75,7 @@ export async function decodeSnapshot(
     const table = await checkTable(name, columns, unfold(rows));
     snapshot.tables[name] = table;
     rowCount += table.rows.length;
-    checkRowCount(rowCount);
+    if (rowCount > MAX_SNAPSHOT_ROWS) throw new SnapshotError('Transfer is too large');
   }
   if (kind === 'full' && isObject(settings)) snapshot.settings = plainSettings(settings);
   if (Array.isArray(protectedChats)) snapshot.protectedChats = protectedChats.filter(isText);

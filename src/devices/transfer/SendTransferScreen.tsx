@@ -1,4 +1,6 @@
+import dayjs from 'dayjs';
 import { useT } from '@/i18n/translate';
+import { toMillis } from '@/messages/format/times';
 import { Button } from '@/ui/Button';
 import { FlowCard } from '@/ui/flow/FlowCard';
 import { FlowScreen } from '@/ui/flow/FlowScreen';
@@ -39,6 +41,11 @@ function Sending({ transfer }: { transfer: ScannedCode<'transfer'> }) {
           title={t('transfer.sent')}
           body={t('transfer.sentBody')}
         />
+        {state.leftOut && (
+          <Note tone="warning">
+            {t('transfer.leftOut', { date: dayjs(toMillis(state.leftOut)).format('D MMM YYYY') })}
+          </Note>
+        )}
         <Button label={t('common.done')} onPress={leave} />
       </>
     );

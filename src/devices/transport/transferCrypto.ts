@@ -5,6 +5,7 @@ import type { Sodium } from '@/platform/crypto/sodium';
 
 export const TRANSFER_CHUNK_BYTES = 192 * 1024;
 export const MAX_TRANSFER_CHUNKS = 1024;
+export const MAX_TRANSFER_BYTES = MAX_TRANSFER_CHUNKS * TRANSFER_CHUNK_BYTES;
 const NONCE_BYTES = 24;
 
 /** X25519, in base64url; made for one link or transfer. */

@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { friendlyError } from '@/core/backend';
+import type { Sent } from '../approval';
 import type { CancelFlag, TransferProgress, TransferWatch } from './transferProgress';
 
 export type SendingState =
-  | { is: 'idle' | 'approving' | 'done' }
+  | { is: 'idle' | 'approving' }
+  | ({ is: 'done' } & Sent)
   | { is: 'sending'; progress: TransferProgress }
   | { is: 'failed'; error: string };
 
@@ -18,13 +20,13 @@ export function useSending() {
     [],
   );
 
-  function send(work: (watch: TransferWatch) => Promise<void>) {
+  function send(work: (watch: TransferWatch) => Promise<Sent>) {
     if (running.current) return;
     const cancel = { cancelled: false };
     running.current = cancel;
     setState({ is: 'approving' });
     work({ cancel, onProgress: (progress) => setState({ is: 'sending', progress }) }).then(
-      () => setState({ is: 'done' }),
+      (sent) => setState({ is: 'done', ...sent }),
       (error) => setState({ is: 'failed', error: friendlyError(error) }),
     );
   }
