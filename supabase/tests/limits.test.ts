@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { ownBackend } from '../../test/backend.ts';
 import { crowd, key, type Sender, senders } from './sender.fixture.ts';
-import { makeSpace } from './space.fixture.ts';
+import { addFile, makeSpace } from './space.fixture.ts';
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -153,6 +153,7 @@ test('whatever has an allowance is paid for', async () => {
     'space searches': () =>
       asha.call('space_search_messages', { p_space, p_query: 'x', p_from: null }),
     'space invites': () => asha.call('space_create_invite', { p_space, ...invite }),
+    'space folders': () => addFile(asha, p_space),
     spaces: () => makeSpace(asha),
   };
   const free: string[] = [];
