@@ -52,6 +52,17 @@ test('the time of a message covers none of its words, whichever way they are rea
   }
 });
 
+test('a chat that is opened by its address shows where the unread messages begin', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const [bela] = await people('bela');
+  const chat = await bela.startsChat({ id: await idOf(asha, bela) });
+  await asha.page.close();
+  for (const text of ['one', 'two', 'three']) await bela.sends(chat, text);
+  await asha.opensHalu(`/chat/${chat}`);
+  await asha.sees('3 unread messages');
+});
+
 test('two people find each other, talk and take things back', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
   await asha.signsUp();

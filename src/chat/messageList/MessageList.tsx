@@ -2,6 +2,7 @@ import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { type ReactElement, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { serverNow } from '@/core/serverClock';
+import type { Unread } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
@@ -17,7 +18,7 @@ import { Bubble, type BubbleProps } from '../bubble/Bubble';
 import { spokenMessage } from '../bubble/spokenMessage';
 import { DayRow } from './DayRow';
 import { LockedRow } from './LockedRow';
-import { findUnreadAnchor, type ThreadItem, threadItems, timeOf } from './threadItems';
+import { type ThreadItem, threadItems, timeOf } from './threadItems';
 import { UnreadRow } from './UnreadRow';
 import { useListPosition } from './useListPosition';
 
@@ -44,8 +45,8 @@ interface MessageListProps {
   statusOf: (message: MessageRecord) => string;
   /** Stands for people whose name is not known. */
   chatName: string;
-  /** When the chat was opened: later changes do not count. */
-  unreadCount: number;
+  /** The messages that the person missed before coming to the chat. */
+  unread: Unread | null;
   isLoading: boolean;
   isLoadingOlder: boolean;
   hasMore: boolean;
@@ -69,7 +70,7 @@ export function MessageList({
   bubble,
   statusOf,
   chatName,
-  unreadCount,
+  unread,
   isLoading,
   isLoadingOlder,
   hasMore,
@@ -88,19 +89,18 @@ export function MessageList({
   const { isWide } = useLayout();
   const now = useNow();
   const list = useRef<LegendListRef>(null);
-  const [opened] = useState(() => ({ at: serverNow(), unreadCount }));
+  const [openedAt] = useState(serverNow);
   const [revealedRuns, setRevealedRuns] = useState<ReadonlySet<string>>(new Set());
 
-  const unreadAnchorId = findUnreadAnchor(messages, opened.unreadCount, opened.at);
   const rows = threadItems(
     t,
-    { messages, unreadAnchorId, unreadCount: opened.unreadCount, revealedRuns },
+    { messages, unreadAnchorId: unread?.firstId, unreadCount: unread?.count ?? 0, revealedRuns },
     now,
   );
   const items: Row[] = hasMore ? rows : [NOTICE, ...rows];
 
   const newest = messages.at(-1);
-  const arrived = newest && timeOf(newest) > opened.at ? newest : null;
+  const arrived = newest && timeOf(newest) > openedAt ? newest : null;
   const sentId = arrived?.isOwn ? arrived.id : null;
   const onLayout = useListPosition(list, items, focusMessageId, sentId);
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { MessageRecord } from '@/core/storage/messageRecord';
 import { t } from '@/i18n/translate';
 import { messageWith } from '@/messages/message.fixture';
-import { findUnreadAnchor, threadItems } from './threadItems';
+import { threadItems } from './threadItems';
 
 const NOON = new Date(2026, 2, 5, 12).getTime();
 const MINUTE = 60_000;
@@ -68,16 +68,11 @@ test('unreadable messages in a row are one row until the person opens it', () =>
   expect(rows([locked('a', 0), revoked, locked('c', 2)])).toEqual(['Today', '[a', 'b', 'c]']);
 });
 
-test('the unread ones begin where the chat was left, whatever arrives since', () => {
-  const messages = [
-    message('seen', 0),
-    message('x', 1),
-    message('own', 2, own),
-    message('system', 3, system),
-    message('w', 4),
-  ];
-  const anchor = (count: number) =>
-    findUnreadAnchor([...messages, message('new', 6)], count, NOON + 5 * MINUTE);
-  expect([0, 1, 2, 4].map(anchor)).toEqual([undefined, 'w', 'x', undefined]);
-  expect(rows(messages.slice(0, 2), 'x')).toEqual(['Today', '[seen]', 'unread 2', '[x]']);
+test('the unread messages begin a run below their line', () => {
+  expect(rows([message('seen', 0), message('x', 1)], 'x')).toEqual([
+    'Today',
+    '[seen]',
+    'unread 2',
+    '[x]',
+  ]);
 });

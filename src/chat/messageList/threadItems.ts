@@ -32,26 +32,6 @@ interface Thread {
 
 const RUN_GAP_MS = 5 * 60_000;
 
-/**
- * The message from which on `count` were unread when the chat was opened. Those that came after
- * `openedAt` were read as they came.
- */
-export function findUnreadAnchor(
-  messages: MessageRecord[],
-  count: number,
-  openedAt: number,
-): string | undefined {
-  if (count === 0) return undefined;
-  let found = 0;
-  return messages.findLast(
-    (message) =>
-      !message.isOwn &&
-      message.messageType !== 'system' &&
-      timeOf(message) <= openedAt &&
-      ++found === count,
-  )?.id;
-}
-
 export function threadItems(t: Translate, thread: Thread, now = Date.now()): ThreadItem[] {
   const { messages, unreadAnchorId, unreadCount, revealedRuns } = thread;
   const items: ThreadItem[] = [];

@@ -1,6 +1,5 @@
 import { useAuthStore } from '@/core/auth/authStore';
 import type { MessageRecord } from '@/core/storage/messageRecord';
-import { useChatsStore } from '@/messages/list/chatsStore';
 import { messageRepository } from '@/messages/messageRepository';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { EndNotice } from '../messageList/EndNotice';
@@ -32,9 +31,6 @@ export function Messages({ conversationId, messaging, highlight, isTyping, ...on
   const { conversation, name, isGroup, members } = useConversation(conversationId);
   const chat = useMessagesStore(({ chats }) => chats[conversationId]);
   const { loadOlder, loadNewer } = useMessagesStore.getState();
-  const unreadCount = useChatsStore(
-    ({ conversations }) => conversations.find(({ id }) => id === conversationId)?.unreadCount ?? 0,
-  );
   const userId = useAuthStore(({ user }) => user?.id);
   const isDemo = useAuthStore((state) => state.isDemo);
   const marks = conversation?.marksAtLeaving ?? members;
@@ -59,7 +55,7 @@ export function Messages({ conversationId, messaging, highlight, isTyping, ...on
         userId ? messageRepository.statusFor(message, marks, userId) : message.status
       }
       chatName={name}
-      unreadCount={unreadCount}
+      unread={chat?.unread ?? null}
       isLoading={chat?.isLoading ?? true}
       isLoadingOlder={chat?.isLoadingOlder ?? false}
       hasMore={chat?.hasMore ?? false}

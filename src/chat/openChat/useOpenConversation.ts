@@ -6,7 +6,7 @@ import { useChatPrefsStore } from '@/core/settings/chatPrefsStore';
 import { stopGoneMedia } from '@/media/stopGoneMedia';
 import { useVoicePlayback } from '@/media/voice/voicePlayback';
 import { useChatsStore } from '@/messages/list/chatsStore';
-import { useMessagesStore } from '@/messages/openChat/openChatStore';
+import { readOpenChat, useMessagesStore } from '@/messages/openChat/openChatStore';
 import { orTell } from '@/ui/orTell';
 
 /** By conversation. One can lie on itself: chat, group, community, and that chat again. */
@@ -41,9 +41,8 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
     useCallback(() => {
       if (!conversationId) return;
       const { setOpenConversation } = useChatsStore.getState();
-      const { chats, markConversationRead } = useMessagesStore.getState();
       setOpenConversation(conversationId);
-      if (chats[conversationId]?.isLoading === false) void markConversationRead(conversationId);
+      if (useMessagesStore.getState().chats[conversationId]?.isLoading === false) readOpenChat();
       return () => setOpenConversation(null);
     }, [conversationId]),
   );

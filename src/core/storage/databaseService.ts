@@ -18,6 +18,15 @@ import { createSearchIndex, dropSearchIndex } from './searchIndex';
 
 type LastMessages = Map<string, MessageRecord>;
 
+/** The unread messages of a conversation. */
+export interface Unread {
+  /** Id of the oldest one. */
+  firstId: string;
+  /** When the oldest one was sent. */
+  since: string;
+  count: number;
+}
+
 /**
  * The database of the signed-in account. Its questions never fail: what goes wrong is logged, and
  * the answer is that of an empty database. `withConnection` and `clearAllData` do fail.
@@ -189,8 +198,7 @@ export class DatabaseService {
     return this.safe('getUnreadCounts', new Map(), async (database) => {
       const rows = await database.all<{ id: string; unread: number }>(
         `SELECT conversation_id AS id, count(*) AS unread FROM messages
-        WHERE is_read = 0 AND is_own = 0 AND message_type <> 'system'
-          AND revoked_at IS NULL AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)
+        WHERE ${IS_UNREAD}
         GROUP BY conversation_id`,
         [now()],
       );
@@ -237,15 +245,26 @@ export class DatabaseService {
   /** Gives the time of the newest message, up to which the conversation is now read. */
   markConversationRead(conversationId: string): Promise<string | null> {
     return this.#transaction('markConversationRead', null, async (connection) => {
-      await connection.run(
-        'UPDATE messages SET is_read = 1 WHERE conversation_id = ? AND is_read = 0',
-        [conversationId],
-      );
+      await connection.run(MARK_READ, [conversationId]);
       const newest = await connection.first<{ at: string | null }>(
         'SELECT max(created_at) AS at FROM messages WHERE conversation_id = ?',
         [conversationId],
       );
       return newest?.at ?? null;
+    });
+  }
+
+  /** Marks the conversation as read, and returns what was unread until then. */
+  takeUnread(conversationId: string): Promise<Unread | null> {
+    return this.#transaction('takeUnread', null, async (connection) => {
+      // Beside `min`, SQLite takes the other columns from the row with the lowest value.
+      const unread = await connection.first<Unread>(
+        `SELECT id AS firstId, min(created_at) AS since, count(*) AS count FROM messages
+        WHERE ${IS_UNREAD} AND conversation_id = ?`,
+        [now(), conversationId],
+      );
+      await connection.run(MARK_READ, [conversationId]);
+      return unread?.count ? unread : null;
     });
   }
 
@@ -453,6 +472,12 @@ export class DatabaseService {
 export const databaseService = new DatabaseService();
 
 const EMPTY_LOG = 'PRAGMA wal_checkpoint(TRUNCATE)';
+
+/** Takes the current time. */
+const IS_UNREAD = `is_read = 0 AND is_own = 0 AND message_type <> 'system'
+  AND revoked_at IS NULL AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)`;
+
+const MARK_READ = 'UPDATE messages SET is_read = 1 WHERE conversation_id = ? AND is_read = 0';
 
 const HIDE_MESSAGES = `
   UPDATE messages

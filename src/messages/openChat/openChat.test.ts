@@ -98,6 +98,38 @@ test('what the device has counts as read, also when the person leaves before a s
   await asha.seesTicks(chat, 'read');
 });
 
+test('the line above unread messages stands where the person stopped reading, however the chat is opened', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const chat = await asha.startsChat(bela);
+  const unread = () => {
+    const { unread, messages = [] } = bela.messages.chats[chat] ?? {};
+    return unread && [messages.find(({ id }) => id === unread.firstId)?.content, unread.count];
+  };
+  const first = await asha.sends(chat, '1');
+  await asha.sends(chat, '2');
+  await bela.seesInList(chat, { unreadCount: 2 });
+  await asha.messages.deleteMessage(first, true);
+  await bela.seesInList(chat, { unreadCount: 1 });
+  bela.phone.kill();
+  await asha.sends(chat, '3');
+
+  // As a notification does: the list of chats is not loaded yet.
+  await bela.restarts();
+  await bela.opens(chat);
+  expect(unread()).toEqual(['2', 2]);
+  bela.startsApp();
+  await asha.sends(chat, 'live');
+  await bela.sees(chat, undefined, '2', '3', 'live');
+  await bela.seesInList(chat, { unreadCount: 0 });
+  expect(unread()).toEqual(['2', 2]);
+
+  bela.phone.setInForeground(false);
+  await asha.sends(chat, '4');
+  await bela.seesInList(chat, { unreadCount: 1 });
+  bela.phone.setInForeground(true);
+  await expect.poll(unread).toEqual(['4', 1]);
+});
+
 test('who has jumped far back stays there when a slow line brings the newest messages', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);

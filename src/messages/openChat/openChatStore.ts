@@ -10,7 +10,7 @@ import type { LiveTopic } from '@/core/liveTopic';
 import { serverNow, wasClockSet } from '@/core/serverClock';
 import { mayShowTyping } from '@/core/settings/settingsStore';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
-import { databaseService } from '@/core/storage/databaseService';
+import { databaseService, type Unread } from '@/core/storage/databaseService';
 import type { MessageRecord, SendOptions } from '@/core/storage/messageRecord';
 import { userChannel } from '@/core/userChannel';
 import { mediaRepository } from '@/media/mediaRepository';
@@ -56,6 +56,12 @@ export interface ChatState extends MessageWindow {
   timerSeconds: number;
   /** The message to scroll to. */
   focusMessageId: string | null;
+  /** The messages that the person missed before coming to the chat. */
+  unread: Unread | null;
+  /** `unread` of an earlier visit. It stays until more messages are missed. */
+  earlierUnread: Unread | null;
+  /** When the person came to the chat. Messages sent after that are read as they arrive. */
+  cameAt: string;
 }
 
 interface MessagesState {
@@ -106,6 +112,9 @@ const RETRY_MS = 10_000;
 /** Older messages that come now were missed while the line was lost. */
 const FRESH_MS = 10_000;
 
+/** Later than any time: until a chat has caught up, all that arrives was sent before. */
+const CATCHING_UP = '9999';
+
 const NOT_OPENED: ChatState = {
   conversation: null,
   isUnavailable: false,
@@ -117,6 +126,9 @@ const NOT_OPENED: ChatState = {
   typing: {},
   timerSeconds: 0,
   focusMessageId: null,
+  unread: null,
+  earlierUnread: null,
+  cameAt: CATCHING_UP,
 };
 
 /** Of the conversations that are open, by id. Null where a join would be refused. */
@@ -141,6 +153,8 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
       isUnavailable: false,
       isLoading: true,
       typing: {},
+      unread: null,
+      cameAt: CATCHING_UP,
     }));
 
     await load(session, conversationId);
@@ -306,10 +320,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
   async markConversationRead(conversationId) {
     requireSession();
     await databaseService.markConversationRead(conversationId);
-    await Promise.all([
-      messageRepository.markReceipt(conversationId, 'read'),
-      useChatsStore.getState().refreshLocal(),
-    ]);
+    await announceRead(conversationId);
   },
 
   async setTimer(conversationId, seconds) {
@@ -391,7 +402,7 @@ useChatsStore.subscribe(() => {
   const session = currentSession();
   // Before the first answer of the backend, the device's clock is good enough to hide messages.
   if (!session || (wasClockSet() && !session.isDemo)) return;
-  const now = new Date(serverNow()).toISOString();
+  const now = nowIso();
   for (const [conversationId, { messages }] of Object.entries(useMessagesStore.getState().chats)) {
     const expired = messages.filter(({ expiresAt }) => expiresAt && expiresAt <= now);
     if (expired.length > 0)
@@ -401,9 +412,16 @@ useChatsStore.subscribe(() => {
   }
 });
 
-function readOpenChat() {
+/** When the person comes back to the open chat. */
+export function readOpenChat(): void {
+  const session = currentSession();
   const { openConversationId } = useChatsStore.getState();
-  if (openConversationId) void markRead(openConversationId);
+  if (!session || !openConversationId || !isOnScreen(openConversationId)) return;
+  update(session, openConversationId, ({ unread, cameAt }) => ({
+    earlierUnread: unread,
+    cameAt: cameAt === CATCHING_UP ? cameAt : nowIso(),
+  }));
+  void markRead(openConversationId);
 }
 onForegroundChange(readOpenChat);
 useCover.subscribe(readOpenChat);
@@ -411,9 +429,10 @@ useCover.subscribe(readOpenChat);
 async function load(session: SessionSnapshot, conversationId: string): Promise<void> {
   const { getState } = useMessagesStore;
   try {
+    // The person may read the stored messages and leave before a slow connection brings the rest.
+    const wasUnread = isOnScreen(conversationId) && takeUnread(session, conversationId);
     await showStored(session, conversationId);
-    // The person may have read it and gone before a slow line has brought the rest.
-    if (findConversation(conversationId)?.unreadCount) void markRead(conversationId);
+    if (await wasUnread) void announceRead(conversationId);
 
     if (!findConversation(conversationId)) await loadConversation(session, conversationId);
     if (getState().chats[conversationId]?.isUnavailable) return;
@@ -424,6 +443,7 @@ async function load(session: SessionSnapshot, conversationId: string): Promise<v
       isLoading: false,
     }));
     await markRead(conversationId);
+    update(session, conversationId, () => ({ cameAt: nowIso() }));
   } catch (error) {
     setTimeout(() => loadAgain(session, conversationId), RETRY_MS);
     throw error;
@@ -547,14 +567,38 @@ function withStar(message: MessageRecord, stars: Map<string, boolean>): MessageR
 }
 
 async function markRead(conversationId: string): Promise<void> {
-  if (currentSession() && isOnScreen(conversationId))
-    await useMessagesStore.getState().markConversationRead(conversationId);
+  const session = currentSession();
+  if (!session || !isOnScreen(conversationId)) return;
+  await takeUnread(session, conversationId);
+  await announceRead(conversationId);
+}
+
+/** Marks the stored messages as read. Returns whether any was unread. */
+async function takeUnread(session: SessionSnapshot, conversationId: string): Promise<boolean> {
+  const more = await databaseService.takeUnread(conversationId);
+  if (!more) return false;
+  update(session, conversationId, ({ unread, earlierUnread, cameAt }) => {
+    if (more.since > cameAt) return {};
+    if (!unread || unread === earlierUnread) return { unread: more };
+    // Missed messages can arrive in several parts, the oldest first.
+    return { unread: { ...unread, count: unread.count + more.count } };
+  });
+  return true;
+}
+
+async function announceRead(conversationId: string): Promise<void> {
+  await Promise.all([
+    messageRepository.markReceipt(conversationId, 'read'),
+    useChatsStore.getState().refreshLocal(),
+  ]);
 }
 
 const isOnScreen = (conversationId: string): boolean =>
   isInForeground() &&
   !useCover.getState().cover &&
   useChatsStore.getState().openConversationId === conversationId;
+
+const nowIso = (): string => new Date(serverNow()).toISOString();
 
 const isFresh = ({ createdAt }: MessageRecord): boolean =>
   serverNow() - toMillis(createdAt) < FRESH_MS;
