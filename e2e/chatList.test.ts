@@ -55,6 +55,36 @@ test('lists of 200 draw only a screenful, also while they lie under another scre
   await asha.sees('Somebody');
 });
 
+test('while the list of chats is scrolled, new messages move no row under the finger', async () => {
+  const asha = await visitor('asha');
+  await asha.signsUp();
+  const [bela, dev] = await people('bela', 'dev');
+  const id = await idOf(asha, bela);
+  await writes(bela, asha, 'Hello');
+  await makeChats(id, 25);
+  await writes(dev, asha, 'Hello');
+  await makeChats(id, 10);
+  await asha.opensHalu();
+  await asha.sees('Chats, 2 unread');
+  await asha.page.mouse.move(200, 500);
+  await asha.page.mouse.wheel(0, 500);
+  await rowOf(asha, 'dev').evaluate((row) => row.scrollIntoView({ block: 'start' }));
+
+  const chatUnderFinger = () =>
+    asha.page.evaluate(
+      () => document.elementFromPoint(200, 500)?.closest('[data-testid=chat]')?.ariaLabel,
+    );
+  const chat = await chatUnderFinger();
+  expect(chat).toContain('Somebody');
+  // Bela's chat is further down, and Dev's is the first that shows.
+  await writes(bela, asha, 'Are you there?');
+  await asha.sees('Chats, 3 unread');
+  expect(await chatUnderFinger()).toBe(chat);
+  await writes(dev, asha, 'Are you there?');
+  await asha.sees('Chats, 4 unread');
+  expect(await chatUnderFinger()).toBe(chat);
+});
+
 test('beside an open chat nothing counts as read that nobody sees; a search leads to a message', async () => {
   const asha = await visitor('asha', desktop);
   await asha.signsUp();

@@ -19,12 +19,14 @@ import { Toggle } from '@/ui/Toggle';
 import { canHover } from '@/ui/useLayout';
 import { ChatActionSheet } from './ChatActionSheet';
 import { ChatListRow } from './ChatListRow';
+import { useSteadyRows } from './useSteadyRows';
 
 export function ArchivedScreen() {
   const t = useT();
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
   const { archived } = splitArchived(useChatsStore((state) => state.conversations));
+  const steadyRows = useSteadyRows(archived);
   const isEntering = useIsEntering();
   const [pressed, setPressed] = useState<ConversationRecord | null>(null);
 
@@ -42,6 +44,7 @@ export function ArchivedScreen() {
     <Screen style={{ paddingTop: top }}>
       <ScreenHeader title={t('chats.archived')} onBack={() => goBackOr('/(tabs)/chats')} />
       <LegendList
+        {...steadyRows}
         recycleItems={false}
         data={archived}
         keyExtractor={({ id }) => id}

@@ -25,6 +25,7 @@ import { type ChatFilter, findChats, isUnread } from './chatFilters';
 import { MessageMatches } from './MessageMatches';
 import { NewChatButton } from './NewChatButton';
 import { beginNewChat } from './newChat';
+import { useSteadyRows } from './useSteadyRows';
 
 interface ChatsPaneProps {
   /** The chat that is shown beside the list. */
@@ -57,6 +58,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
   const isPlain = query === '' && filter === 'all';
   const shown = findChats(conversations, query, filter, { favorites, markedUnread });
   const { active, archived } = splitArchived(conversations);
+  const steadyRows = useSteadyRows(shown, `${filter} ${query}`);
 
   async function refresh() {
     setRefreshing(true);
@@ -78,6 +80,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
   return (
     <View {...arrowKeys('[data-testid=chat]')} style={[styles.pane, { paddingTop: top }]}>
       <LegendList
+        {...steadyRows}
         recycleItems={false}
         data={shown}
         keyExtractor={({ id }) => id}

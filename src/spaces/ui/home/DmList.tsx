@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { beginNewChat } from '@/chat/list/newChat';
+import { useSteadyRows } from '@/chat/list/useSteadyRows';
 import { textMatcher } from '@/core/foldText';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 import { useT } from '@/i18n/translate';
@@ -41,6 +42,7 @@ export function DmList({ style }: { style?: StyleProp<ViewStyle> }) {
   const listed = splitArchived(conversations).active.filter((chat) =>
     isWanted(conversationTitle(chat)),
   );
+  const steadyRows = useSteadyRows(listed, search);
   const whyNone = isSearch ? 'spaces.dm.noMatch' : 'spaces.dm.empty';
 
   const open = (id: string) =>
@@ -64,6 +66,7 @@ export function DmList({ style }: { style?: StyleProp<ViewStyle> }) {
         style={styles.search}
       />
       <LegendList
+        {...steadyRows}
         recycleItems={false}
         data={listed}
         keyExtractor={({ id }) => id}
