@@ -63,6 +63,38 @@ test('a chat that is opened by its address shows where the unread messages begin
   await asha.sees('3 unread messages');
 });
 
+test('the newest message stays above a reply, and writing on the phone moves nothing on the computer', async () => {
+  const [asha, bela] = await people('asha', 'bela');
+  const reader = await visitor('reader');
+  await reader.signsIn(asha);
+  const chat = await bela.startsChat(asha);
+  for (let n = 1; n <= 30; n++) await bela.sends(chat, `Message ${n}`);
+  await reader.opensHalu(`/chat/${chat}`);
+  const message = (text: string) => reader.page.getByRole('article').filter({ hasText: text });
+  const newest = message('Message 30');
+  await newest.tap({ trial: true });
+  const finger = await fingerOn(newest);
+  await finger.presses();
+  // No finger moves quite straight.
+  await finger.slides(120, 5);
+  await reader.sees('Cancel reply');
+  const field = reader.page.getByLabel('Cancel reply');
+  const isAbove = async () => {
+    const [row, bar] = [await newest.boundingBox(), await field.boundingBox()];
+    return row && bar && row.y + row.height <= bar.y;
+  };
+  await expect.poll(isAbove).toBe(true);
+
+  const old = message('Message 12');
+  await old.scrollIntoViewIfNeeded();
+  const place = async () => Math.round((await old.boundingBox())?.y ?? 0);
+  const before = await place();
+  await asha.sends(chat, 'from the phone');
+  await bela.sends(chat, 'Bye');
+  await reader.page.locator('[aria-live=polite]', { hasText: 'Bye' }).waitFor();
+  expect(await place()).toBe(before);
+});
+
 test('two people find each other, talk and take things back', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
   await asha.signsUp();

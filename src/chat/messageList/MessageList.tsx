@@ -1,6 +1,7 @@
 import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { type ReactElement, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
 import { serverNow } from '@/core/serverClock';
 import type { Unread } from '@/core/storage/databaseService';
 import type { MessageRecord } from '@/core/storage/messageRecord';
@@ -89,6 +90,7 @@ export function MessageList({
   const { isWide } = useLayout();
   const now = useNow();
   const list = useRef<LegendListRef>(null);
+  const deviceId = useAuthStore((state) => state.deviceId);
   const [openedAt] = useState(serverNow);
   const [revealedRuns, setRevealedRuns] = useState<ReadonlySet<string>>(new Set());
 
@@ -101,7 +103,7 @@ export function MessageList({
 
   const newest = messages.at(-1);
   const arrived = newest && timeOf(newest) > openedAt ? newest : null;
-  const sentId = arrived?.isOwn ? arrived.id : null;
+  const sentId = arrived?.senderDeviceId === deviceId ? arrived?.id : null;
   const onLayout = useListPosition(list, items, focusMessageId, sentId);
 
   /** Who wrote what a message answers, if that is loaded. */

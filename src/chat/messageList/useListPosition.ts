@@ -10,7 +10,7 @@ export function useListPosition(
   list: RefObject<LegendListRef | null>,
   items: { id: string }[],
   focusMessageId: string | null | undefined,
-  /** The last message that the person has sent since the chat was opened. */
+  /** The last message that was sent on this device since the chat was opened. */
   sentId: string | null,
 ) {
   const height = useRef(0);
@@ -34,8 +34,11 @@ export function useListPosition(
     height.current = nativeEvent.layout.height;
     if (isFirst || !list.current) return;
     // The keyboard pushes up what is being read, as it does with the end of the list.
-    const { isFollowingEnd, scroll } = list.current.getState();
-    if (!isFollowingEnd) list.current.scrollToOffset({ offset: scroll + taken, animated: false });
+    const { isFollowingEnd, distanceFromEnd, scroll } = list.current.getState();
+    // After a touch, the list doesn't follow its end by itself.
+    if (isFollowingEnd || distanceFromEnd <= taken)
+      void list.current.scrollToEnd({ animated: false });
+    else void list.current.scrollToOffset({ offset: scroll + taken, animated: false });
   };
 }
 
