@@ -39,7 +39,7 @@ export async function enableChatSound(conversationId: string, title: string): Pr
     await supabase.from('push_chat_channels').upsert(row).throwOnError();
   } catch (error) {
     // One that was there before is still in use, with the sound that the person has chosen.
-    if (isNew) await deleteChannel(id);
+    if (isNew) await deleteChannel(id).catch(() => {});
     throw error;
   }
   await openChannelSettings(id);
@@ -47,7 +47,8 @@ export async function enableChatSound(conversationId: string, title: string): Pr
 
 export async function disableChatSound(conversationId: string): Promise<void> {
   await supabase.from('push_chat_channels').delete().match(rowOf(conversationId)).throwOnError();
-  await deleteChannel(chatChannelId(conversationId));
+  // Without its row, the channel has no effect any more.
+  await deleteChannel(chatChannelId(conversationId)).catch(() => {});
 }
 
 /** Their names tell whom the person chats with. */

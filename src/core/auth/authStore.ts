@@ -138,15 +138,17 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
   },
 
   async updateProfile(changes) {
-    const { user, isDemo } = get();
+    const { user, deviceId, isDemo } = get();
     if (!user) return { success: false, error: 'Not signed in' };
     const result = isDemo
       ? { success: true }
       : await authRepository.updateProfile(user.id, changes);
-    if (result.success)
-      set((state) => ({
-        user: state.user?.id === user.id ? withChanges(state.user, changes) : state.user,
-      }));
+    const { user: current } = get();
+    if (!result.success || current?.id !== user.id) return result;
+    const changed = withChanges(current, changes);
+    set({ user: changed });
+    // For the next start without a connection.
+    if (deviceId && !isDemo) await authRepository.rememberAccount({ user: changed, deviceId });
     return result;
   },
 }));

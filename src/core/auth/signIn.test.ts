@@ -185,6 +185,7 @@ test.each([
 
 test('a start without a line shows the account at once, however old the session is', async () => {
   const { phone } = await signedUp('asha');
+  await authOf(phone).updateProfile({ displayName: 'Asha Rao' });
   phone.setNetwork(offline);
   phone.clockAheadMs = 5 * 3600_000;
   phone.start();
@@ -193,7 +194,7 @@ test('a start without a line shows the account at once, however old the session 
     .poll(() => authOf(phone))
     .toMatchObject({
       isLoading: false,
-      user: { displayName: 'asha' },
+      user: { displayName: 'Asha Rao' },
     });
 });
 

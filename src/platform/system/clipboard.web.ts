@@ -1,4 +1,8 @@
 import type * as phone from './clipboard';
 
-export const copyText: typeof phone.copyText = (text) => navigator.clipboard.writeText(text);
+export const copyText: typeof phone.copyText = (text) =>
+  navigator.clipboard.writeText(text).catch((cause) => {
+    // The browser's own message is in English, and for programmers.
+    throw new Error('The text could not be copied', { cause });
+  });
 export const copySecret = copyText;
