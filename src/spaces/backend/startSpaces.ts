@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/core/auth/authRepository';
+import { useAuthStore } from '@/core/auth/authStore';
 import { onSignedOut, onSignOut } from '@/core/auth/signOutSteps';
 import { whenCallTakes } from '@/platform/media/callHold';
 import type { SpaceUser } from '../model/space';
@@ -6,9 +7,15 @@ import { useSpacesStore } from './store/spacesStore';
 
 /** For every account, the demo too. Ends at sign-out, or by the function that it gives. */
 export function startSpaces(account: AuthUser): () => void {
-  const { init, teardown } = useSpacesStore.getState();
+  const { init, setMyName, teardown } = useSpacesStore.getState();
   void init(spaceUserOf(account));
-  return teardown;
+  const stopFollowing = useAuthStore.subscribe(({ user }) => {
+    if (user?.id === account.id) setMyName(spaceUserOf(user).displayName);
+  });
+  return () => {
+    stopFollowing();
+    teardown();
+  };
 }
 
 export const spaceUserOf = ({

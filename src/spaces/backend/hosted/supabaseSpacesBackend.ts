@@ -19,6 +19,8 @@ export function createSupabaseSpacesBackend(): SpacesBackend {
     },
     subscribe: (listener) => hosted.listeners.subscribe(listener),
     setPresence: (status, activity) => hosted.setPresence(status, activity),
+    // The server takes it from the profile.
+    setMyName() {},
     watchSpace: (spaceId) => hosted.watchSpace(spaceId),
     watchChannel: (channelId) => void hosted.feedOf(channelId),
     sendTyping: (channelId) => hosted.feedOf(channelId)?.sendTyping(hosted.me),

@@ -61,6 +61,12 @@ export function createLocalSpacesBackend({ load, save, simulate } = DEMO): Space
       if (local.me) local.listeners.emit({ type: 'user.upsert', users: [user] });
     },
 
+    setMyName(displayName) {
+      const user = local.db.users[local.me];
+      if (user) local.db.users[local.me] = { ...user, displayName };
+      local.persist();
+    },
+
     watchSpace() {},
     watchChannel() {},
     sendTyping() {},

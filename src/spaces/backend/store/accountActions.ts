@@ -58,6 +58,14 @@ export function accountActions(store: Store): AccountActions {
       set(SIGNED_OUT);
     },
 
+    setMyName(displayName) {
+      const { backend, me, users } = get();
+      if (!me || me.displayName === displayName) return;
+      backend?.setMyName(displayName);
+      const renamed = { ...me, displayName };
+      set({ me: renamed, users: { ...users, [me.id]: { ...users[me.id], ...renamed } } });
+    },
+
     setMyStatus(status, customStatus) {
       const prefs = getPrefs();
       prefs.set('myStatus', status);
