@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Device } from '../../test/device.ts';
-import { holdsAnswers } from '../../test/network.ts';
+import { holdsAnswers, refuses } from '../../test/network.ts';
 import { person } from '../../test/person.ts';
 
 const NEW_INVITE = { expiresInSeconds: null, maxUses: null, requiresApproval: false };
@@ -23,6 +23,25 @@ test('a switch goes back when the backend refuses, and a dismissed admin loses t
   expect(shown()?.details?.settings.onlyAdminsSend).toBe(false);
   await load(id);
   expect(shown()?.invites).toEqual([]);
+});
+
+test.for([
+  [/group_invites/, { invites: [], requests: [{}] }],
+  [/group_join_requests/, { invites: [{}], requests: [] }],
+] as const)('admins see the requests or the links of a group if only %s fails', async (row) => {
+  const [failing, expected] = row;
+  const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
+  const id = await asha.startsGroup('Hikers');
+  const { groupRepository, useGroupStore } = asha.phone.app;
+  const link = await groupRepository.createInvite(id, { ...NEW_INVITE, requiresApproval: true });
+  await bela.phone.app.groupRepository.joinViaInvite(link.token);
+
+  asha.phone.setNetwork(async (send) => {
+    const answer = await send();
+    return failing.test(answer.url) ? refuses(403)(send) : answer;
+  });
+  await useGroupStore.getState().load(id);
+  await expect.poll(() => useGroupStore.getState().groups[id]).toMatchObject(expected);
 });
 
 test('what is answered late does not show the last account’s group to the next', async () => {

@@ -56,11 +56,11 @@ export const useGroupStore = create<GroupState>()((_set, get) => ({
       const details = await groupRepository.getDetails(id);
       write(() => ({ details, error: undefined }));
       if (!isAdminRole(roleIn(details, currentSession()?.userId))) return write(() => NOT_LOADED);
-      const [invites, requests] = await Promise.all([
-        groupRepository.listInvites(id),
-        groupRepository.listPendingRequests(id),
+      // If one of the two fails, the other still shows.
+      await Promise.all([
+        groupRepository.listInvites(id).then((invites) => write(() => ({ invites }))),
+        groupRepository.listPendingRequests(id).then((requests) => write(() => ({ requests }))),
       ]);
-      write(() => ({ invites, requests }));
     } catch (error) {
       write(() => ({ error: friendlyError(error) }));
     }

@@ -22,7 +22,9 @@ export function BotDirectory() {
   const { startChat, startingWith } = useStartChat();
   const [query, setQuery] = useState('');
   const { found } = useFound(query, (name) => botRepository.listPublic(name), SEARCH_DELAY_MS);
-  const bots = found?.value;
+  const [bots, setBots] = useState(found?.value);
+  // After a failed search, the bots that were found before stay.
+  if (found?.value && found.value !== bots) setBots(found.value);
   const error = !!found?.error && friendlyError(found.error);
 
   return (

@@ -1,6 +1,6 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { router } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
@@ -20,6 +20,7 @@ import { Page } from '@/ui/Page';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 import { SearchField } from '@/ui/SearchField';
 import { TAPS_PAST_KEYBOARD } from '@/ui/tapsPastKeyboard';
+import { useFound } from '@/ui/useLoaded';
 import { ButtonSpinner } from '../ButtonSpinner';
 import { atName, facts } from '../facts';
 import { failureOf, usePulledList } from '../usePulledList';
@@ -66,18 +67,13 @@ function ChannelList() {
   const [query, setQuery] = useState('');
   const channels = useChannelsStore((state) => (isDiscovering ? state.directory : state.mine));
   const mine = usePulledList(useChannelsStore((state) => state.loadMine));
-  const [searchFailure, setSearchFailure] = useState<string>();
-  const failure = isDiscovering ? searchFailure : mine.failure;
-
-  useEffect(() => {
-    if (!isDiscovering) return;
-    // After a failure, what was found before stays.
-    const pause = setTimeout(
-      () => failureOf(useChannelsStore.getState().search(query)).then(setSearchFailure),
-      TYPING_PAUSE_MS,
-    );
-    return () => clearTimeout(pause);
-  }, [isDiscovering, query]);
+  // After a failure, the channels that were found before stay.
+  const { found, isSearching } = useFound(
+    isDiscovering ? query : null,
+    (text) => failureOf(useChannelsStore.getState().search(text)),
+    TYPING_PAUSE_MS,
+  );
+  const failure = isDiscovering ? found?.value : mine.failure;
 
   const renderItem = ({ item, index }: { item: ChannelSummary; index: number }) => (
     <Rise index={Math.min(index, 10)} enters={isEntering}>
@@ -102,7 +98,7 @@ function ChannelList() {
       renderItem={renderItem}
       extraData={renderItem}
       estimatedItemSize={70}
-      {...mine.pulling}
+      {...(!isDiscovering && mine.pulling)}
       {...TAPS_PAST_KEYBOARD}
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={
@@ -136,7 +132,7 @@ function ChannelList() {
           )}
         </View>
       }
-      ListEmptyComponent={channels ? nothing : <ButtonSpinner />}
+      ListEmptyComponent={channels && !isSearching ? nothing : <ButtonSpinner />}
       contentContainerStyle={styles.scroll}
       style={own.list}
     />

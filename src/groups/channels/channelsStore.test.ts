@@ -111,6 +111,19 @@ test('following, muting and reacting show at once and go back when refused, also
   expect(feed(bela)).toEqual(shown);
 });
 
+test('following a channel adds it to the list "Following", and unfollowing removes it', async () => {
+  const { asha, bela, id } = await weather();
+  const mine = (who: Person) => () => store(who).mine?.map((channel) => channel.id);
+  await Promise.all([store(asha).loadMine(), store(bela).open(id)]);
+  await store(bela).follow(id);
+  await expect.poll(mine(bela)).toEqual([id]);
+  await store(bela).unfollow(id);
+  expect(mine(bela)()).toEqual([]);
+  // Owners keep theirs.
+  await store(asha).unfollow(id);
+  expect(mine(asha)()).toEqual([id]);
+});
+
 test('who follows while the channel is read follows it, and hears that another device has muted it', async () => {
   const { bela, id, feed } = await weather();
   await store(bela).open(id);

@@ -102,23 +102,31 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
     );
   },
 
-  follow: (id) =>
-    changeFollowing(id, { isFollowing: true, muted: false }, async () => {
+  async follow(id) {
+    await changeFollowing(id, { isFollowing: true, muted: false }, async () => {
       await channelRepository.follow(id);
       // Another device may have followed and muted it.
       return channelRepository.getDetails(id).catch(() => null);
-    }),
+    });
+    get()
+      .loadMine()
+      .catch(() => {});
+  },
   setMuted: (id, muted) =>
     changeFollowing(id, { isFollowing: true, muted }, () => channelRepository.setMuted(id, muted)),
 
   async unfollow(id) {
     const write = writerOf(id);
+    const writeLists = beginWriting();
     await changeFollowing(id, { isFollowing: false, muted: false }, () =>
       channelRepository.unfollow(id),
     );
     write(({ channel }) =>
       channel?.visibility === 'private' && !channel.myRole ? OUT_OF_REACH : {},
     );
+    writeLists(({ mine }) => ({
+      mine: mine?.filter((channel) => channel.id !== id || channel.myRole) ?? null,
+    }));
   },
 
   react({ id, channelId }, emoji) {

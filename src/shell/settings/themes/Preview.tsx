@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { useAppearance } from '@/theme/appearanceStore';
 import { ThemeGradient } from '@/theme/ThemeGradient';
@@ -14,7 +14,7 @@ export function Preview() {
   const theme = useAppearance((state) => THEME_BY_ID.get(state.theme));
   return (
     <View style={styles.card}>
-      <ThemeGradient direction="vertical" opacity={0.28} style={StyleSheet.absoluteFill} />
+      <ThemeGradient direction="vertical" opacity={0.28} style={styles.glow} />
       <View style={styles.header}>
         <View style={styles.avatar}>
           <Text style={styles.initial}>H</Text>
@@ -58,6 +58,7 @@ const useStyles = makeStyles((c, type, f) => ({
     backgroundColor: c.bg,
     overflow: 'hidden',
   },
+  glow: { position: 'absolute', left: 0, right: 0, bottom: 0, height: '70%' },
   header: {
     flexDirection: 'row',
     alignItems: 'center',
