@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { untilFetchedAhead } from './firstScreen.ts';
-import { visitor } from './visitor.ts';
+import { desktop, visitor } from './visitor.ts';
 
 const KEY = 'halu_spaces_demo_v2.demo-user';
 
@@ -12,4 +12,18 @@ test('spaces start with the account, not before, and the demo keeps its own', as
   expect(await stored()).toBeNull();
   await asha.presses('Try the demo');
   await expect.poll(stored).toContain('Halu Community');
+});
+
+test('the demo says that nobody can be invited, and has a chat with the people of its spaces', async () => {
+  const asha = await visitor('asha', desktop);
+  await asha.presses('Try the demo');
+  await asha.presses('Spaces');
+  await asha.presses('Invite people');
+  await asha.sees('Inviting people needs a real account.');
+  expect(await asha.page.getByRole('button', { name: /^(Copy|Share)$/ }).count()).toBe(0);
+  await asha.page.keyboard.press('Escape');
+
+  await asha.page.getByText('Hosting the town hall').click();
+  await asha.presses('Message');
+  await asha.sees('Each one is locked with a key of its own.');
 });

@@ -50,8 +50,8 @@ const CHATS: Chat[] = [
     others: [KABIR],
     createdMinutesAgo: 900,
     lines: [
-      { from: KABIR, minutesAgo: 50, text: 'Our safety numbers match, so it’s really you.' },
-      { minutesAgo: 45, text: 'Mine say the same. So nobody sits in between.' },
+      { from: KABIR, minutesAgo: 50, text: 'Our calls are end-to-end encrypted, too.' },
+      { minutesAgo: 45, text: 'So nobody can listen in.' },
     ],
   },
   {
@@ -93,7 +93,11 @@ function toConversation(chat: Chat, time: Clock): ConversationRecord {
     conversationType: groupName ? 'group' : 'direct',
     groupName,
     otherUser: groupName ? undefined : others[0],
-    members: [{ ...member(me, groupName ? 'owner' : 'member'), lastReadAt }, ...others],
+    members: [
+      { ...member(me, groupName ? 'owner' : 'member'), lastReadAt },
+      // Nobody else is there, so all that is written later counts as read at once.
+      ...others.map((person) => ({ ...person, lastReadAt: '9999' })),
+    ],
     unreadCount: 0,
     createdAt: time(createdMinutesAgo),
     updatedAt: time(Math.min(...lines.map(({ minutesAgo }) => minutesAgo))),

@@ -354,6 +354,17 @@ test('in the demo, expired messages are deleted by the clock of the device', asy
   expect([isShown(), await databaseService.getMessage(id)]).toEqual([false, null]);
 });
 
+test('in the demo, everybody has read what the person writes', async () => {
+  const phone = new Device();
+  const { useAuthStore, useChatsStore, useMessagesStore, messageRepository } = phone.app;
+  useAuthStore.getState().loginAsDemo();
+  await useChatsStore.getState().load();
+  for (const { id, members } of useChatsStore.getState().conversations) {
+    const message = await useMessagesStore.getState().send(id, { t: 'text', body: 'hello' });
+    expect(messageRepository.statusFor(message, members, message.senderUserId)).toBe('read');
+  }
+});
+
 test('a jump far back goes on in both directions, and writing leads back to the newest', async () => {
   const phone = new Device();
   const { databaseService, useAuthStore, useMessagesStore } = phone.app;

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import type { SpaceInvite } from '../../model/invite';
 import { inviteUrl } from '../../model/links';
@@ -23,6 +24,7 @@ export function Invites({ space }: { space: Space }) {
   const styles = useAdminStyles();
   const [invites, reload] = useLoadedList('listInvites', space.id);
   const [isCreating, setCreating] = useState(false);
+  const isDemo = useAuthStore((state) => state.isDemo);
 
   async function create() {
     setCreating(true);
@@ -42,14 +44,20 @@ export function Invites({ space }: { space: Space }) {
       <Text role="heading" style={styles.heading}>
         {t('spaces.set.invites')}
       </Text>
-      <Button
-        title={t('spaces.set.createInvite')}
-        icon="add"
-        style={styles.start}
-        loading={isCreating}
-        onPress={create}
-      />
-      {invites?.length === 0 && <Text style={styles.muted}>{t('spaces.set.noInvites')}</Text>}
+      {isDemo ? (
+        <Text style={styles.muted}>{t('spaces.ui.inviteDemo')}</Text>
+      ) : (
+        <Button
+          title={t('spaces.set.createInvite')}
+          icon="add"
+          style={styles.start}
+          loading={isCreating}
+          onPress={create}
+        />
+      )}
+      {!isDemo && invites?.length === 0 && (
+        <Text style={styles.muted}>{t('spaces.set.noInvites')}</Text>
+      )}
     </ListPage>
   );
 }

@@ -9,11 +9,15 @@ import { useSpacesHome } from '../spacesHomeStore';
 
 /** Opens the chat with a member, which may have to be created. */
 export async function messageUser(userId: string, isWide: boolean): Promise<void> {
-  const { toast } = useSpacesStore.getState();
-  const known = useChatsStore
-    .getState()
-    .conversations.find((chat) => chat.otherUser?.id === userId);
-  if (!known && useAuthStore.getState().isDemo) return toast(t('contacts.demoBody'), 'info');
+  const { toast, users } = useSpacesStore.getState();
+  const { isDemo } = useAuthStore.getState();
+  const known = useChatsStore.getState().conversations.find(
+    ({ otherUser }) =>
+      otherUser &&
+      // The demo's contacts have other ids in its spaces.
+      (isDemo ? otherUser.username === users[userId]?.username : otherUser.id === userId),
+  );
+  if (!known && isDemo) return toast(t('contacts.demoBody'), 'info');
   try {
     const id = known?.id ?? (await conversationRepository.createDirectConversation(userId));
     if (!known) void useChatsStore.getState().load();

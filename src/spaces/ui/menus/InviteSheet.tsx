@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
+import { useAuthStore } from '@/core/auth/authStore';
 import { useTx } from '@/i18n/phrases';
 import { useT } from '@/i18n/translate';
 import { shareText } from '@/ui/shareLink';
@@ -38,8 +39,10 @@ const USES = [0, 1, 5, 25, 100].map((value) => ({ value, label: String(value || 
 
 /** Makes a new invite at every opening, with the limits that were chosen last. */
 export function InviteSheet({ visible, onClose, spaceId, channelId }: InviteSheetProps) {
+  const t = useT();
   const tx = useTx();
   const styles = useStyles();
+  const isDemo = useAuthStore((state) => state.isDemo);
   const name = useSpace(spaceId)?.name ?? '';
   const mayInvite = has(useBasePerms(spaceId), P.CREATE_INVITE);
   const [limits, setLimits] = useState<Limits>({ maxAgeSec: 604_800, maxUses: 0 });
@@ -47,11 +50,13 @@ export function InviteSheet({ visible, onClose, spaceId, channelId }: InviteShee
 
   return (
     <Sheet visible onClose={onClose} title={tx('Invite friends to {{name}}', { name })}>
-      {mayInvite ? (
+      {mayInvite && !isDemo ? (
         <Invitation {...{ spaceId, channelId, name, limits }} onChangeLimits={setLimits} />
       ) : (
         <Text style={styles.refusal}>
-          {tx('You don’t have permission to create invites in this Space.')}
+          {isDemo
+            ? t('spaces.ui.inviteDemo')
+            : tx('You don’t have permission to create invites in this Space.')}
         </Text>
       )}
     </Sheet>
