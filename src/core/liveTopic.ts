@@ -210,22 +210,17 @@ export class LiveTopic {
   }
 }
 
-/** When the heartbeat was sent that the server has not answered yet. */
-let heartbeatSentAt: number | null = null;
-supabase.realtime.onHeartbeat((status) => {
-  heartbeatSentAt = status === 'sent' ? Date.now() : null;
-});
-
 /**
  * Reconnects if the server doesn't answer within seconds. When its network changes, a device can keep
  * a dead connection, and the client needs 25 to 50 seconds to notice.
  */
 export function checkConnection(): void {
-  if (heartbeatSentAt === null) void supabase.realtime.sendHeartbeat();
-  const sentAt = heartbeatSentAt;
+  const { realtime } = supabase;
+  if (!realtime.pendingHeartbeatRef) void realtime.sendHeartbeat();
+  const heartbeat = realtime.pendingHeartbeatRef;
   setTimeout(() => {
     // A second heartbeat makes the client give the connection up.
-    if (sentAt !== null && heartbeatSentAt === sentAt) void supabase.realtime.sendHeartbeat();
+    if (heartbeat && realtime.pendingHeartbeatRef === heartbeat) void realtime.sendHeartbeat();
   }, HEARTBEAT_ANSWER_MS);
 }
 
