@@ -233,6 +233,27 @@ test('a shortcut and the notification of a post start Halu on their screens; the
   await expect.poll(menu).toEqual([]);
 });
 
+test('a chat that was read on another device has no notification once Halu starts', async () => {
+  const asha = owner('asha', SMALL, true);
+  const { system } = asha;
+  const [account, bela] = await people('asha', 'bela');
+  const chat = await bela.startsChat(account);
+  await bela.sends(chat, 'Hello');
+  await account.opens(chat);
+  await asha.signsIn(account);
+  await getsPushes(account);
+  await asha.sees(/^bela,/);
+  asha.closesHalu();
+  await bela.sends(chat, 'News');
+  const push = await vi.waitUntil(() => pushAbout(asha, chat), 10_000);
+  asha.receives(push);
+  expect(system.tray.lines).toHaveLength(1);
+  await account.sees(chat, 'Hello', 'News');
+  await account.phone.app.useMessagesStore.getState().markConversationRead(chat);
+  asha.startsHalu();
+  await expect.poll(() => system.tray.lines).toEqual([]);
+});
+
 /** Where the server sends them. */
 const tokensOf = ({ id }: Person) =>
   onServer((query) =>

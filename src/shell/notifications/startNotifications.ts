@@ -1,13 +1,9 @@
 import { isConversationMuted } from '@/chat/muteStore';
 import { useSettingsStore } from '@/core/settings/settingsStore';
 import { useChatsStore } from '@/messages/list/chatsStore';
-import { isInForeground, onForegroundChange } from '@/platform/system/appState';
-import {
-  dismissNotificationOf,
-  hasChannels,
-  mayNotify,
-  showInForeground,
-} from '@/platform/system/notifications';
+import { onForegroundChange } from '@/platform/system/appState';
+import { hasChannels, mayNotify, showInForeground } from '@/platform/system/notifications';
+import { dismissReadChats } from './dismissReadChats';
 import { shouldPresentInForeground } from './notificationRules';
 import { configureNotifications, ensureUnregistered, registerForPush } from './pushRegistration';
 
@@ -38,37 +34,15 @@ export function startNotifications(deviceId: string): () => void {
   }
   void update();
   // Without a line or a permission at the start, the phone would be silent until the next one.
-  const endForeground = onForegroundChange((inForeground) => {
-    if (!inForeground) return;
-    dismissOpen();
-    void update();
-  });
-  const endReading = useChatsStore.subscribe(dismissRead);
+  const endForeground = onForegroundChange((inForeground) => inForeground && update());
+  const endDismissing = dismissReadChats();
   // A restored backup or a transfer can turn notifications off.
   const endSettings = useSettingsStore.subscribe((settings, before) => {
     if (before.notifications && !settings.notifications) void update();
   });
   return () => {
     endForeground();
-    endReading();
+    endDismissing();
     endSettings();
   };
 }
-
-type Chats = ReturnType<typeof useChatsStore.getState>;
-
-/** Removes the notifications of chats that were opened here, or read on any device. */
-function dismissRead(chats: Chats, before: Chats): void {
-  if (chats.openConversationId !== before.openConversationId) dismissOpen();
-  if (chats.conversations === before.conversations) return;
-  const unread = new Set(before.conversations.filter(isUnread).map(({ id }) => id));
-  for (const chat of chats.conversations)
-    if (unread.has(chat.id) && !isUnread(chat)) void dismissNotificationOf(chat.id);
-}
-
-function dismissOpen(): void {
-  const { openConversationId } = useChatsStore.getState();
-  if (openConversationId && isInForeground()) void dismissNotificationOf(openConversationId);
-}
-
-const isUnread = ({ unreadCount }: Chats['conversations'][number]) => unreadCount > 0;
