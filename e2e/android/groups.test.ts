@@ -31,7 +31,7 @@ test('a community with a picture is joined by a shared link; the back key leads 
   expect(bela.system.handedOut.map(([kind]) => kind)).toContain('left');
 });
 
-test('an image goes into a channel, and the picker’s copy of it does not stay', async () => {
+test('a photo goes into a channel without its place, and the picker’s copy of it does not stay', async () => {
   const [asha, bela] = await twoPeople();
   await asha.presses('Channels');
   await asha.presses('New channel');
@@ -42,7 +42,8 @@ test('an image goes into a channel, and the picker’s copy of it does not stay'
   await bela.followsLink(await sharedLink(asha));
   await bela.presses('Follow');
 
-  const copy = asha.willPick('rain.heic', 'image/heic', PHOTO, 12_000_000);
+  const photo = Buffer.from('\xff\xd8\xff\xc4\0\x06rain\xff\xfe\0\x07Dhaka\xff\xd9', 'latin1');
+  const copy = asha.willPick('rain.heic', 'image/heic', photo, 12_000_000);
   await asha.presses('Add photo');
   await asha.sees('Remove photo');
   await asha.presses('Post update');
@@ -54,7 +55,8 @@ test('an image goes into a channel, and the picker’s copy of it does not stay'
   const shown = () => JSON.stringify(bela.views.visible().map(({ props }) => props.source));
   await expect.poll(shown).toMatch('halu-channel-media');
   const [address = ''] = /http[^"]*halu-channel-media[^"]*/.exec(shown()) ?? [];
-  expect(await (await fetch(bela.system.locate(address))).text()).toBe('a photo');
+  const posted = await (await fetch(bela.system.locate(address))).arrayBuffer();
+  expect(Buffer.from(posted).toString('latin1')).toBe('\xff\xd8\xff\xc4\0\x06rain\xff\xd9');
 });
 
 async function twoPeople() {

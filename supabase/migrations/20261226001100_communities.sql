@@ -191,6 +191,15 @@ begin
 end $$;
 grant execute on function public.delete_community to authenticated;
 
+-- Whether the person is in the conversation, has left it or was removed from it.
+create function public.has_been_in(p_conversation_id uuid, p_user_id uuid) returns boolean
+language sql stable set search_path = '' as $$
+  select exists (
+    select from public.conversation_members
+    where conversation_id = p_conversation_id and user_id = p_user_id
+  )
+$$;
+
 create function public.link_group_to_community(p_community_id uuid, p_conversation_id uuid)
 returns void
 language plpgsql security definer set search_path = '' as $$
@@ -209,12 +218,11 @@ begin
     raise exception 'This group already belongs to a community.';
   end if;
 
-  -- Not those who have blocked the asking person, who can write to everybody there.
+  -- Skips members who have blocked the caller, because the caller can write to everybody there.
   newcomers := array(
     select user_id from public.conversation_members
     where conversation_id = p_conversation_id and left_at is null
-      and public.role_in(announcements, user_id) is null and public.may_reach(array[user_id])
-      and not public.was_removed(announcements, user_id)
+      and public.may_reach(array[user_id]) and not public.has_been_in(announcements, user_id)
   );
   if cardinality(newcomers) = 0 then return; end if;
   if public.count_members(announcements) + cardinality(newcomers) > public.max_members() then
@@ -287,8 +295,8 @@ begin
 end $$;
 grant execute on function public.join_community_group to authenticated;
 
--- However people come into one of its groups, they come into the community while there is room,
--- unless they were removed from it.
+-- People who come into one of its groups come into the community, too, while there is room, unless they left
+-- it or were removed from it.
 create function public.bring_into_community() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -302,8 +310,7 @@ begin
   perform from public.conversations where id = announcements and not has_ended for no key update;
   -- It can have ended during the wait.
   if found and exists (select from public.communities where announcements_id = announcements)
-    and public.role_in(announcements, new.user_id) is null
-    and not public.was_removed(announcements, new.user_id)
+    and not public.has_been_in(announcements, new.user_id)
     and public.count_members(announcements) < public.max_members()
   then
     perform public.admit(announcements, array[new.user_id], 'joined', '{"via": "community"}');

@@ -238,8 +238,9 @@ test('a group that wants approval is asked from the community, and its admins se
   expect(await join(bela, group)).toBe('joined');
 });
 
-test('a community undoes neither a block nor a removal', async () => {
-  const [asha, bela, chitra, dev] = await senders(backend, 'asha', 'bela', 'chitra', 'dev');
+test('a community undoes neither a block nor a removal, and people who left it stay out', async () => {
+  const people = await senders(backend, 'asha', 'bela', 'chitra', 'dev', 'esha');
+  const [asha, bela, chitra, dev, esha] = people;
   const { call, seenBy, announcements, link, join } = await startCommunity(asha);
   const group = await startGroup(asha, bela, chitra, dev);
   await chitra.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
@@ -261,6 +262,13 @@ test('a community undoes neither a block nor a removal', async () => {
   expect([await isIn(dev, group), await seenBy(dev)]).toEqual([true, undefined]);
   await add(asha, announcements, dev);
   expect(await seenBy(dev)).toBeDefined();
+
+  await add(asha, announcements, esha);
+  await call(esha, 'leave_community');
+  await link(asha, await startGroup(asha, esha));
+  expect(await seenBy(esha)).toBeUndefined();
+  await add(asha, group, esha);
+  expect(await seenBy(esha)).toBeUndefined();
 });
 
 test('a repeated request to create a group and a person who joins it never wait for each other', async () => {

@@ -1,6 +1,8 @@
 import type { Answer, Row } from '@schema';
 import { callProcedure, generateUUID, ROW_EXISTS, supabase } from '@/core/backend';
 import { readUriBytes } from '@/media/readUriBytes';
+import { withoutMetadata } from '@/media/withoutMetadata';
+import { imageSize, scaledJpeg } from '@/platform/media/images';
 import type { GroupInfoChange } from '../groupRepository';
 import { pictureOf } from '../picture';
 import {
@@ -234,16 +236,24 @@ export class ChannelRepository {
 
 export const channelRepository = new ChannelRepository();
 
-/** Gives its path. */
+/** Returns its path. */
 async function uploadImage(channelId: string, { uri, mimeType }: PostImage): Promise<string> {
   const path = channelMediaPath(channelId, mimeType, generateUUID());
-  const bytes = await readUriBytes(uri);
+  // Admins are not named, and the place in a photo could show where one lives.
+  const bytes = withoutMetadata(await readUriBytes(uri)) ?? (await drawnAgain(uri));
   await callProcedure('announce_channel_image', { p_channel_id: channelId, p_path: path });
   const { error } = await supabase.storage
     .from(CHANNEL_MEDIA_BUCKET)
     .upload(path, bytes, { contentType: mimeType });
   if (error) throw error;
   return path;
+}
+
+/** For formats that only some browsers show, such as HEIC. A JPEG in the size of a large screen. */
+async function drawnAgain(uri: string): Promise<Uint8Array> {
+  const { width } = await imageSize(uri);
+  const jpeg = await scaledJpeg(uri, { width: Math.min(width, 2048) }, 0.85);
+  return Uint8Array.from(atob(jpeg), (letter) => letter.charCodeAt(0));
 }
 
 type SummaryRow = Answer<'my_channels'>[number];

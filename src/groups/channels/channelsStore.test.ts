@@ -175,13 +175,14 @@ test('signing out empties the stores, and an answer that comes later stays out',
     expect(each.getState()).toEqual(each.getInitialState());
 });
 
-test('a picked image has one of four types and at most 10 MB', async () => {
+test('a picked image can be shown here, has one of four types and at most 10 MB', async () => {
   const { phone } = await person('asha');
-  const pick = (size: number) => {
+  const pick = (size: number, width?: number) => {
     const { uri } = phone.app.cacheFolder.file('picked');
-    phone.values.set('picked file', JSON.stringify({ uri, size, mimeType: 'image/heic' }));
+    phone.values.set('picked file', JSON.stringify({ uri, size, width, mimeType: 'image/heic' }));
     return phone.app.pickPostImage();
   };
-  expect(await pick(10_485_760)).toMatchObject({ mimeType: 'image/jpeg' });
-  await expect(pick(10_485_761)).rejects.toThrow('too large');
+  expect(await pick(10_485_760, 40)).toMatchObject({ mimeType: 'image/jpeg' });
+  await expect(pick(10_485_761, 40)).rejects.toThrow('too large');
+  await expect(pick(10_485_760)).rejects.toThrow("can't be shown here");
 });

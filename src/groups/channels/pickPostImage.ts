@@ -1,4 +1,5 @@
 import { t } from '@/i18n/translate';
+import { canBeDrawn } from '@/media/choosePhotoOrVideo';
 import { mayPickFrom, pickPhoto } from '@/platform/media/mediaPicker';
 import { fileAt } from '@/platform/storage/files';
 import { imageTypeOf } from './channelModel';
@@ -12,9 +13,13 @@ export async function pickPostImage(): Promise<PostImage | null> {
   if (!(await mayPickFrom('library'))) throw new Error(t('channels.photoPermission'));
   const photo = await pickPhoto();
   if (!photo) return null;
-  if ((photo.size ?? 0) > MAX_IMAGE_BYTES) {
+  const refusal =
+    (photo.size ?? 0) > MAX_IMAGE_BYTES
+      ? t('channels.photoTooBig')
+      : !(await canBeDrawn(photo)) && "This photo can't be shown here. Try another one.";
+  if (refusal) {
     await fileAt(photo.uri).delete();
-    throw new Error(t('channels.photoTooBig'));
+    throw new Error(refusal);
   }
   return { uri: photo.uri, mimeType: imageTypeOf(photo.mimeType) };
 }

@@ -3347,6 +3347,10 @@ export type Database = {
         };
       };
       hand_spaces_on: { Args: { p_user: string }; Returns: undefined };
+      has_been_in: {
+        Args: { p_conversation_id: string; p_user_id: string };
+        Returns: boolean;
+      };
       hide_story_from: {
         Args: { p_story_id: string; p_user_ids: string[] };
         Returns: number;
