@@ -37,7 +37,14 @@ export function VideoPlayer({ uri, style, onTap }: VideoPlayerProps) {
         touchedAt.current = -Infinity;
       }}
     >
-      <VideoView player={player} contentFit="contain" nativeControls style={{ flex: 1 }} />
+      <VideoView
+        player={player}
+        contentFit="contain"
+        nativeControls
+        // It would open another window, without the app lock and the protection from screenshots.
+        fullscreenOptions={{ enable: false }}
+        style={{ flex: 1 }}
+      />
     </View>
   );
 }
