@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { isSupabaseConfigured } from '@/core/backend';
 import { useT } from '@/i18n/translate';
+import { useKeepAwake } from '@/platform/system/keepAwake';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { DotWall } from '@/ui/brand/DotWall';
@@ -47,6 +48,7 @@ function Linking() {
   const styles = useStyles();
   const [state, setState] = useState<DeviceLinkState>({ phase: 'creating' });
   const session = useRef<NewDeviceLinkSession>(null);
+  useKeepAwake(state.phase !== 'done' && state.phase !== 'error');
 
   useEffect(() => {
     const begun = new NewDeviceLinkSession(setState);

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { friendlyError } from '@/core/backend';
 import { t } from '@/i18n/translate';
+import { useKeepAwake } from '@/platform/system/keepAwake';
 import { expectHistory } from '../incomingStore';
 import { type TransferProgress, WAITING } from '../transport/transferProgress';
 import { TransferReceiver } from './transferReceiver';
@@ -17,6 +18,7 @@ export function useReceiving() {
   const [state, setState] = useState<ReceivingState>({ is: 'preparing' });
   const [receiver, setReceiver] = useState(() => new TransferReceiver());
 
+  useKeepAwake(state.is !== 'done' && state.is !== 'failed');
   useEffect(expectHistory, []);
   useEffect(() => {
     void run(receiver, setState);

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { friendlyError } from '@/core/backend';
+import { useKeepAwake } from '@/platform/system/keepAwake';
 import type { Sent } from '../approval';
 import type { CancelFlag, TransferProgress, TransferWatch } from './transferProgress';
 
@@ -13,6 +14,7 @@ export type SendingState =
 export function useSending() {
   const [state, setState] = useState<SendingState>({ is: 'idle' });
   const running = useRef<CancelFlag | null>(null);
+  useKeepAwake(state.is === 'approving' || state.is === 'sending');
   useEffect(
     () => () => {
       if (running.current) running.current.cancelled = true;

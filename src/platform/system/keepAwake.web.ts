@@ -1,0 +1,10 @@
+import { useEffect } from 'react';
+import type * as phone from './keepAwake';
+
+export const useKeepAwake: typeof phone.useKeepAwake = (isActive) =>
+  useEffect(() => {
+    if (!isActive) return;
+    // Missing without HTTPS, and refused when the battery is low.
+    const lock = navigator.wakeLock?.request('screen').catch(() => null);
+    return () => void lock?.then((held) => held?.release());
+  }, [isActive]);
