@@ -111,6 +111,23 @@ test('a theme, an own accent and a language redraw the app and stay', async () =
   await expect.poll(fill).toBe('rgb(47, 230, 203)');
 });
 
+test('a language chosen offline is spoken once the connection is back', async () => {
+  const asha = await visitor('asha');
+  const { page } = asha;
+  await asha.presses('Try the demo');
+  await asha.presses('Settings');
+  await asha.sees('Language');
+  await page.context().setOffline(true);
+  const isMissed = page.waitForEvent('requestfailed', (request) => request.url().endsWith('.js'));
+  await asha.presses('Language');
+  await asha.presses('हिन्दी, Hindi');
+  await isMissed;
+  await page.context().setOffline(false);
+  await asha.sees('सेटिंग्स');
+  const others = asha.errors.splice(0).filter((error) => !error.includes('INTERNET_DISCONNECTED'));
+  expect(others).toEqual([]);
+});
+
 test('a browser learns of a newer build, and a check that fails says so', async () => {
   const asha = await visitor('asha');
   await asha.presses('Try the demo');

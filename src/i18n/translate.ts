@@ -5,6 +5,7 @@ import mr from 'dayjs/locale/mr';
 import ta from 'dayjs/locale/ta';
 import te from 'dayjs/locale/te';
 import { create } from 'zustand';
+import { untilFetched } from '@/platform/untilFetched';
 import { RIGHT_TO_LEFT } from './character';
 import type { LanguageCode, Translated } from './languages';
 import en from './texts/en.json';
@@ -69,12 +70,21 @@ export async function applyLanguage(code: string): Promise<void> {
 }
 
 async function textsOf(code: string): Promise<Texts> {
+  const load = ownValue(loadTexts, baseOf(code));
+  if (!load) return en;
   try {
-    return (await ownValue(loadTexts, baseOf(code))?.())?.default ?? en;
+    return (await load()).default;
   } catch (error) {
     console.warn('[i18n] could not load texts for', code, error);
+    speakWhenFetched(code, load).catch(() => {}); // Any other error than "offline" was logged above.
     return en;
   }
+}
+
+/** A browser loads the texts of a language when it is first chosen, which fails offline. */
+async function speakWhenFetched(code: string, load: () => Promise<{ default: Texts }>) {
+  const { default: texts } = await untilFetched(load);
+  if (wanted === code) useLanguageStore.setState(speaking(code, texts));
 }
 
 function speaking(language: string, texts: Texts): LanguageState {
