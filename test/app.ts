@@ -107,3 +107,4 @@ export { useStoriesStore } from '@/stories/storiesStore';
 export { downloadStoryMedia } from '@/stories/storyMedia';
 export { reactToStory, replyToStory } from '@/stories/storyMessages';
 export { storyRepository } from '@/stories/storyRepository';
+export { useAppearance } from '@/theme/appearanceStore';

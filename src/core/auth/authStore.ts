@@ -7,7 +7,8 @@ import { onlyTab } from '@/core/tabStore';
 import { userChannel } from '@/core/userChannel';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { onForegroundChange } from '@/platform/system/appState';
-import { applyAccountTheme, setThemeSync } from '@/theme/appearanceStore';
+import { setThemeSync } from '@/theme/appearanceStore';
+import { followAccountTheme } from './accountTheme';
 import {
   type AuthResult,
   type AuthUser,
@@ -246,17 +247,9 @@ async function enter(
   if (keysLimitMs) await within(keysLimitMs, keysPublished);
   if (hasChanged()) return;
   useAuthStore.setState({ ...SIGNED_OUT, user, deviceId, isAuthenticated: true });
-  if (user.id !== before?.id) void followAccountTheme(user.id);
+  if (user.id !== before?.id) void followAccountTheme();
   // The next start then needs no answer from the backend.
   await authRepository.rememberAccount({ user, deviceId });
-}
-
-/** The theme goes with the account to all its devices. */
-async function followAccountTheme(userId: string): Promise<void> {
-  setThemeSync((theme) => void supabase.auth.updateUser({ data: { halu_theme: theme } }));
-  const { data } = await supabase.auth.getUser();
-  if (data.user?.id === userId && useAuthStore.getState().user?.id === userId)
-    applyAccountTheme(data.user.user_metadata.halu_theme);
 }
 
 /** Whoever has begun it: the person or the backend. */
