@@ -82,8 +82,10 @@ test('a photo from the camera stays until it is sent, discarded, or its chat is 
       );
   vi.mocked(sendMediaMessage).mockRejectedValue(new Error('Upload failed'));
 
-  answers(null);
+  // A browser focuses the first button, so a person who is typing presses it by accident.
+  vi.mocked(showDialog).mockImplementationOnce(async ({ buttons }) => buttons[0] ?? null);
   await takesPhoto();
+  expect(sendMediaMessage).toHaveBeenCalledOnce();
   expect(kept()).toBe(1);
   answers('Retry');
   answers('Discard');

@@ -106,11 +106,12 @@ function statusText(phase: MediaPhase, fraction?: number): string {
 async function wantsRetry(picked: PickedMedia, text: string): Promise<boolean> {
   const title = t('thread.uploadFailed');
   if (!isKeptCameraFile(picked)) return confirmAction(title, text, t('common.retry'));
-  // First, because a browser gives it the focus, and the person may be typing.
+  // First, because a browser focuses it. The person may be typing, and the next space would press it.
+  const later: DialogButton = { label: t('thread.retryLater'), style: 'cancel' };
   const retry: DialogButton = { label: t('common.retry') };
   const discard: DialogButton = { label: t('thread.discardFile'), style: 'destructive' };
-  const pressed = await showDialog({ title, message: text, buttons: [retry, discard] });
-  // Whoever leaves the dialog in another way is asked again when the chat is next opened.
+  const pressed = await showDialog({ title, message: text, buttons: [later, retry, discard] });
+  // Otherwise the person is asked again when the chat is next opened.
   if (pressed === discard) await discardCameraFile(picked);
   return pressed === retry;
 }
