@@ -35,6 +35,16 @@ const CARRIED: Record<Kind, string> = {
   ) WHERE age <= ${LINK_HISTORY_PER_CHAT}`,
 };
 
+/**
+ * The newest payloads that wait for an update, up to 10 million characters. Nobody sees them, so
+ * strangers could otherwise make every backup too large.
+ */
+const CARRIED_PAYLOADS = `
+  SELECT place FROM (
+    SELECT rowid AS place, sum(length(payload)) OVER (ORDER BY created_at DESC, id) AS total
+    FROM newer_payloads WHERE expires_at IS NULL OR expires_at > ?1
+  ) WHERE total <= 10000000`;
+
 const THESE = 'rowid IN (SELECT value FROM json_each(?))';
 const OF_THESE = `target_id IN (SELECT id FROM messages WHERE deleted_at IS NULL AND ${THESE})`;
 /** Messages travel with their edits, reactions and votes. */
@@ -95,7 +105,7 @@ async function chooseRows(connection: Connection, kind: Kind, now: string) {
     [now],
   );
   const filters: Partial<Record<TableName, string>> = {
-    newer_payloads: 'WHERE expires_at IS NULL OR expires_at > ?1',
+    newer_payloads: `WHERE rowid IN (${CARRIED_PAYLOADS})`,
     known_history: 'WHERE cleared_at IS NOT NULL',
   };
   const others: { name: TableName; places: number[] }[] = [];

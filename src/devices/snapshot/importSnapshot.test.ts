@@ -214,6 +214,20 @@ test('of more messages than fit, the newest travel with their reactions', async 
   await expect(buildSnapshot(requireSession(), 'full')).rejects.toThrow('Transfer is too large');
 });
 
+test('payloads of newer kinds from many strangers make no backup too large', async () => {
+  const [asha] = await people('asha');
+  await storedOn(
+    asha,
+    `WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT 12)
+    INSERT INTO newer_payloads (id, target_id, conversation_id, sender_device_id, sender_user_id,
+      message_type, created_at, app_version, payload)
+    SELECT i, i, 'chat', '', i, 'text', 1000 + i, '', printf('%.*c', 1000000, 'x') FROM n`,
+  );
+  const { tables } = await snapshotOf(asha);
+  const newest = Array.from({ length: 10 }, (_, index) => String(index + 3));
+  expect(tables.newer_payloads?.rows.map(([id]) => id)).toEqual(newest);
+});
+
 test('messages missing between two imported histories appear as unread, also on the next phone', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
