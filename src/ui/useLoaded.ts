@@ -14,11 +14,16 @@ export function useLoaded<T>(
   return isSearching ? undefined : found;
 }
 
-/** Searches once the typing pauses. What was found before stays until there is a new answer. */
+/**
+ * Searches once the typing pauses. What was found before stays until there is a new answer.
+ *
+ * @param retryMs after a failure, the search is repeated at this interval
+ */
 export function useFound<T>(
   query: string | null,
   find: (query: string) => Promise<T>,
   pauseMs: number,
+  retryMs?: number,
 ): { found: Loaded<T>; isSearching: boolean } {
   const [last, setLast] = useState<{ query: string; found: Loaded<T> }>();
   const ask = useEffectEvent(find);
@@ -26,17 +31,23 @@ export function useFound<T>(
   useEffect(() => {
     if (query === null) return setLast(undefined);
     let isWanted = true;
+    let pause: ReturnType<typeof setTimeout> | undefined;
     const start = () =>
       ask(query).then(
         (value) => isWanted && setLast({ query, found: { value } }),
-        (error: unknown) => isWanted && setLast({ query, found: { error } }),
+        (error: unknown) => {
+          if (!isWanted) return;
+          setLast({ query, found: { error } });
+          if (retryMs) pause = setTimeout(start, retryMs);
+        },
       );
-    const pause = pauseMs > 0 ? setTimeout(start, pauseMs) : void start();
+    if (pauseMs > 0) pause = setTimeout(start, pauseMs);
+    else void start();
     return () => {
       isWanted = false;
       clearTimeout(pause);
     };
-  }, [query, pauseMs]);
+  }, [query, pauseMs, retryMs]);
 
   if (query === null) return { found: undefined, isSearching: false };
   return { found: last?.found, isSearching: last?.query !== query };

@@ -655,7 +655,7 @@ create function public.space_create_thread(
   p_content public.sent_text default null, p_ciphertext public.sent_text default null,
   p_key_version integer default null, p_mentions public.sent_texts default '{}',
   p_mention_roles public.sent_texts default '{}', p_mention_everyone boolean default false,
-  p_nonce public.sent_text default null
+  p_id uuid default gen_random_uuid()
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -669,9 +669,8 @@ declare
   v_refusal json;
 begin
   -- An earlier try may have made it, and only the answer was lost.
-  select thread.* into v_thread from public.space_messages message
-  join public.space_channels thread on thread.id = message.channel_id
-  where author_id = public.my_id() and nonce = p_nonce and thread.parent_id = p_parent;
+  select * into v_thread from public.space_channels
+  where id = p_id and parent_id = p_parent and owner_id = public.my_id();
   if found and public.space_may(v_parent, 'VIEW_CHANNEL') then return public.space_channel_json(v_thread); end if;
 
   if v_parent.type = 'forum' then
@@ -697,9 +696,10 @@ begin
   end if;
 
   perform public.spend('space channels');
-  insert into public.space_channels (space_id, type, parent_id, name, owner_id, applied_tags, starter_message_id)
-  values (
-    v_parent.space_id, case when p_private then 'private_thread' else 'public_thread' end, p_parent,
+  insert into public.space_channels (
+    id, space_id, type, parent_id, name, owner_id, applied_tags, starter_message_id
+  ) values (
+    p_id, v_parent.space_id, case when p_private then 'private_thread' else 'public_thread' end, p_parent,
     public.trimmed(p_name), public.my_id(), v_tags,
     (select id from public.space_messages where id = p_from and channel_id = p_parent)
   ) returning * into v_thread;
@@ -711,7 +711,7 @@ begin
   );
   if coalesce(p_content, p_ciphertext) is not null then
     perform public.space_send_message(
-      v_thread.id, p_nonce, p_content, p_ciphertext, p_key_version, p_mentions => p_mentions,
+      v_thread.id, p_id::text, p_content, p_ciphertext, p_key_version, p_mentions => p_mentions,
       p_mention_roles => p_mention_roles, p_mention_everyone => p_mention_everyone
     );
     select * into v_thread from public.space_channels where id = v_thread.id;

@@ -238,8 +238,11 @@ begin
     channel_id = coalesce(v_target.id, channel_id),
     server_mute = coalesce(v_mute, server_mute),
     server_deaf = coalesce((p_action ->> 'serverDeaf')::boolean, server_deaf),
-    suppress = coalesce(v_suppress, suppress),
-    request_to_speak_at = case when v_suppress is null then request_to_speak_at end,
+    -- A voice channel has no audience, and nobody there could call them up.
+    suppress = coalesce(v_suppress, suppress and v_target.type is distinct from 'voice'),
+    request_to_speak_at = case
+      when v_suppress is null and v_target.type is distinct from 'voice' then request_to_speak_at
+    end,
     -- Who has raised their hand is heard at once. Nobody else's microphone is opened by another.
     self_mute = case
       when v_suppress is false and suppress and p_user <> public.my_id() then request_to_speak_at is null

@@ -150,7 +150,7 @@ insert into public.limits values ('space folders', 100, '1 day');
 -- Without an address it is a folder.
 create function public.space_add_file(
   p_space uuid, p_parent uuid, p_url public.sent_text, p_size bigint, p_name public.sent_text,
-  p_mime public.sent_text, p_sealed public.sent_text
+  p_mime public.sent_text, p_sealed public.sent_text, p_id uuid default gen_random_uuid()
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -158,10 +158,17 @@ declare
 begin
   perform public.space_begin(p_space, false);
   perform public.space_require(p_space, 'ATTACH_FILES');
-  if p_url is null then perform public.spend('space folders'); end if;
-  insert into public.space_files (space_id, parent_id, is_folder, url, size, name, mime, sealed)
-  values (p_space, p_parent, p_url is null, p_url, p_size, p_name, p_mime, p_sealed)
-  returning * into v_file;
+  insert into public.space_files (id, space_id, parent_id, is_folder, url, size, name, mime, sealed)
+  values (p_id, p_space, p_parent, p_url is null, p_url, p_size, p_name, p_mime, p_sealed)
+  on conflict (id) do nothing returning * into v_file;
+  if found then
+    if v_file.is_folder then perform public.spend('space folders'); end if;
+  else
+    -- The request can have arrived before.
+    select * into v_file from public.space_files
+    where id = p_id and space_id = p_space and uploader_id = public.my_id();
+    perform public.insist(found, 'Something went wrong');
+  end if;
   return to_json(v_file);
 end $$;
 grant execute on function public.space_add_file to authenticated;

@@ -150,8 +150,14 @@ test.each<[procedure: string, prepare: () => object, end: string, id: string]>([
   await expect(make()).rejects.toThrow('Something went wrong');
 });
 
+const folder = async (): Promise<Request> => {
+  const { id } = await makeSpace(asha, 'community', stranger);
+  const entry = { p_space: id, p_parent: null, p_name: 'Tides', p_mime: null, p_sealed: null };
+  return ['space_add_file', { ...entry, p_url: null, p_size: null, p_id: randomUUID() }];
+};
+
 test('two at once make one, and what somebody else has made stays theirs', async () => {
-  for (const request of [space(), channel('ebb')]) {
+  for (const request of [space(), channel('ebb'), await folder()]) {
     const [one, other] = await Promise.all([1, 2].map(() => asha.call(...request)));
     expect(other).toEqual(one);
     const takes = (who: Sender) => who.call(...request);

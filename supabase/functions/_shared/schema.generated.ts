@@ -3730,6 +3730,7 @@ export type Database = {
       };
       space_add_file: {
         Args: {
+          p_id?: string;
           p_mime: string;
           p_name: string;
           p_parent: string;
@@ -4012,12 +4013,12 @@ export type Database = {
           p_ciphertext?: string;
           p_content?: string;
           p_from: string;
+          p_id?: string;
           p_key_version?: number;
           p_mention_everyone?: boolean;
           p_mention_roles?: string[];
           p_mentions?: string[];
           p_name: string;
-          p_nonce?: string;
           p_parent: string;
           p_private: boolean;
           p_tags: string[];

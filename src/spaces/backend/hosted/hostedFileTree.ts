@@ -1,8 +1,11 @@
 import type { Row } from '@schema';
 import { MAX_ROWS } from '@/core/allRows';
-import { callProcedure } from '@/core/backend';
+import { callProcedure, generateUUID } from '@/core/backend';
+import { cleanName } from '@/core/cleanName';
 import { cutText } from '@/core/cutText';
+import { idsOfTries } from '@/core/idsOfTries';
 import { tx } from '@/i18n/phrases';
+import { sanitizeFileName } from '@/media/fileName';
 import { attachmentKeyOf, mimeOf } from '../../model/attachment';
 import type { SpaceAttachment, SpaceFile } from '../../model/message';
 import type { Space } from '../../model/space';
@@ -17,6 +20,8 @@ type Description = Pick<SpaceFile, 'name' | 'mime' | 'enc' | 'locked'>;
 
 /** The server returns no more entries of a folder at once. */
 const PART_LENGTH = 500;
+
+const withId = idsOfTries();
 
 export const hostedFileTree: FileTree = {
   async list(space, part) {
@@ -36,9 +41,10 @@ export const hostedFileTree: FileTree = {
     return { entries: await entriesOf(space, rows), rest };
   },
 
-  async createFolder(space, parentId, name) {
-    return add(space, await keyFor(space), parentId, { name, mime: '' });
-  },
+  createFolder: (space, parentId, name) =>
+    withId({ spaceId: space.id, parentId, name }, async (id) =>
+      add(space, await keyFor(space), id, parentId, { name, mime: '' }),
+    ),
 
   async upload(space, parentId, file, onStep) {
     const key = await keyFor(space);
@@ -46,7 +52,8 @@ export const hostedFileTree: FileTree = {
     const { enc, ...stored } = await uploadObject(space, 'file', file, () =>
       onStep(tx('Uploading…')),
     );
-    return add(space, key, parentId, { name: file.name, mime: mimeOf(file.mime), enc }, stored);
+    const description = { name: file.name, mime: mimeOf(file.mime), enc };
+    return add(space, key, generateUUID(), parentId, description, stored);
   },
 
   async rename(space, { id, mime, enc }, wanted) {
@@ -86,6 +93,7 @@ export const keyFor = async (space: Space): Promise<SpaceKey | null> =>
 async function add(
   space: Space,
   key: SpaceKey | null,
+  id: string,
   parentId: string | null,
   description: Description,
   stored?: { url: string; size: number },
@@ -99,6 +107,7 @@ async function add(
     p_name: name,
     p_mime: mime,
     p_sealed: sealed,
+    p_id: id,
   });
   return entryOf(row, description);
 }
@@ -132,9 +141,13 @@ async function descriptionOf(space: Space, row: Row<'space_files'>): Promise<Des
   return { name, mime: row.is_folder ? '' : mimeOf(mime), enc: attachmentKeyOf(enc) };
 }
 
+/** Members choose the names, and could hide what kind of file it is. */
+const shownName = ({ is_folder }: Row<'space_files'>, name: string): string =>
+  is_folder ? cleanName(name) || '…' : (sanitizeFileName(name) ?? 'file');
+
 const entryOf = (row: Row<'space_files'>, description: Description): SpaceFile => ({
   ...description,
-  name: cutText(description.name, MAX_NAME_LENGTH),
+  name: cutText(shownName(row, description.name), MAX_NAME_LENGTH),
   id: row.id,
   spaceId: row.space_id,
   parentId: row.parent_id,

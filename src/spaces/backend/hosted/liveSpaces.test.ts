@@ -47,6 +47,12 @@ test('what was made in spaces while answers got lost is there once after the sec
   ]);
   expect((await asha.does.createThread(post)).id).not.toBe(thread.id);
 
+  const title = { parentChannelId: systemChannelId ?? '', name: 'Only a title' };
+  const titled = await triesTwice(() => asha.does.createThread(title));
+  const { spaceFiles } = ashas.phone.app;
+  const folder = await triesTwice(() => spaceFiles.createFolder(id, null, 'Photos'));
+  expect((await spaceFiles.list(id)).entries).toEqual([folder]);
+
   const room = await triesTwice(() =>
     asha.does.createChannel({ spaceId: id, type: 'text', name: 'tides' }),
   );
@@ -55,6 +61,7 @@ test('what was made in spaces while answers got lost is there once after the sec
   const idsOf = (all: { id: string; name: string }[], wanted: string) =>
     all.flatMap((one) => (one.name === wanted ? one.id : []));
   expect(idsOf(snapshot.channels, 'tides')).toEqual([room.id]);
+  expect(idsOf(snapshot.channels, 'Only a title')).toEqual([titled.id]);
   expect(idsOf(snapshot.roles, 'Sailor')).toEqual([role.id]);
 });
 

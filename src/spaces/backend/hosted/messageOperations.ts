@@ -20,7 +20,7 @@ import { toWire } from './wire';
 export function messageOperations(hosted: HostedSpaces): MessageOperations {
   /** Of messages that are not stored yet, by their nonce and the file's address on this device. */
   const uploadsByNonce = new Map<string, Map<string, Uploaded>>();
-  const withNonce = idsOfTries();
+  const withId = idsOfTries();
 
   /** Never guessed: nothing leaves before it is known whether it has to be sealed. */
   async function spaceOf(channelId: string, refusal: Phrase): Promise<Space> {
@@ -114,7 +114,7 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
       const text = content?.trim() && checkedContent(content, false);
       const space = text && (await spaceOf(parentChannelId, 'You can’t create threads here.'));
       const body = space && (await bodyOf(await keyFor(space), text));
-      const thread = await withNonce(input, (p_nonce) =>
+      const thread = await withId(input, (p_id) =>
         callProcedure('space_create_thread', {
           p_parent: parentChannelId,
           p_name: name,
@@ -122,7 +122,7 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
           p_private: isPrivate ?? false,
           p_tags: tagIds ?? [],
           ...body,
-          p_nonce,
+          p_id,
         }),
       );
       return hosted.addChannel(thread);

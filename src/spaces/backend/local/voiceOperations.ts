@@ -95,6 +95,9 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
         userId,
       );
       state.channelId = moveTo;
+      // A voice channel has no audience, and nobody there could call them up.
+      if (local.findChannel(moveTo).type === 'voice')
+        Object.assign(state, { suppress: false, requestToSpeakAt: null });
     }
     local.announce({ type: 'voice.upsert', state });
     if (channelId !== state.channelId)

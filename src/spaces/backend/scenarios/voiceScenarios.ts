@@ -114,6 +114,9 @@ export function voiceScenarios(meet: Meet): void {
     await expectRefusals([
       [() => moderate(mod, member, { suppress: false }), 'Only stage moderators can do that.'],
     ]);
+    await moderate(owner, member, { suppress: true });
+    await moderate(owner, member, { moveTo: room });
+    await sees(owner, member).toMatchObject({ channelId: room, suppress: false });
     await moderate(owner, member, { moveTo: null });
     await sees(owner, member).toBeUndefined();
   });

@@ -4,6 +4,7 @@ import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { BannerArt } from '@/ui/art/BannerArt';
 import { useFound } from '@/ui/useLoaded';
+import { failureText } from '../../backend/refusals';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { DiscoverableSpace } from '../../model/invite';
 import { Button } from '../kit/Button';
@@ -27,7 +28,8 @@ export function Communities({ search, category }: CommunitiesProps) {
   const styles = useStyles();
   const run = useSpacesStore((state) => state.run);
   const enterSpace = useEnterSpace();
-  const shown = useListing(search)?.filter((space) => belongsTo(space, category));
+  const { listing, error } = useListing(search);
+  const shown = listing?.filter((space) => belongsTo(space, category));
   const [isJoining, setJoining] = useState(false);
   const isNarrowed = search !== '' || category.key !== 'all';
 
@@ -45,7 +47,9 @@ export function Communities({ search, category }: CommunitiesProps) {
           ? t('spaces.discover.featured')
           : t(`spaces.discover.cat_${category.key}`)}
       </Text>
-      {shown?.length === 0 ? (
+      {error ? (
+        <EmptyState art="discover" title={failureText(error)} />
+      ) : shown?.length === 0 ? (
         <EmptyState
           art={isNarrowed ? 'search' : 'discover'}
           title={t(isNarrowed ? 'spaces.discover.noMatch' : 'spaces.discover.emptyTitle')}
@@ -69,11 +73,14 @@ export function Communities({ search, category }: CommunitiesProps) {
   );
 }
 
-/** Nothing until the first answer; after that the last one stays while the next is on its way. */
-function useListing(search: string): DiscoverableSpace[] | undefined {
+const RETRY_MS = 10_000;
+
+/** The last listing stays until the next one has been loaded. */
+function useListing(search: string): { listing?: DiscoverableSpace[]; error?: unknown } {
   const backend = useReadyBackend();
-  const { found } = useFound(backend && search, async () => backend?.listDiscoverable(search), 0);
-  return found && (found.value ?? []);
+  const list = async () => backend?.listDiscoverable(search) ?? [];
+  const { found } = useFound(backend && search, list, 0, RETRY_MS);
+  return { listing: found?.value, error: found?.error };
 }
 
 interface CommunityCardProps {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { Spoken } from '@/ui/Spoken';
+import { failureText } from '../../backend/refusals';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { InvitePreview } from '../../model/invite';
 import { WEB_HOST } from '../../model/links';
@@ -20,6 +21,8 @@ interface Lookup {
   code: string;
   /** Null: there is no such invite. Left out until the answer has come. */
   preview?: InvitePreview | null;
+  /** Why there is no answer. */
+  error?: unknown;
 }
 
 /** Takes a code or a link, and shows where it leads. A given one is looked up at once. */
@@ -29,14 +32,17 @@ export function InviteCard({ givenCode = '' }: { givenCode?: string }) {
   const backend = useReadyBackend();
   const [text, setText] = useState(givenCode);
   const [lookup, setLookup] = useState(lookupOf(givenCode));
-  const isLookingUp = lookup !== null && lookup.preview === undefined;
+  const isLookingUp = lookup !== null && lookup.preview === undefined && !lookup.error;
 
   useEffect(() => {
     if (!backend || !lookup || !isLookingUp) return;
     // What was typed meanwhile has ended this lookup.
-    const show = (preview: InvitePreview | null) =>
-      setLookup((current) => (current === lookup ? { ...lookup, preview } : current));
-    backend.previewInvite(lookup.code).then(show, () => show(null));
+    const show = (answer: Omit<Lookup, 'code'>) =>
+      setLookup((current) => (current === lookup ? { ...lookup, ...answer } : current));
+    backend.previewInvite(lookup.code).then(
+      (preview) => show({ preview }),
+      (error) => show({ error }),
+    );
   }, [backend, lookup, isLookingUp]);
 
   const lookUp = () => setLookup(lookupOf(text));
@@ -79,9 +85,11 @@ export function InviteCard({ givenCode = '' }: { givenCode?: string }) {
           />
         </View>
       </View>
-      {lookup?.preview === null && (
+      {(lookup?.preview === null || lookup?.error) && (
         <Spoken role="alert">
-          <Text style={styles.invalid}>{t('spaces.discover.inviteBad')}</Text>
+          <Text style={styles.invalid}>
+            {lookup.error ? failureText(lookup.error) : t('spaces.discover.inviteBad')}
+          </Text>
         </Spoken>
       )}
       {lookup?.preview && <InvitedSpace preview={lookup.preview} />}

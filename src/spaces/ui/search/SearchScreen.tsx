@@ -7,6 +7,7 @@ import { goBackOr } from '@/ui/goBackOr';
 import { Page } from '@/ui/Page';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Spinner } from '@/ui/Spinner';
+import { failureText } from '../../backend/refusals';
 import { MessageContent } from '../../channel/content/MessageContent';
 import { useFormatTime } from '../../channel/formatTime';
 import type { SpaceMessage } from '../../model/message';
@@ -26,13 +27,13 @@ export function SearchScreen() {
   const { spaceId } = useLocalSearchParams<{ spaceId: string }>();
   const space = useSpace(spaceId);
   const [query, setQuery] = useState('');
-  const { results, isSearching } = useSearch(spaceId, query);
+  const { results, error, isSearching } = useSearch(spaceId, query);
 
   function nothing() {
     if (!query.trim())
       return <Text style={styles.hint}>{tx('Search messages, or filter with from:username')}</Text>;
     if (isSearching) return <Spinner color={S.accentLight} style={styles.waiting} />;
-    return <Text style={styles.hint}>{tx('No results.')}</Text>;
+    return <Text style={styles.hint}>{error ? failureText(error) : tx('No results.')}</Text>;
   }
 
   return (

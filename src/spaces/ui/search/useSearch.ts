@@ -3,6 +3,7 @@ import { searchSpace } from '../../backend/searchSpace';
 import { useSpacesStore } from '../../backend/store/spacesStore';
 
 const PAUSE_MS = 250;
+const RETRY_MS = 10_000;
 
 /** Searches once the typing pauses. Until then, what was found before stays. */
 export function useSearch(spaceId: string, query: string) {
@@ -11,6 +12,7 @@ export function useSearch(spaceId: string, query: string) {
     ready ? `${spaceId} ${query}` : null,
     () => searchSpace(spaceId, query),
     PAUSE_MS,
+    RETRY_MS,
   );
-  return { results: found?.value ?? [], isSearching: isSearching || !ready };
+  return { results: found?.value ?? [], error: found?.error, isSearching: isSearching || !ready };
 }
