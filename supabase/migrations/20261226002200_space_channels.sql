@@ -15,6 +15,11 @@ language sql immutable set search_path = '' as $$
     )
 $$;
 
+-- Permissions after a change of only some of them.
+create function public.space_with_changed(p_stored bigint, p_wanted bigint, p_changed bigint) returns bigint
+language sql immutable
+return (p_stored & ~p_changed) | (p_wanted & p_changed);
+
 -- Added to what the role or person has there already.
 create function public.space_with_view(
   p_overwrites public.space_overwrite[], p_type integer, p_id uuid
@@ -225,14 +230,28 @@ end $$;
 grant execute on function public.space_reorder_channels to authenticated;
 
 -- With no bits it removes the overwrite, also that of somebody who has left.
+-- `p_known_allow` and `p_known_deny` are what the caller saw before the change. Permissions that others
+-- have switched since then stay as they are. Without them, the overwrite is replaced.
 create function public.space_set_overwrite(
-  p_channel uuid, p_type integer, p_target uuid, p_allow public.sent_text, p_deny public.sent_text
+  p_channel uuid, p_type integer, p_target uuid, p_allow public.sent_text, p_deny public.sent_text,
+  p_known_allow public.sent_text default null, p_known_deny public.sent_text default null
 ) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_channel public.space_channels := public.space_begin_in(p_channel);
-  v_bits bigint := p_allow::bigint | p_deny::bigint;
+  v_changed bigint := coalesce(
+    (p_allow::bigint # p_known_allow::bigint) | (p_deny::bigint # p_known_deny::bigint), -1
+  );
+  v_allow bigint;
+  v_deny bigint;
+  v_bits bigint;
 begin
+  select
+    public.space_with_changed(coalesce(bit_or(allow), 0), p_allow::bigint, v_changed),
+    public.space_with_changed(coalesce(bit_or(deny), 0), p_deny::bigint, v_changed)
+  into v_allow, v_deny
+  from unnest(v_channel.overwrites) where type = p_type and id = p_target;
+  v_bits := v_allow | v_deny;
   perform public.space_require_in(v_channel, 'MANAGE_ROLES', 'Manage Permissions');
   perform public.insist(not v_channel.is_thread, 'Channel not found');
   perform public.insist(
@@ -248,7 +267,7 @@ begin
 
   update public.space_channels set
     overwrites = public.space_with_overwrite(
-      v_channel.overwrites, p_type, p_target, p_allow::bigint, p_deny::bigint
+      v_channel.overwrites, p_type, p_target, v_allow, v_deny
     ),
     synced = synced and v_channel.type = 'category'
   where id = p_channel or parent_id = p_channel and synced;

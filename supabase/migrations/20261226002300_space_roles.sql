@@ -59,11 +59,19 @@ begin
 end $$;
 grant execute on function public.space_create_role to authenticated;
 
-create function public.space_update_role(p_role uuid, p_patch public.sent_json) returns void
+-- `p_known` are the permissions that the caller saw before the change. Permissions that others have
+-- switched since then stay as they are.
+create function public.space_update_role(
+  p_role uuid, p_patch public.sent_json, p_known public.sent_text default null
+) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   v_role public.space_roles := public.space_begin_with_role(p_role);
-  v_bits bigint := coalesce((p_patch ->> 'permissions')::bigint, v_role.permissions);
+  v_wanted bigint := (p_patch ->> 'permissions')::bigint;
+  v_bits bigint := coalesce(
+    public.space_with_changed(v_role.permissions, v_wanted, coalesce(v_wanted # p_known::bigint, -1)),
+    v_role.permissions
+  );
 begin
   if p_role = v_role.space_id then
     perform public.space_require(p_role, 'MANAGE_ROLES');

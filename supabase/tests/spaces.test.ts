@@ -307,6 +307,36 @@ test('roles that two moderators give one member at the same moment are both kept
   expect(await held()).toEqual([]);
 });
 
+test('permissions that two admins switch at the same moment both change, in a role and in a channel', async () => {
+  const [owner] = await senders(backend, 'owner');
+  const { id: p_space, staff, open } = await makeSpace(owner);
+  const snapshot = () => owner.call('space_get_snapshot', { p_space });
+  const setRole = (permissions: string, p_known: string) =>
+    owner.call('space_update_role', { p_role: staff, p_patch: { permissions }, p_known });
+  const setChannel = (p_allow: string, p_deny: string, [allow, deny]: [string, string]) =>
+    owner.call('space_set_overwrite', {
+      ...{ p_channel: open, p_type: 0, p_target: staff, p_allow, p_deny },
+      ...{ p_known_allow: allow, p_known_deny: deny },
+    });
+
+  await setRole('12', '0');
+  // One admin takes 8 away and another adds 1. Both still see 12.
+  await setRole('4', '12');
+  await setRole('13', '12');
+  const { roles } = await snapshot();
+  expect(roles.find(({ id }: { id: string }) => id === staff)).toMatchObject({ permissions: '5' });
+
+  await setChannel('1024', '2048', ['0', '0']);
+  // One admin denies what the other allows, and the later change counts.
+  await setChannel('33792', '2048', ['1024', '2048']);
+  await setChannel('1024', '34816', ['1024', '2048']);
+  await setChannel('3072', '0', ['1024', '2048']);
+  const { channels } = await snapshot();
+  expect(channels.find(({ id }: { id: string }) => id === open).overwrites).toMatchObject([
+    { id: staff, allow: '3072', deny: '32768' },
+  ]);
+});
+
 test('a moderator opens the microphone of nobody who has not raised their hand', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, staff, stage } = await makeSpace(owner, 'community', member);

@@ -13,6 +13,7 @@ import type {
   SpaceMessage,
 } from '../model/message';
 import type { AuditEntry, SpaceBan } from '../model/moderation';
+import type { PermissionBits } from '../model/permissions';
 import type {
   OwnStatus,
   Space,
@@ -86,7 +87,12 @@ export interface ChannelOperations {
   /** Threads go with their channel; the channels of a category move to the top. */
   deleteChannel(channelId: string): Promise<void>;
   reorderChannels(spaceId: string, placements: ChannelPlacement[]): Promise<void>;
-  setOverwrite(channelId: string, overwrite: PermissionOverwrite): Promise<void>;
+  /** @param known the overwrite before the change, as this device knew it. Other changes since then stay. */
+  setOverwrite(
+    channelId: string,
+    overwrite: PermissionOverwrite,
+    known?: Pick<PermissionOverwrite, 'allow' | 'deny'>,
+  ): Promise<void>;
   removeOverwrite(
     channelId: string,
     type: PermissionOverwrite['type'],
@@ -131,7 +137,16 @@ export interface ChannelPlacement {
 export interface RoleOperations {
   /** Right below the highest role of its maker. */
   createRole(spaceId: string, patch: RolePatch): Promise<SpaceRole>;
-  updateRole(roleId: string, spaceId: string, patch: RolePatch): Promise<void>;
+  /**
+   * @param known the permissions before the change, as this device knew them. Other changes since then
+   *   stay.
+   */
+  updateRole(
+    roleId: string,
+    spaceId: string,
+    patch: RolePatch,
+    known?: PermissionBits,
+  ): Promise<void>;
   deleteRole(roleId: string, spaceId: string): Promise<void>;
   /** All but @everyone, most senior first. */
   reorderRoles(spaceId: string, roleIds: string[]): Promise<void>;

@@ -4536,6 +4536,8 @@ export type Database = {
           p_allow: string;
           p_channel: string;
           p_deny: string;
+          p_known_allow?: string;
+          p_known_deny?: string;
           p_target: string;
           p_type: number;
         };
@@ -4658,7 +4660,7 @@ export type Database = {
         Returns: undefined;
       };
       space_update_role: {
-        Args: { p_patch: Json; p_role: string };
+        Args: { p_known?: string; p_patch: Json; p_role: string };
         Returns: undefined;
       };
       space_update_voice: { Args: { p_patch: Json }; Returns: undefined };
@@ -4697,6 +4699,10 @@ export type Database = {
       space_voice_json: {
         Args: { v: Database['public']['Tables']['space_voice_states']['Row'] };
         Returns: Json;
+      };
+      space_with_changed: {
+        Args: { p_changed: number; p_stored: number; p_wanted: number };
+        Returns: number;
       };
       space_with_overwrite: {
         Args: {

@@ -83,13 +83,19 @@ export function channelOperations(hosted: HostedSpaces): ChannelOperations {
   };
 }
 
-const setOverwrite: ChannelOperations['setOverwrite'] = (channelId, { type, id, allow, deny }) =>
+const setOverwrite: ChannelOperations['setOverwrite'] = (
+  channelId,
+  { type, id, allow, deny },
+  known,
+) =>
   callProcedure('space_set_overwrite', {
     p_channel: channelId,
     p_type: type,
     p_target: id,
     p_allow: permsToString(allow),
     p_deny: permsToString(deny),
+    p_known_allow: known && permsToString(known.allow),
+    p_known_deny: known && permsToString(known.deny),
   });
 
 export function roleOperations(): RoleOperations {
@@ -103,8 +109,12 @@ export function roleOperations(): RoleOperations {
       );
     },
 
-    updateRole: (roleId, _, patch) =>
-      callProcedure('space_update_role', { p_role: roleId, p_patch: toWire(patch) }),
+    updateRole: (roleId, _, patch, known) =>
+      callProcedure('space_update_role', {
+        p_role: roleId,
+        p_patch: toWire(patch),
+        p_known: known === undefined ? undefined : permsToString(known),
+      }),
 
     deleteRole: (roleId) => callProcedure('space_delete_role', { p_role: roleId }),
 

@@ -51,11 +51,15 @@ export const saveChannel = (
     successText,
   );
 
-export const saveRole = ({ id, spaceId }: SpaceRole, patch: RolePatch, successText: string) =>
+export const saveRole = (
+  { id, spaceId, permissions }: SpaceRole,
+  patch: RolePatch,
+  successText: string,
+) =>
   run(
     heardBack(
       () => dataOf(state(), spaceId).roles.find((role) => role.id === id),
-      (backend) => backend.updateRole(id, spaceId, patch),
+      (backend) => backend.updateRole(id, spaceId, patch, permissions),
     ),
     successText,
   );
@@ -103,8 +107,9 @@ export function changeOverwrite(
 ) {
   const stored = () => overwriteFor(channelOf(state(), spaceId, channelId), target);
   return runInTurn(channelId, async (backend) => {
-    const { allow, deny } = change(stored());
-    await backend.setOverwrite(channelId, { type: target.type, id: target.id, allow, deny });
+    const known = stored();
+    const { allow, deny } = change(known);
+    await backend.setOverwrite(channelId, { type: target.type, id: target.id, allow, deny }, known);
     await untilStored(() => stored().allow === allow && stored().deny === (deny & ~allow));
   });
 }
