@@ -68,7 +68,7 @@ export function ChannelScreen() {
       const endForeground = onForegroundChange(dismiss);
       return () => {
         endForeground();
-        // Of a post that came while the screen was open.
+        // A post that came while the screen was open has a notification, too.
         dismiss();
       };
     }, [id]),

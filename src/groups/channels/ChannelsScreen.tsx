@@ -1,7 +1,7 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { router } from 'expo-router';
 import { useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { RefreshControl, StyleSheet, View } from 'react-native';
 import { useAuthStore } from '@/core/auth/authStore';
 import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
@@ -98,7 +98,8 @@ function ChannelList() {
       renderItem={renderItem}
       extraData={renderItem}
       estimatedItemSize={70}
-      {...(!isDiscovering && mine.pulling)}
+      // Disabled in "Discover" instead of left out, because Android would recreate the whole list.
+      refreshControl={<RefreshControl {...mine.pulling} enabled={!isDiscovering} />}
       {...TAPS_PAST_KEYBOARD}
       showsVerticalScrollIndicator={false}
       ListHeaderComponent={
