@@ -147,6 +147,18 @@ test('a post is pushed to followers who have not muted its channel, with its nam
   await expect
     .poll(() => phones.map((phone) => phone()))
     .toEqual([[], [{ ...push, title: 'Halu' }], [{ ...push, title: 'Weather' }], [], []]);
+
+  // The channel is deleted before all followers were notified.
+  await sql(
+    'insert into unfinished_post_pushes select id from channel_posts where channel_id = $1',
+    channelId,
+  );
+  await asha.call('delete_channel', { p_channel_id: channelId });
+  const [next] = await sql(
+    'select take_post_pushes(id) as pushes from channel_posts where channel_id = $1',
+    channelId,
+  );
+  expect(next).toMatchObject({ pushes: { phones: [] } });
 });
 
 test('nobody gives a sound to the device or in the chat of somebody else', async () => {

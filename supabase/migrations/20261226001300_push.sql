@@ -152,7 +152,7 @@ begin
   if not found then return null; end if;
   select channel.* into v_channel
   from public.channel_posts post join public.channels channel on channel.id = post.channel_id
-  where post.id = p_post_id;
+  where post.id = p_post_id and not has_ended;
   v_followers := array(
     select user_id from public.channel_followers
     where channel_id = v_channel.id and user_id > v_unfinished.last_follower_id
