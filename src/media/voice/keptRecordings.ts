@@ -36,10 +36,16 @@ export function keptRecordings(conversationId: string): VoiceRecording[] {
     .map(({ name, uri, size }) => ({ ...describedBy(name), uri, size }));
 }
 
-/** The app can end after a message was stored and before its recording was deleted. */
-export async function forgetStoredRecordings(): Promise<void> {
+/**
+ * The app can end after a message was stored and before its recording was deleted. Without a
+ * conversation, this deletes such recordings of all chats.
+ */
+export async function forgetStoredRecordings(conversationId?: string): Promise<void> {
   const session = currentSession();
-  const folders = session ? mediaCache.recordingFoldersOf(session.userId) : [];
+  if (!session) return;
+  const folders = conversationId
+    ? [mediaCache.recordingsOf(session.userId, conversationId)]
+    : mediaCache.recordingFoldersOf(session.userId);
   for (const file of folders.flatMap((folder) => folder.list().files))
     if (await databaseService.getMessage(describedBy(file.name).id))
       await file.delete().catch((error) => console.warn('[voice] deleting failed:', error));

@@ -15,11 +15,11 @@ export function useVoiceRecorder(
   const [voice] = useState(() => recorderOf(conversationId));
   useEffect(() => voice.setState({ onRecorded, onError }), [voice, onRecorded, onError]);
   useEffect(() => {
-    void forgetStoredRecordings().then(voice.getState().recover);
+    void forgetStoredRecordings(conversationId).then(voice.getState().recover);
     return () => {
       if (voice.getState().status !== 'kept') void voice.getState().cancel();
     };
-  }, [voice]);
+  }, [conversationId, voice]);
   return voice;
 }
 
