@@ -151,6 +151,20 @@ test('a waiting voice message gives way to a text, an edit and the second click 
   expect(isOffered()).toBe(true);
 });
 
+test('a double click discards one waiting voice message, not the next one too', async () => {
+  vi.useFakeTimers();
+  const waiting = ['one', 'two'].map((id) => ({ id, uri: `file:///${id}`, size: 1 }));
+  vi.mocked(keptRecordings).mockImplementation(() =>
+    waiting.map((file) => ({ ...file, mimeType: 'audio/webm', durationMs: 5000, waveform: [] })),
+  );
+  await act(async () => render(composer()));
+  waiting.shift();
+  await act(async () => press('Discard recording'));
+  expect(screen.queryByRole('button', { name: 'Discard recording' })).toBeNull();
+  act(() => void vi.advanceTimersByTime(DOUBLE_PRESS_MS));
+  expect(screen.queryByRole('button', { name: 'Discard recording' })).not.toBeNull();
+});
+
 test('the Enter key sends, but not inside a word or with Shift, and finishes a name first', () => {
   const people = [{ id: 'ann', displayName: 'Ann Lee' }] as never;
   render(composer({ people }));

@@ -155,7 +155,7 @@ function ChatComposer({
   const isSpeaking = isRecording || voiceStatus === 'starting';
   // A text can come back into the field during a recording, and waits below it.
   const isForVoice = isSpeaking || (!editing && isBlank && !isDemo);
-  // A waiting recording must not appear where a double click on "Send" may end.
+  // A waiting recording must not appear where a double click on a button may end.
   const hasVoiceBar = isSpeaking || (isWaiting && isForVoice && !hasPressed);
   const query = activeMentionQuery(text);
   const candidates = query === null ? [] : filterMentionCandidates(people, query);
@@ -262,8 +262,8 @@ function ChatComposer({
           )}
           {/* The keyboard stays, so that nothing moves away from the finger. */}
           {hasVoiceBar && (
-            <View style={[styles.cover, isWaiting && styles.waiting]}>
-              <VoiceRecordingBar voice={voice} />
+            <View {...KEEP_FOCUS} style={[styles.cover, isWaiting && styles.waiting]}>
+              <VoiceRecordingBar voice={voice} onPress={() => setPressed(true)} />
             </View>
           )}
         </View>

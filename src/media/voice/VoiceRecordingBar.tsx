@@ -12,8 +12,14 @@ import { formatDuration } from '../playback';
 import { CANCEL_AT } from './VoiceRecordButton';
 import type { VoiceRecorder } from './voiceRecorder';
 
+interface VoiceRecordingBarProps {
+  voice: VoiceRecorder;
+  /** Called when the person sends or discards the recording with a button. */
+  onPress: () => void;
+}
+
 /** Stands where messages are written, while one is spoken. */
-export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
+export function VoiceRecordingBar({ voice, onPress }: VoiceRecordingBarProps) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
@@ -29,6 +35,11 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
     if (isLocked) sendButton.current?.focus();
   }, [isLocked]);
 
+  const press = (action: () => Promise<void>) => () => {
+    onPress();
+    void action();
+  };
+
   const slid = Math.min(1, dragX / CANCEL_AT);
   return (
     <View style={styles.bar}>
@@ -38,7 +49,7 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
           label={t('voice.discard')}
           size={38}
           color={c.danger}
-          onPress={cancel}
+          onPress={press(cancel)}
         />
       )}
       {!isKept && <RunningDot onBack={cancel} />}
@@ -58,7 +69,7 @@ export function VoiceRecordingBar({ voice }: { voice: VoiceRecorder }) {
           label={t('voice.send')}
           size={38}
           variant="brass"
-          onPress={finish}
+          onPress={press(finish)}
         />
       ) : (
         <View
