@@ -7,7 +7,7 @@ import { friendlyError } from '@/core/backend';
 import { UUID_RE } from '@/core/uuid';
 import { useT } from '@/i18n/translate';
 import { onForegroundChange } from '@/platform/system/appState';
-import { dismissNotificationOf } from '@/platform/system/notifications';
+import { dismissNotificationsOf } from '@/platform/system/notifications';
 import { ActionSheet } from '@/ui/ActionSheet';
 import { EmptyState } from '@/ui/EmptyState';
 import { IconButton } from '@/ui/IconButton';
@@ -63,7 +63,7 @@ export function ChannelScreen() {
   useFocusEffect(useCallback(() => (isReadable ? watchChannel(id) : undefined), [id, isReadable]));
   useFocusEffect(
     useCallback(() => {
-      const dismiss = () => void dismissNotificationOf(id);
+      const dismiss = () => void dismissNotificationsOf([id]);
       dismiss();
       const endForeground = onForegroundChange(dismiss);
       return () => {

@@ -200,14 +200,14 @@ export async function dismissNotifications(
 }
 
 /**
- * Removes the notification of a chat or channel, whose id is the tag of the push. The tag is the
+ * Removes the notifications of chats or channels, whose ids are the tags of their pushes. The tag is the
  * identifier, or a part of it if the system has drawn the notification by itself.
  */
-export const dismissNotificationOf = (id: string): Promise<void> =>
-  dismissNotifications(
-    (_, identifier) => identifier === id || identifier.includes(`?tag=${id}&`),
+export const dismissNotificationsOf = (ids: string[]): Promise<void> =>
+  dismissNotifications((_, identifier) =>
+    ids.some((id) => identifier === id || identifier.includes(`?tag=${id}&`)),
   ).catch(({ message }) =>
-    console.warn('[Notifications] could not remove a notification:', message),
+    console.warn('[Notifications] could not remove notifications:', message),
   );
 
 /** Also of the tap that has started the app. The same one can be told twice. */

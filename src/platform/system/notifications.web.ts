@@ -18,5 +18,5 @@ export const showInForeground: typeof phone.showInForeground = () => {};
 export const showNotification: typeof phone.showNotification = async () => false;
 export const isNotificationShown: typeof phone.isNotificationShown = async () => false;
 export const dismissNotifications: typeof phone.dismissNotifications = async () => {};
-export const dismissNotificationOf: typeof phone.dismissNotificationOf = async () => {};
+export const dismissNotificationsOf: typeof phone.dismissNotificationsOf = async () => {};
 export const onTap: typeof phone.onTap = () => () => {};

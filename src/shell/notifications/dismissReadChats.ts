@@ -1,7 +1,7 @@
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { selfSync } from '@/messages/ownDevices/selfSync';
 import { isInForeground, onForegroundChange } from '@/platform/system/appState';
-import { dismissNotificationOf } from '@/platform/system/notifications';
+import { dismissNotificationsOf } from '@/platform/system/notifications';
 
 type Chats = ReturnType<typeof useChatsStore.getState>;
 
@@ -32,12 +32,14 @@ export function dismissReadChats(): () => void {
 
 function dismissOpenChat(): void {
   const { openConversationId } = useChatsStore.getState();
-  if (openConversationId && isInForeground()) void dismissNotificationOf(openConversationId);
+  if (openConversationId && isInForeground()) void dismissNotificationsOf([openConversationId]);
 }
 
 function dismissRead(ids: Iterable<string>, chats: Chats): void {
   const unread = unreadIn(chats);
-  for (const id of ids) if (!unread.has(id)) void dismissNotificationOf(id);
+  const read = [...ids].filter((id) => !unread.has(id));
+  // All in one call, because each asks the system, and after a month offline there can be hundreds.
+  if (read.length > 0) void dismissNotificationsOf(read);
 }
 
 const unreadIn = ({ conversations }: Chats): Set<string> =>
