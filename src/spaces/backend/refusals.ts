@@ -38,7 +38,8 @@ const PLACEHOLDER = /\{\{(\w+)\}\}/g;
 
 function paramsOf(text: string, phrase: Phrase): TextParams | null {
   const pattern = phrase.replace(/[.()]/g, '\\$&').replace(PLACEHOLDER, '(.*?)');
-  const values = new RegExp(`^${pattern}$`, 's').exec(text);
+  // `fill` begins a text with this mark if a value is in Urdu.
+  const values = new RegExp(`^\\u200e?${pattern}$`, 's').exec(text);
   if (!values) return null;
   return Object.fromEntries(
     Array.from(phrase.matchAll(PLACEHOLDER), ([, name], index) => [name, values[index + 1]]),
