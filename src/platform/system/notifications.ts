@@ -44,7 +44,10 @@ export interface Tap {
 const PUSH_TASK = 'halu-push';
 const SHOWING_TRIES = 40;
 const SHOWING_PAUSE_MS = 50;
-/** Android drops an app's notifications beyond 50, in some versions beyond 25, and counts its own. */
+/**
+ * Android drops an app's notifications beyond 50, in some versions beyond 25. Those that Android adds
+ * itself to group them count too.
+ */
 const MOST_OTHERS = 20;
 const {
   AndroidAudioContentType,
