@@ -11,6 +11,7 @@ import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceChannel } from '../../model/channel';
 import { DEFAULT_MENTION_LIMIT, type GuardianKind, type GuardianRule } from '../../model/guardian';
 import { rankedRoles } from '../../model/permissionRules';
+import { NONE } from '../../model/permissions';
 import type { SpaceMember, SpaceRole } from '../../model/space';
 import { channelOf, dataOf, memberOf } from '../selectors';
 import { type Bits, movedBy, type OverwriteTarget, overwriteFor, ROLE_COLORS } from './adminRules';
@@ -110,7 +111,11 @@ export function changeOverwrite(
     const known = stored();
     const { allow, deny } = change(known);
     await backend.setOverwrite(channelId, { type: target.type, id: target.id, allow, deny }, known);
-    await untilStored(() => stored().allow === allow && stored().deny === (deny & ~allow));
+    // Another admin can have switched other permissions in the meantime.
+    const switched = (allow ^ known.allow) | (deny ^ known.deny);
+    await untilStored(
+      () => (((stored().allow ^ allow) | (stored().deny ^ deny)) & switched) === NONE,
+    );
   });
 }
 
