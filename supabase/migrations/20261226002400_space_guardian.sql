@@ -54,7 +54,7 @@ begin
 end $$;
 grant execute on function public.space_delete_guardian_rule to authenticated;
 
--- Null when the caller's message passes. Otherwise the log tells of it, and this is the answer to give.
+-- Returns null if the caller's message passes. Otherwise adds it to the audit log and returns the refusal.
 -- Of a sealed message only the mentions are known.
 create function public.space_guardian_refusal(
   p_channel public.space_channels, p_text text, p_mention_count integer

@@ -312,7 +312,7 @@ begin
   perform public.space_shut_out(p_space, p_user);
   insert into public.space_bans values (p_space, p_user, left(p_reason, 512), public.my_id())
   on conflict (space_id, user_id) do update set reason = excluded.reason, banned_by = excluded.banned_by;
-  -- With one of them, the person would be back under another name.
+  -- Otherwise the person could use one of them to come back with another account.
   delete from public.space_invites where space_id = p_space and inviter_id = p_user;
   delete from public.space_channels post
   where p_purge_seconds > 0 and space_id = p_space and is_thread and owner_id = p_user

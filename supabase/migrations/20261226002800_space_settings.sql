@@ -187,7 +187,7 @@ begin
   perform public.space_require_channel_of(p_space, v_system_channel);
   update public.spaces set
     name = coalesce(public.trimmed(p_patch ->> 'name'), name),
-    -- In the form in which it is searched.
+    -- Normalized, because searches compare normalized texts.
     description = case
       when p_patch ? 'description' then normalize(p_patch ->> 'description') else description
     end,

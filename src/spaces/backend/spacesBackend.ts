@@ -46,7 +46,7 @@ export interface SpacesBackend
   dispose(): void;
   subscribe(listener: SpacesListener): () => void;
   setPresence(status: OwnStatus, activity: string | null): void;
-  /** The person has changed their profile. */
+  /** Called when the person has changed their display name. */
   setMyName(displayName: string): void;
   /** They are on the screen. Of others, not every change may be told until they are again. */
   watchSpace(spaceId: string): void;

@@ -37,12 +37,12 @@ const PATTERNS: [MarkupToken['t'], RegExp][] = [
   ['user', USER],
   ['channel', CHANNEL],
   ['everyone', /(@everyone|@here)/],
-  // It ends at an invisible mark of direction, which could show its end before its host.
+  // A link ends at an invisible direction mark, which could show the end of the address before its host.
   ['link', /(https?:\/\/[^\s<\u061c\u200e\u200f]+)/],
 ];
 const ANY_MARK = new RegExp(PATTERNS.map(([, { source }]) => source).join('|'), 'g');
 
-/** Invisible signs that turn the text after them. A link would show another address than it opens. */
+/** Invisible characters that reverse the text after them, so that a link would show a wrong address. */
 const TURNS = /[\u202a-\u202e\u2066-\u2069]/g;
 
 /** Tokens never nest, and nothing escapes a mark. */

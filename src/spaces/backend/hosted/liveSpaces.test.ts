@@ -160,7 +160,7 @@ test('a closed channel for few shows to them, with its threads, what is new and 
   await bela.seesChannel(thread).toBeUndefined();
 });
 
-test('in a closed forum, an edit leaves the post its count, its newest message and the server’s time', async () => {
+test('in a forum for some members, editing a message keeps the post’s count, newest message and time', async () => {
   const { belas, asha, bela, spaceId } = await two();
   belas.phone.clockAheadMs = 3_600_000;
   const forum = await asha.does.createChannel({
@@ -247,7 +247,7 @@ test('presence shows over devices and snapshots, and not of the invisible', asyn
   await shown().toMatchObject({ status: 'offline' });
 });
 
-test('spaces show nobody as online who has switched that off, not even while a phone starts', async () => {
+test('members never see a person as online who has switched that off, not even while the phone starts', async () => {
   const { ashas, belas, asha, bela, spaceId, general } = await two();
   await asha.store.loadMessages(general);
   const shown = () => expect.poll(() => asha.store.users[bela.id]);

@@ -19,7 +19,7 @@ export function createSupabaseSpacesBackend(): SpacesBackend {
     },
     subscribe: (listener) => hosted.listeners.subscribe(listener),
     setPresence: (status, activity) => hosted.setPresence(status, activity),
-    // The server takes it from the profile.
+    // The server reads the name from the profile.
     setMyName() {},
     watchSpace: (spaceId) => hosted.watchSpace(spaceId),
     watchChannel: (channelId) => void hosted.feedOf(channelId),

@@ -99,7 +99,7 @@ function shutOut(local: LocalSpaces, spaceId: string, userId: string): void {
   local.announce({ type: 'space.upsert', space: local.space(spaceId) });
 }
 
-/** What the person has written since then, and their posts in forums if nothing is left in them. */
+/** Deletes what the person has written since then, and their forum posts that are empty afterwards. */
 function purge(local: LocalSpaces, spaceId: string, userId: string, since: number): void {
   const isGone = (makerId: string | undefined, createdAt: string) =>
     makerId === userId && Date.parse(createdAt) >= since;

@@ -112,7 +112,7 @@ export function moderationScenarios(meet: Meet): void {
     expect(await member.reads(general)).toEqual(['hello']);
   });
 
-  test('a ban ends the invites of the person, and cleaning up takes the posts that only they wrote in', async () => {
+  test('a ban deletes the person’s invites, and cleaning up deletes forum posts in which nobody else wrote', async () => {
     const { owner, mod, member, stranger, spaceId, channel, role } = await community(meet);
     await owner.does.setMemberRoles(spaceId, member.id, [role('Moderator').id]);
     const parentChannelId = channel('help-forum').id;

@@ -21,7 +21,7 @@ export interface AccountActions {
   teardown(): void;
   /** Loads all spaces anew, and keeps trying until that has worked. */
   reload(): Promise<void>;
-  /** After a change of the profile. */
+  /** Called when the person has changed their display name. */
   setMyName(displayName: string): void;
   /** Without a text, the one that was set before stays. */
   setMyStatus(status: OwnStatus, customStatus?: string): void;

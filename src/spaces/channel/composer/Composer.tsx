@@ -39,7 +39,7 @@ import { useSecondsUntil } from './useSecondsUntil';
 interface ComposerProps {
   channel: SpaceChannel;
   inputRef: InputRef;
-  /** When the channel opens. Coming back to its screen always takes the focus. */
+  /** When the channel opens. When the person returns to its screen, the field always takes the focus. */
   takesFocus: boolean;
   replyTo?: SpaceMessage;
   onCancelReply: () => void;
@@ -64,7 +64,7 @@ export function Composer(props: ComposerProps) {
   const isInFront = useIsFocused();
   const leavesFocus = useRef(!takesFocus);
 
-  // Not in `Writing`: it also appears when somebody may write again, who may be typing elsewhere.
+  // Not in `Writing`, which also appears when the person may write again, and may be typing elsewhere.
   useEffect(() => {
     if (isInFront && !leavesFocus.current && canHover()) inputRef.current?.focus();
     leavesFocus.current = false;

@@ -10,7 +10,7 @@ import { memberDisplay } from '../../ui/selectors';
 /** A mention that is being typed. */
 export interface Trigger {
   sign: '@' | '#';
-  /** Folded. */
+  /** As `foldText` returns it. */
   query: string;
   /** Of the sign. */
   position: number;
