@@ -82,8 +82,12 @@ export class HostedSpaces {
   }
 
   setPresence(status: OwnStatus, activity: string | null): void {
+    const before = JSON.stringify(this.#presence.shown);
     this.#presence.setOwn(status, activity);
-    for (const topic of this.#spaceTopics.byId.values()) topic.show(this.#presence.shown);
+    const { shown } = this.#presence;
+    // The service allows only a few changes within half a minute. The next one may have to hide the person.
+    if (JSON.stringify(shown) === before) return;
+    for (const topic of this.#spaceTopics.byId.values()) topic.show(shown);
   }
 
   // Only what the person is known to have is joined: a refused join holds up the whole connection.

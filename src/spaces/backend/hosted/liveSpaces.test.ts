@@ -252,6 +252,9 @@ test('members never see a person as online who has switched that off, not even w
   await asha.store.loadMessages(general);
   const shown = () => expect.poll(() => asha.store.users[bela.id]);
   const { phone } = belas;
+  // The service allows only a few changes of presence within half a minute.
+  for (const readReceipts of [false, true, false, true, false, true])
+    await phone.app.updatePrivacySettings({ readReceipts });
   await phone.app.updatePrivacySettings({ showOnline: false });
   await shown().toMatchObject({ status: 'offline' });
   bela.store.setMyStatus('dnd', 'Reading');
