@@ -8,6 +8,7 @@ import { privacySnapshot } from '@/core/settings/settingsStore';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import type { MemberMarks } from '@/core/storage/conversationRecord';
 import type { MessageRecord, MessageStatus, SendOptions } from '@/core/storage/messageRecord';
+import { readMessage } from '@/core/storage/messageRows';
 import type { Connection } from '@/platform/storage/database';
 import { isInForeground } from '@/platform/system/appState';
 import {
@@ -30,7 +31,6 @@ import { hideMessageLocally } from './stored/hideMessage';
 import {
   confirmSent,
   forgetGoneQuote,
-  readMessage,
   readSending,
   saveMessage,
   setStatus,

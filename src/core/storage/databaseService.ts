@@ -8,9 +8,11 @@ import { clearKnownHistory } from './knownHistory';
 import type { MessageExt } from './messageExt';
 import type { MessageRecord, MessageStatus, MessageType, Reaction } from './messageRecord';
 import {
+  IS_LIVE,
   MESSAGE_SELECT,
   type MessageRow,
   messageValues,
+  readMessage,
   rowToMessage,
   SAVE_MESSAGE,
 } from './messageRows';
@@ -31,6 +33,9 @@ export interface Unread {
  * The database of the signed-in account. Its questions never fail: what goes wrong is logged, and
  * the answer is that of an empty database. `withConnection` and `clearAllData` do fail.
  */
+export const SAVE_TIMER =
+  'REPLACE INTO conversation_settings (conversation_id, timer_seconds) VALUES (?, ?)';
+
 export class DatabaseService {
   #current: { userId: string; database: Promise<AccountDatabase> } | null = null;
   #closed = Promise.resolve();
@@ -118,10 +123,7 @@ export class DatabaseService {
 
   /** Also finds messages that are deleted or have expired. */
   getMessage(id: string): Promise<MessageRecord | null> {
-    return this.safe('getMessage', null, async (database) => {
-      const row = await database.first<MessageRow>(`${MESSAGE_SELECT} WHERE m.id = ?`, [id]);
-      return row && rowToMessage(row);
-    });
+    return this.safe('getMessage', null, (database) => readMessage(database, id));
   }
 
   /** The newest messages, or the newest before a time; oldest first. */
@@ -130,7 +132,7 @@ export class DatabaseService {
       const rows = await database.all<MessageRow>(
         `${MESSAGE_SELECT}
         WHERE m.conversation_id = ? AND m.created_at < ?
-          AND m.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)
+          AND ${IS_LIVE}
         ORDER BY m.created_at DESC
         LIMIT ?`,
         [conversationId, before, now(), limit],
@@ -143,9 +145,8 @@ export class DatabaseService {
   getMessagesByType(type: MessageType, limit = 200): Promise<MessageRecord[]> {
     return this.safe('getMessagesByType', [], async (database) => {
       const rows = await database.all<MessageRow>(
-        `SELECT * FROM messages
-        WHERE message_type = ?
-          AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)
+        `SELECT * FROM messages m
+        WHERE message_type = ? AND ${IS_LIVE}
         ORDER BY created_at DESC
         LIMIT ?`,
         [type, now(), limit],
@@ -180,10 +181,9 @@ export class DatabaseService {
           SELECT (SELECT min(conversation_id) FROM messages WHERE conversation_id > c.id)
           FROM conversations c WHERE c.id IS NOT NULL
         )
-        SELECT m.* FROM conversations c JOIN messages m ON m.rowid = (
-          SELECT rowid FROM messages
-          WHERE conversation_id = c.id
-            AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)
+        SELECT last.* FROM conversations c JOIN messages last ON last.rowid = (
+          SELECT m.rowid FROM messages m
+          WHERE conversation_id = c.id AND ${IS_LIVE}
           ORDER BY created_at DESC
           LIMIT 1
         )`,
@@ -197,7 +197,7 @@ export class DatabaseService {
   getUnreadCounts(): Promise<Map<string, number>> {
     return this.safe('getUnreadCounts', new Map(), async (database) => {
       const rows = await database.all<{ id: string; unread: number }>(
-        `SELECT conversation_id AS id, count(*) AS unread FROM messages
+        `SELECT conversation_id AS id, count(*) AS unread FROM messages m
         WHERE ${IS_UNREAD}
         GROUP BY conversation_id`,
         [now()],
@@ -259,7 +259,7 @@ export class DatabaseService {
     return this.#transaction('takeUnread', null, async (connection) => {
       // Beside `min`, SQLite takes the other columns from the row with the lowest value.
       const unread = await connection.first<Unread>(
-        `SELECT id AS firstId, min(created_at) AS since, count(*) AS count FROM messages
+        `SELECT id AS firstId, min(created_at) AS since, count(*) AS count FROM messages m
         WHERE ${IS_UNREAD} AND conversation_id = ?`,
         [now(), conversationId],
       );
@@ -406,8 +406,7 @@ export class DatabaseService {
 
   /** On this device only, see `updateMessageStatus`. */
   setDisappearingTimer(conversationId: string, seconds: number): Promise<void> {
-    const sql = 'REPLACE INTO conversation_settings (conversation_id, timer_seconds) VALUES (?, ?)';
-    return this.#run('setDisappearingTimer', sql, [conversationId, seconds]);
+    return this.#run('setDisappearingTimer', SAVE_TIMER, [conversationId, seconds]);
   }
 
   addCallLog(entry: CallLogEntry): Promise<void> {
@@ -475,7 +474,7 @@ const EMPTY_LOG = 'PRAGMA wal_checkpoint(TRUNCATE)';
 
 /** Takes the current time. */
 const IS_UNREAD = `is_read = 0 AND is_own = 0 AND message_type <> 'system'
-  AND revoked_at IS NULL AND deleted_at IS NULL AND (expires_at IS NULL OR expires_at > ?)`;
+  AND revoked_at IS NULL AND ${IS_LIVE}`;
 
 const MARK_READ = 'UPDATE messages SET is_read = 1 WHERE conversation_id = ? AND is_read = 0';
 

@@ -1,4 +1,4 @@
-import type { Value } from '@/platform/storage/database';
+import type { Connection, Value } from '@/platform/storage/database';
 import type { MessageRecord } from './messageRecord';
 
 export interface MessageRow {
@@ -32,6 +32,18 @@ export const MESSAGE_SELECT = `
   FROM messages m
   LEFT JOIN message_stars s ON s.message_id = m.id AND s.starred = 1
 `;
+
+/** For a message `m` that is neither deleted nor expired. The parameter is the current time. */
+export const IS_LIVE = 'm.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)';
+
+/** Also finds messages that are deleted or have expired. */
+export async function readMessage(
+  connection: Connection,
+  id: string,
+): Promise<MessageRecord | null> {
+  const row = await connection.first<MessageRow>(`${MESSAGE_SELECT} WHERE m.id = ?`, [id]);
+  return row && rowToMessage(row);
+}
 
 /** A message that is stored again keeps its star and whether it was read. */
 export const SAVE_MESSAGE = `

@@ -1,12 +1,13 @@
 import { serverNow } from '@/core/serverClock';
 import { slices } from '@/core/slices';
 import { addSpan, adoptClearing, type Span } from '@/core/storage/knownHistory';
+import { readMessage } from '@/core/storage/messageRows';
 import { GROUP_EVENT } from '@/messages/format/messageFlags';
 import { quoteOf } from '@/messages/format/messagePreview';
 import type { ChatChange } from '@/messages/receiving/messageReceiver';
 import { applyPendingEdits } from '@/messages/stored/applyEdits';
 import { withEarlierUpdates } from '@/messages/stored/applyUpdates';
-import { markRead, readMessage, saveMessage, updateQuotes } from '@/messages/stored/messageTable';
+import { markRead, saveMessage, updateQuotes } from '@/messages/stored/messageTable';
 import type { Connection } from '@/platform/storage/database';
 import { countGapsBefore, type Gaps } from './gaps';
 import {

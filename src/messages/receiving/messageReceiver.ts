@@ -10,6 +10,7 @@ import {
   type Span,
 } from '@/core/storage/knownHistory';
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
+import { readMessage } from '@/core/storage/messageRows';
 import type { Connection } from '@/platform/storage/database';
 import { saveReadMark, selfSync } from '../ownDevices/selfSync';
 import { sendOwedRequests } from '../resendRequests';
@@ -18,13 +19,7 @@ import { sendOwedAnswers } from '../sending/resendAnswers';
 import { dropHopelessUpdates, withEarlierUpdates } from '../stored/applyUpdates';
 import { databaseOf } from '../stored/databaseOf';
 import { DELETIONS_CURSOR } from '../stored/deletionsCursor';
-import {
-  type NewerPage,
-  readMessage,
-  readPage,
-  readPageFrom,
-  saveMessage,
-} from '../stored/messageTable';
+import { type NewerPage, readPage, readPageFrom, saveMessage } from '../stored/messageTable';
 import { forgetNewerPayloads } from '../stored/newerPayloads';
 import { readSyncState, saveSyncState } from '../stored/syncState';
 import { CatchUp } from './catchUp';

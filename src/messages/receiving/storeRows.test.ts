@@ -2,11 +2,12 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { noticeServerTime } from '@/core/serverClock';
 import { openAccountDatabase } from '@/core/storage/accountDatabase';
 import type { ServerMessageRow } from '@/core/storage/messageRecord';
+import { readMessage } from '@/core/storage/messageRows';
 import type { MessagePayload } from '../format/payload';
 import { SAMPLES } from '../format/payload.fixture';
 import { after, messageWith } from '../message.fixture';
 import { readEdits } from '../stored/applyEdits';
-import { readMessage, saveMessage } from '../stored/messageTable';
+import { saveMessage } from '../stored/messageTable';
 import { type ReceivedRow, receive, storeRows } from './storeRows';
 
 const session = { userId: 'asha', deviceId: 'phone', displayName: 'Asha', isDemo: false };

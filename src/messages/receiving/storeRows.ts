@@ -2,9 +2,10 @@ import type { SessionSnapshot } from '@/core/auth/session';
 import { isServerTimeKnown, serverNow } from '@/core/serverClock';
 import { useScreenProtectionStore } from '@/core/settings/screenProtection';
 import type { AccountDatabase } from '@/core/storage/accountDatabase';
-import { databaseService } from '@/core/storage/databaseService';
+import { databaseService, SAVE_TIMER } from '@/core/storage/databaseService';
 import { readClearingTimes } from '@/core/storage/knownHistory';
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
+import { readMessage } from '@/core/storage/messageRows';
 import { mediaRepository } from '@/media/mediaRepository';
 import type { Connection } from '@/platform/storage/database';
 import { isControlPayload } from '../cards/extensionPayload';
@@ -31,7 +32,6 @@ import {
   confirmSent,
   isLatest,
   markRead,
-  readMessage,
   revoke,
   saveMessage,
   saveMessages,
@@ -234,11 +234,7 @@ export async function applySetting(
   if (payload.t !== 'timer' && payload.t !== 'screen') return;
   const { conversation_id: conversationId, created_at: at } = row;
   if (!(await isLatest(connection, `${payload.t}:${conversationId}`, at))) return;
-  if (payload.t === 'timer')
-    await connection.run(
-      'REPLACE INTO conversation_settings (conversation_id, timer_seconds) VALUES (?, ?)',
-      [conversationId, payload.seconds],
-    );
+  if (payload.t === 'timer') await connection.run(SAVE_TIMER, [conversationId, payload.seconds]);
   else afterwards.add(() => useScreenProtectionStore.getState().set(conversationId, payload.on));
 }
 

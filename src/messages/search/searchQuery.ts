@@ -1,4 +1,4 @@
-import { MESSAGE_SELECT } from '@/core/storage/messageRows';
+import { IS_LIVE, MESSAGE_SELECT } from '@/core/storage/messageRows';
 import { replaceSpellings } from '@/core/storage/searchIndex';
 import type { Value } from '@/platform/storage/database';
 import { tokenize } from './searchRules';
@@ -52,8 +52,7 @@ export function buildSearchSql(
     sql: `${MESSAGE_SELECT}
       WHERE m.rowid IN (
         SELECT m.rowid FROM ${found}
-          AND m.deleted_at IS NULL AND m.revoked_at IS NULL AND m.message_type <> 'unavailable'
-          AND (m.expires_at IS NULL OR m.expires_at > ?)
+          AND m.revoked_at IS NULL AND m.message_type <> 'unavailable' AND ${IS_LIVE}
           AND ${conversationId ? 'm.conversation_id = ?' : IS_IN_A_LISTED_CHAT}
         ORDER BY m.created_at DESC
         LIMIT ?

@@ -3,13 +3,13 @@ import { generateUUID, isTooFast, supabase } from '@/core/backend';
 import { KeyedMutex } from '@/core/keyedMutex';
 import { serverNow } from '@/core/serverClock';
 import type { MessageRecord, ServerMessageRow } from '@/core/storage/messageRecord';
+import { readMessage } from '@/core/storage/messageRows';
 import type { Connection } from '@/platform/storage/database';
 import { payloadFromMessage } from '../format/messageContent';
 import { isDeleted } from '../format/messageFlags';
 import type { MessagePayload } from '../format/payload';
 import { toMillis } from '../format/times';
 import { databaseOf } from '../stored/databaseOf';
-import { readMessage } from '../stored/messageTable';
 import { type Owed, owe, readOwed, settle } from './owed';
 import { isFinalRefusal, postMessage } from './postMessage';
 

@@ -1,4 +1,5 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
+import { readMessage } from '@/core/storage/messageRows';
 import type { Connection } from '@/platform/storage/database';
 import type { EditPayload } from '../format/payload';
 import {
@@ -8,7 +9,6 @@ import {
   settleEarlyEdits,
 } from '../rules/editRules';
 import type { Origin } from './applyUpdates';
-import { readMessage } from './messageTable';
 
 /** Null when nothing changes, or not yet: then the edit waits for its message. */
 export async function applyIncomingEdit(

@@ -1,12 +1,12 @@
 import { readKnownHistory } from '@/core/storage/knownHistory';
 import type { MessageRecord, Reaction, ServerMessageRow } from '@/core/storage/messageRecord';
+import { readMessage } from '@/core/storage/messageRows';
 import type { Connection } from '@/platform/storage/database';
 import { applyControls } from '../cards/controls';
 import { type ControlPayload, isControlPayload } from '../cards/extensionPayload';
 import { applyReaction } from '../format/messageContent';
 import { isDeleted } from '../format/messageFlags';
 import type { MessagePayload } from '../format/payload';
-import { readMessage } from './messageTable';
 
 type ReactionPayload = Extract<MessagePayload, { t: 'reaction' }>;
 

@@ -1,8 +1,8 @@
 import type { SessionSnapshot } from '@/core/auth/session';
 import { databaseService } from '@/core/storage/databaseService';
+import { readMessage } from '@/core/storage/messageRows';
 import { mediaRepository } from '@/media/mediaRepository';
 import { databaseOf } from './databaseOf';
-import { readMessage } from './messageTable';
 
 /** Takes a message and its file off this device. Fails when it is still there. */
 export async function hideMessageLocally(session: SessionSnapshot, id: string): Promise<void> {

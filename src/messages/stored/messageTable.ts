@@ -3,6 +3,7 @@ import { databaseService } from '@/core/storage/databaseService';
 import { END } from '@/core/storage/knownHistory';
 import type { MessageRecord, MessageStatus, ServerMessageRow } from '@/core/storage/messageRecord';
 import {
+  IS_LIVE,
   MESSAGE_SELECT,
   type MessageRow,
   messageValues,
@@ -12,14 +13,6 @@ import {
 import type { Connection, Database } from '@/platform/storage/database';
 
 /** Statements on stored messages, to be used inside a transaction. Failures rise. */
-export async function readMessage(
-  connection: Connection,
-  id: string,
-): Promise<MessageRecord | null> {
-  const row = await connection.first<MessageRow>(`${MESSAGE_SELECT} WHERE m.id = ?`, [id]);
-  return row && rowToMessage(row);
-}
-
 /**
  * A page and one more, so that it shows whether it is the last; oldest first. Only what is known
  * without a gap: from `since` on.
@@ -33,7 +26,7 @@ export async function readPage(
   const rows = await connection.all<MessageRow>(
     `${MESSAGE_SELECT}
     WHERE m.conversation_id = ? AND m.created_at < ? AND m.created_at >= ?
-      AND m.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)
+      AND ${IS_LIVE}
     ORDER BY m.created_at DESC
     LIMIT ?`,
     [conversationId, before, since, new Date(serverNow()).toISOString(), limit + 1],
@@ -58,7 +51,7 @@ export async function readPageFrom(
   const rows = await connection.all<MessageRow>(
     `${MESSAGE_SELECT}
     WHERE m.conversation_id = ? AND m.created_at >= ? AND m.created_at <= ?
-      AND m.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)
+      AND ${IS_LIVE}
     ORDER BY m.created_at
     LIMIT ?`,
     [conversationId, from, until, new Date(serverNow()).toISOString(), limit + 1],

@@ -3,7 +3,7 @@ import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import { databaseService } from '@/core/storage/databaseService';
 import { readSpan } from '@/core/storage/knownHistory';
 import type { MessageMedia, MessageRecord } from '@/core/storage/messageRecord';
-import { MESSAGE_SELECT, type MessageRow, rowToMessage } from '@/core/storage/messageRows';
+import { IS_LIVE, MESSAGE_SELECT, type MessageRow, rowToMessage } from '@/core/storage/messageRows';
 import type { Connection, Value } from '@/platform/storage/database';
 import type { MessageEdit } from '../rules/editRules';
 import { buildSearchSql, type SearchOptions } from '../search/searchQuery';
@@ -110,8 +110,6 @@ export class MessagingStore {
 }
 
 export const messagingStore = new MessagingStore();
-
-const IS_LIVE = 'm.deleted_at IS NULL AND (m.expires_at IS NULL OR m.expires_at > ?)';
 
 const now = () => new Date(serverNow()).toISOString();
 
