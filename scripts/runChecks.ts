@@ -5,6 +5,7 @@ import { runSteps } from './runSteps.ts';
 const CHECKS = {
   'Types of the addresses': 'expo customize tsconfig.json',
   Types: 'tsc --noEmit',
+  'Rules for imports': 'node scripts/writeImportRules.ts',
   'Format and lint': 'biome ci .',
   'Server functions':
     'deno check --cached-only --node-modules-dir=manual supabase/functions/*/index.ts',

@@ -4,5 +4,6 @@ import { runSteps } from './runSteps.ts';
 runSteps({
   'Types of the addresses': 'expo customize tsconfig.json',
   'Types of the backend': 'node scripts/generateDatabaseTypes.ts',
+  'Rules for imports': 'node scripts/writeImportRules.ts',
   Format: 'biome check --write .',
 });

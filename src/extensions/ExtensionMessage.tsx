@@ -8,12 +8,12 @@ import { StickerContent } from '@/media/pickers/stickers/StickerContent';
 import { CARD_KINDS } from '@/messages/cards/extensionPayload';
 import { isOneOf } from '@/messages/format/untrusted';
 import { Icon } from '@/ui/icons/Icon';
-import { ContactBubble } from './attachments/ContactBubble';
-import { EventBubble } from './attachments/EventBubble';
-import { LocationBubble } from './attachments/LocationBubble';
-import { PollBubble } from './attachments/PollBubble';
-import { CardRow, CardText } from './card/CardParts';
-import { CardContext, useInk } from './card/cardContext';
+import { CardRow, CardText } from './cards/CardParts';
+import { ContactBubble } from './cards/ContactBubble';
+import { CardContext, useInk } from './cards/cardContext';
+import { EventBubble } from './cards/EventBubble';
+import { LocationBubble } from './cards/LocationBubble';
+import { PollBubble } from './cards/PollBubble';
 import { PaymentCardBubble } from './payments/PaymentCardBubble';
 import { isPaymentMessage } from './payments/paymentService';
 

@@ -1,7 +1,7 @@
 import { useAuthStore } from '@/core/auth/authStore';
 import { requireSession } from '@/core/auth/session';
 import { onSignedOut, untilSignOut } from '@/core/auth/signOutSteps';
-import { within } from '@/core/auth/within';
+import { within } from '@/core/within';
 import { prepareFiles } from '@/platform/storage/files';
 import { mediaCache } from './mediaCache';
 

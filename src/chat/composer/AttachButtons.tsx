@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { friendlyError } from '@/core/backend';
 import type { ContactCard } from '@/core/storage/messageExt';
-import { attachmentService } from '@/extensions/attachments/attachmentService';
+import { attachmentService } from '@/extensions/cards/attachmentService';
 import type { CardComposerProps } from '@/extensions/composers/ComposerSheet';
 import { ContactComposer } from '@/extensions/composers/ContactComposer';
 import { EventComposer } from '@/extensions/composers/EventComposer';

@@ -8,6 +8,7 @@ import { userChannel } from '@/core/userChannel';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { onForegroundChange } from '@/platform/system/appState';
 import { setThemeSync } from '@/theme/appearanceStore';
+import { within } from '../within';
 import { followAccountTheme } from './accountTheme';
 import {
   type AuthResult,
@@ -19,7 +20,6 @@ import {
 import { completeOAuthFromUrl, signInWithGoogle } from './googleSignIn';
 import { showPersonalState } from './personalState';
 import { clearAccountData, onSignOut, sayGoodbye } from './signOutSteps';
-import { within } from './within';
 
 export const DEMO_USER_ID = 'demo-user';
 const GOOGLE_FAILED = 'Google sign-in failed';

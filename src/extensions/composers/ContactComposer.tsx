@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ContactCard } from '@/core/storage/messageExt';
 import { useT } from '@/i18n/translate';
 import { AS_TYPED, TextField } from '@/ui/TextField';
-import { attachmentService } from '../attachments/attachmentService';
+import { attachmentService } from '../cards/attachmentService';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
 interface ContactComposerProps extends CardComposerProps {

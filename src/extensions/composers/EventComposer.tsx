@@ -7,7 +7,7 @@ import { useTheme } from '@/theme/ThemeProvider';
 import { FormToggle } from '@/ui/FormToggle';
 import { TextField } from '@/ui/TextField';
 import { useNow } from '@/ui/useNow';
-import { attachmentService } from '../attachments/attachmentService';
+import { attachmentService } from '../cards/attachmentService';
 import {
   atMinute,
   EVENT_DAYS,
@@ -16,7 +16,7 @@ import {
   type EventPlan,
   proposePlan,
   timesOfPlan,
-} from '../attachments/eventTimes';
+} from '../cards/eventTimes';
 import { ErrorLine } from '../forms/ErrorLine';
 import { ChipChoice } from './ChipChoice';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';

@@ -9,7 +9,7 @@ import { IconButton } from '@/ui/IconButton';
 import { Icon } from '@/ui/icons/Icon';
 import { Spinner } from '@/ui/Spinner';
 import { TextField } from '@/ui/TextField';
-import { attachmentService } from '../attachments/attachmentService';
+import { attachmentService } from '../cards/attachmentService';
 import { ErrorLine } from '../forms/ErrorLine';
 import { Remark } from '../forms/Remark';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';

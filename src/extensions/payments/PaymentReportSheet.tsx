@@ -4,7 +4,7 @@ import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { TextField } from '@/ui/TextField';
-import { CardSheet } from '../card/CardSheet';
+import { CardSheet } from '../cards/CardSheet';
 
 interface PaymentReportSheetProps {
   kind: PaymentCard['kind'];

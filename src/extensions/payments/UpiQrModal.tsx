@@ -8,7 +8,7 @@ import { makeStyles } from '@/theme/ThemeProvider';
 import { Button } from '@/ui/Button';
 import { notify } from '@/ui/dialogs';
 import { QrCodeView } from '@/ui/qr/QrCodeView';
-import { CardSheet } from '../card/CardSheet';
+import { CardSheet } from '../cards/CardSheet';
 import { payeeText } from './paymentView';
 import { upiUrlForCard } from './upi';
 

@@ -1,4 +1,4 @@
-import { SpacesHome } from '@/spaces/ui/home/SpacesHome';
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { SpacesHome } from '@/spaces/home/SpacesHome';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
 
 export default withSpacesTheme(SpacesHome);

@@ -1,4 +1,4 @@
-import { CreateSpaceScreen } from '@/spaces/ui/joining/CreateSpaceScreen';
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { CreateSpaceScreen } from '@/spaces/joining/CreateSpaceScreen';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
 
 export default withSpacesTheme(CreateSpaceScreen);

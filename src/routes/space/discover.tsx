@@ -1,4 +1,4 @@
-import { DiscoverScreen } from '@/spaces/ui/joining/DiscoverScreen';
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { DiscoverScreen } from '@/spaces/joining/DiscoverScreen';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
 
 export default withSpacesTheme(DiscoverScreen);

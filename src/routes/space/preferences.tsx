@@ -1,4 +1,4 @@
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
-import { SpacesPreferencesScreen } from '@/spaces/ui/preferences/SpacesPreferencesScreen';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
+import { SpacesPreferencesScreen } from '@/spaces/preferences/SpacesPreferencesScreen';
 
 export default withSpacesTheme(SpacesPreferencesScreen);

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useT } from '@/i18n/translate';
-import { offeredSections } from '@/spaces/ui/preferences/prefSections';
+import { offeredSections } from '@/spaces/preferences/prefSections';
 import { Row } from '@/ui/list/Row';
 import { useLayout } from '@/ui/useLayout';
 import { SettingsCard } from './SettingsCard';

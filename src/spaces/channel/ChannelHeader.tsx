@@ -4,13 +4,13 @@ import { Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useT } from '@/i18n/translate';
 import { useLayout } from '@/ui/useLayout';
+import { ChannelIcon } from '../kit/ChannelIcon';
+import { Hoverable } from '../kit/Hoverable';
+import { Ico } from '../kit/Ico';
+import { IconBtn } from '../kit/IconBtn';
+import { spacesStyles, useS } from '../kit/tokens';
 import { isThread, type SpaceChannel } from '../model/channel';
-import { ChannelIcon } from '../ui/kit/ChannelIcon';
-import { Hoverable } from '../ui/kit/Hoverable';
-import { Ico } from '../ui/kit/Ico';
-import { IconBtn } from '../ui/kit/IconBtn';
-import { spacesStyles, useS } from '../ui/kit/tokens';
-import { useChannel, useSpace } from '../ui/selectors';
+import { useChannel, useSpace } from '../state/selectors';
 
 interface ChannelHeaderProps {
   spaceId: string;

@@ -1,9 +1,9 @@
 import { StyleSheet } from 'react-native';
 import { usePointerState } from '@/ui/usePointerState';
-import { Badge } from '../ui/kit/Badge';
-import { Hoverable } from '../ui/kit/Hoverable';
-import { Ico, type IcoName } from '../ui/kit/Ico';
-import { useS } from '../ui/kit/tokens';
+import { Badge } from '../kit/Badge';
+import { Hoverable } from '../kit/Hoverable';
+import { Ico, type IcoName } from '../kit/Ico';
+import { useS } from '../kit/tokens';
 
 interface HeaderBtnProps {
   icon: IcoName;

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import { type Translate, useT } from '@/i18n/translate';
 import { useNow } from '@/ui/useNow';
-import { type SpacesPrefs, useSpacesPrefs } from '../backend/spacesPrefs';
+import { type SpacesPrefs, useSpacesPrefs } from '../state/spacesPrefs';
 
 interface Clock {
   t: Translate;

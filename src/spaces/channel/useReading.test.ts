@@ -3,8 +3,8 @@ import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { seed } from '../backend/local/demo/seed';
 import { createLocalSpacesBackend } from '../backend/local/localSpacesBackend';
-import { spaceUserOf } from '../backend/startSpaces';
-import { useSpacesStore } from '../backend/store/spacesStore';
+import { useSpacesStore } from '../state/spacesStore';
+import { spaceUserOf } from '../state/startSpaces';
 import { useReading } from './useReading';
 
 const screen = vi.hoisted(() => ({ isInFront: false }));

@@ -2,9 +2,9 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { isInForeground, onForegroundChange } from '@/platform/system/appState';
 import { useCover } from '@/platform/system/cover';
-import { NO_PAGE } from '../backend/store/messagePage';
-import { useSpacesStore } from '../backend/store/spacesStore';
 import type { SpaceChannel } from '../model/channel';
+import { NO_PAGE } from '../state/messagePage';
+import { useSpacesStore } from '../state/spacesStore';
 import { firstUnreadId } from './messages/rowRules';
 
 /** Loads the messages of the open channel, and marks them as read while the person can see them. */

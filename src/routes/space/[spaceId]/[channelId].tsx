@@ -1,4 +1,4 @@
-import { ChannelScreen } from '@/spaces/ui/ChannelScreen';
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { ChannelScreen } from '@/spaces/channel/ChannelScreen';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
 
 export default withSpacesTheme(ChannelScreen);

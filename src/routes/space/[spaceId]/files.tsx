@@ -1,4 +1,4 @@
-import { SpaceFilesScreen } from '@/spaces/ui/files/SpaceFilesScreen';
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { SpaceFilesScreen } from '@/spaces/files/SpaceFilesScreen';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
 
 export default withSpacesTheme(SpaceFilesScreen);

@@ -1,4 +1,4 @@
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
-import { SearchScreen } from '@/spaces/ui/search/SearchScreen';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
+import { SearchScreen } from '@/spaces/search/SearchScreen';
 
 export default withSpacesTheme(SearchScreen);

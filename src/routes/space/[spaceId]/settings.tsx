@@ -1,4 +1,4 @@
-import { SpaceSettingsScreen } from '@/spaces/ui/admin/SpaceSettingsScreen';
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { SpaceSettingsScreen } from '@/spaces/admin/SpaceSettingsScreen';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
 
 export default withSpacesTheme(SpaceSettingsScreen);

@@ -1,6 +1,6 @@
 import type { RealtimeChannel, RealtimePresenceState } from '@supabase/supabase-js';
-import { within } from '@/core/auth/within';
 import { LiveTopic } from '@/core/liveTopic';
+import { within } from '@/core/within';
 
 /** Where no socket gets through, things are loaded all the same. */
 const JOIN_LIMIT_MS = 2000;

@@ -9,7 +9,7 @@ import { sanitizeFileName } from '@/media/fileName';
 import { attachmentKeyOf, mimeOf } from '../../model/attachment';
 import type { SpaceAttachment, SpaceFile } from '../../model/message';
 import type { Space } from '../../model/space';
-import { type FileTree, MAX_NAME_LENGTH } from '../files/fileTree';
+import { type FileTree, MAX_NAME_LENGTH } from '../fileTree';
 import { fieldsOf } from './keys/sealedFormats';
 import { type SpaceKey, spaceCrypto } from './keys/spaceCrypto';
 import { reachableUrl, uploadObject } from './uploadObject';

@@ -6,8 +6,8 @@ import { onServer } from '../../../../test/sharedDatabase.ts';
 import { allowWarnings } from '../../../../test/warnings.ts';
 import { FOR_MEMBER, FOR_ROLE } from '../../model/channel';
 import { NONE, P } from '../../model/permissions';
+import { myVoiceState } from '../../state/spacesState';
 import type { Actor } from '../scenarios/cast';
-import { myVoiceState } from '../store/spacesState';
 import { actorOf, seesTexts, spaceWith, started } from './actors.fixture';
 
 // What people learn of each other without asking.

@@ -6,7 +6,7 @@ import { getSodium } from '@/platform/crypto/sodium';
 import { mimeOf, UNKNOWN_TYPE } from '../../model/attachment';
 import type { AttachmentKey } from '../../model/message';
 import type { Space } from '../../model/space';
-import type { PickedFile } from '../files/fileTree';
+import type { PickedFile } from '../fileTree';
 import { SpacesError } from '../refusals';
 import { sealFileBytes } from './keys/sealedFormats';
 

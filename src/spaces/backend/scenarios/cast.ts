@@ -4,8 +4,8 @@ import type { Device } from '../../../../test/device.ts';
 import type { SpaceChannel } from '../../model/channel';
 import type { SpaceMessage } from '../../model/message';
 import type { SpaceUser } from '../../model/space';
+import { NO_DATA, type SpaceData } from '../../state/spacesState';
 import type { OutgoingMessage, SpacesBackend } from '../spacesBackend';
-import { NO_DATA, type SpaceData } from '../store/spacesState';
 
 /**
  * All that a backend brings to the scenarios: gives new people of these names, who can meet on it.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { MODERATOR_PRESET, NONE, P } from '../../model/permissions';
+import type { SpaceData } from '../../state/spacesState';
 import type { RolePatch } from '../spacesBackend';
-import type { SpaceData } from '../store/spacesState';
 import { community, expectRefusals, type Meet, spaceOf } from './cast';
 
 export function roleScenarios(meet: Meet): void {

@@ -4,13 +4,14 @@ import { useT } from '@/i18n/translate';
 import { Spoken } from '@/ui/Spoken';
 import { TypingDots } from '@/ui/TypingDots';
 import { useBackKey } from '@/ui/useBackKey';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Ico } from '../../kit/Ico';
+import { IconBtn } from '../../kit/IconBtn';
+import { spacesStyles, useS } from '../../kit/tokens';
+import { useMemberDisplay } from '../../kit/useMemberDisplay';
 import type { SpaceChannel } from '../../model/channel';
 import { MAX_MESSAGE_LENGTH, type SpaceAttachment, type SpaceMessage } from '../../model/message';
-import { Ico } from '../../ui/kit/Ico';
-import { IconBtn } from '../../ui/kit/IconBtn';
-import { spacesStyles, useS } from '../../ui/kit/tokens';
-import { dataOf, memberDisplay, useMemberDisplay, useUnknownName } from '../../ui/selectors';
+import { dataOf, memberDisplay, useUnknownName } from '../../state/selectors';
+import { useSpacesStore } from '../../state/spacesStore';
 
 export function ReplyBar({ message, onCancel }: { message: SpaceMessage; onCancel: () => void }) {
   const t = useT();

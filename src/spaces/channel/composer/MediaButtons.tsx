@@ -3,9 +3,9 @@ import { Keyboard, StyleSheet, type View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { useLayout } from '@/ui/useLayout';
 import { usePointerState } from '@/ui/usePointerState';
+import { Hoverable } from '../../kit/Hoverable';
+import { useS } from '../../kit/tokens';
 import type { SpaceMedia } from '../../model/spaceMedia';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { useS } from '../../ui/kit/tokens';
 import { MediaPicker, type PickerAnchor } from '../picker/MediaPicker';
 import { PICKER_TABS, type PickerTab, TabIcon } from '../picker/TabIcon';
 

@@ -3,13 +3,13 @@ import { useT } from '@/i18n/translate';
 import { arrowKeys } from '@/ui/arrowKeys';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { canHover } from '@/ui/useLayout';
-import { useSpacesStore } from '../../backend/store/spacesStore';
-import { Avatar } from '../../ui/kit/Avatar';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Ico } from '../../ui/kit/Ico';
-import { SectionLabel } from '../../ui/kit/SectionLabel';
-import { roleInk, spacesStyles, useS } from '../../ui/kit/tokens';
-import { useSpaceData } from '../../ui/selectors';
+import { Avatar } from '../../kit/Avatar';
+import { Hoverable } from '../../kit/Hoverable';
+import { Ico } from '../../kit/Ico';
+import { SectionLabel } from '../../kit/SectionLabel';
+import { roleInk, spacesStyles, useS } from '../../kit/tokens';
+import { useSpaceData } from '../../state/selectors';
+import { useSpacesStore } from '../../state/spacesStore';
 import { type MentionSuggestion, suggestionsFor, type Trigger } from './mentions';
 
 export function useSuggestions(

@@ -3,11 +3,11 @@ import { showPersonalState } from '@/core/auth/personalState';
 import { clearAccountData, sayGoodbye } from '@/core/auth/signOutSteps';
 import { notePrivacyKnown, useSettingsStore } from '@/core/settings/settingsStore';
 import type { SpacesBackend } from '../../backend/spacesBackend';
-import { useSpacesPrefs } from '../../backend/spacesPrefs';
-import { useSpacesStore } from '../../backend/store/spacesStore';
-import { keepUnsent, useUnsent } from '../../backend/unsentStore';
 import { messageOf } from '../../model/message';
 import type { SpaceUser } from '../../model/space';
+import { useSpacesPrefs } from '../../state/spacesPrefs';
+import { useSpacesStore } from '../../state/spacesStore';
+import { keepUnsent, useUnsent } from '../../state/unsentStore';
 import { changeDraft, draftOf, sendDraft, sendMedia, takeBackUnsent, typeText } from './draftStore';
 
 const to = { channelId: 'general', slowmodeSec: 0 };

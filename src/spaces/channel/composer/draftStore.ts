@@ -5,14 +5,14 @@ import { mayShowTyping } from '@/core/settings/settingsStore';
 import { t } from '@/i18n/translate';
 import { pickPhoto } from '@/platform/media/mediaPicker';
 import { onForegroundChange } from '@/platform/system/appState';
-import { dropPicked } from '../../backend/files/dropPicked';
-import { getPrefs } from '../../backend/spacesPrefs';
-import { useSpacesStore } from '../../backend/store/spacesStore';
-import { forgetUnsent, keepDrafts, useUnsent, type WrittenText } from '../../backend/unsentStore';
 import { convertEmoticons } from '../../model/emoticons';
 import type { PreviewLookups } from '../../model/markup';
 import { MAX_MESSAGE_LENGTH, type SpaceAttachment } from '../../model/message';
 import { mediaToken, type SpaceMedia } from '../../model/spaceMedia';
+import { dropPicked } from '../../state/files/dropPicked';
+import { getPrefs } from '../../state/spacesPrefs';
+import { useSpacesStore } from '../../state/spacesStore';
+import { forgetUnsent, keepDrafts, useUnsent, type WrittenText } from '../../state/unsentStore';
 import { useMediaShelf } from '../media/mediaShelf';
 import { asWritten, withMentionTokens } from './mentions';
 

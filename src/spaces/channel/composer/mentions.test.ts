@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { t } from '@/i18n/translate';
-import { NO_DATA } from '../../backend/store/spacesState';
+import { NO_DATA } from '../../state/spacesState';
 import {
   asWritten,
   type Candidates,

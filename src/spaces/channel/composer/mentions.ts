@@ -1,11 +1,11 @@
 import { foldText, textMatcher } from '@/core/foldText';
 import type { Translate } from '@/i18n/translate';
-import type { SpaceData } from '../../backend/store/spacesState';
 import { isThread } from '../../model/channel';
 import { type PreviewLookups, withNames } from '../../model/markup';
 import { roleColorHex } from '../../model/permissionRules';
 import type { SpaceUser } from '../../model/space';
-import { memberDisplay } from '../../ui/selectors';
+import { memberDisplay } from '../../state/selectors';
+import type { SpaceData } from '../../state/spacesState';
 
 /** A mention that is being typed. */
 export interface Trigger {

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { decryptedUri, openAttachment } from '../../backend/files/attachmentFiles';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { decryptedUri, openAttachment } from '../../state/files/attachmentFiles';
+import { useSpacesStore } from '../../state/spacesStore';
 import { AttachmentItem } from './AttachmentItem';
 
-vi.mock('../../backend/files/attachmentFiles');
+vi.mock('../../state/files/attachmentFiles');
 
 test('a document is downloaded when it is tapped, and shows that it is loading', async () => {
   useSpacesStore.setState({ backend: Object({}) });

@@ -5,13 +5,13 @@ import { formatBytes } from '@/media/uploadLimit';
 import { Picture } from '@/platform/media/Picture';
 import { Spinner } from '@/ui/Spinner';
 import { useIsGone } from '@/ui/useIsGone';
-import { openAttachment } from '../../backend/files/attachmentFiles';
-import { useAttachmentUri } from '../../backend/files/useAttachmentUri';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Hoverable } from '../../kit/Hoverable';
+import { Ico } from '../../kit/Ico';
+import { spacesStyles, useS } from '../../kit/tokens';
 import type { SpaceAttachment } from '../../model/message';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Ico } from '../../ui/kit/Ico';
-import { spacesStyles, useS } from '../../ui/kit/tokens';
+import { openAttachment } from '../../state/files/attachmentFiles';
+import { useAttachmentUri } from '../../state/files/useAttachmentUri';
+import { useSpacesStore } from '../../state/spacesStore';
 import { useIsStill } from '../media/useIsStill';
 
 interface AttachmentItemProps {

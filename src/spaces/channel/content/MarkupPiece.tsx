@@ -4,12 +4,13 @@ import { useT } from '@/i18n/translate';
 import { MarkedWords } from '@/platform/system/MarkedWords';
 import { openLink } from '@/platform/system/otherApps';
 import { WebAddress } from '@/platform/system/WebAddress';
-import { useSpacesPrefs } from '../../backend/spacesPrefs';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { roleInk, spacesStyles, useS } from '../../kit/tokens';
+import { useMemberDisplay } from '../../kit/useMemberDisplay';
 import type { MarkupToken } from '../../model/markup';
 import { roleColorHex } from '../../model/permissionRules';
-import { roleInk, spacesStyles, useS } from '../../ui/kit/tokens';
-import { channelOf, dataOf, useMemberDisplay, useMyId } from '../../ui/selectors';
+import { channelOf, dataOf, useMyId } from '../../state/selectors';
+import { useSpacesPrefs } from '../../state/spacesPrefs';
+import { useSpacesStore } from '../../state/spacesStore';
 import { InlineLink } from './InlineLink';
 
 /** Where a text stands, and what a press on a mention does there. */

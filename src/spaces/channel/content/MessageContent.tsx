@@ -1,9 +1,9 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { canHover } from '@/ui/useLayout';
-import { useSpacesPrefs } from '../../backend/spacesPrefs';
+import { spacesStyles } from '../../kit/tokens';
 import { parseSpaceMedia } from '../../model/spaceMedia';
-import { spacesStyles } from '../../ui/kit/tokens';
+import { useSpacesPrefs } from '../../state/spacesPrefs';
 import { SpaceMediaView } from '../media/SpaceMediaView';
 import { MarkupPiece, type MarkupPlace } from './MarkupPiece';
 import { isEmojiOnly, messageBlocks } from './messageBlocks';

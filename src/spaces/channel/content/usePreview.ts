@@ -1,9 +1,9 @@
 import { type Translate, useT } from '@/i18n/translate';
-import type { SpacesState } from '../../backend/store/spacesState';
-import { useSpacesStore } from '../../backend/store/spacesStore';
 import { type PreviewLookups, plainPreview } from '../../model/markup';
 import { mediaLabel } from '../../model/spaceMedia';
-import { channelOf, dataOf, memberDisplay } from '../../ui/selectors';
+import { channelOf, dataOf, memberDisplay } from '../../state/selectors';
+import type { SpacesState } from '../../state/spacesState';
+import { useSpacesStore } from '../../state/spacesStore';
 
 /** A message as plain words: with names for its mentions, and without what a spoiler hides. */
 export function usePreview(spaceId: string, content: string): string {

@@ -1,5 +1,5 @@
 import { useReducedMotion } from '@/ui/motion/engine';
-import { useSpacesPrefs } from '../../backend/spacesPrefs';
+import { useSpacesPrefs } from '../../state/spacesPrefs';
 
 /** The person has asked for less motion, in spaces or on the whole device. */
 export function useIsStill(): boolean {

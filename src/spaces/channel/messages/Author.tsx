@@ -1,13 +1,13 @@
 import { type StyleProp, Text, type TextStyle, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { useSpacesPrefs } from '../../backend/spacesPrefs';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Avatar } from '../../kit/Avatar';
+import { Hoverable } from '../../kit/Hoverable';
+import { Ico } from '../../kit/Ico';
+import { spacesStyles, useS } from '../../kit/tokens';
+import { useMemberDisplay } from '../../kit/useMemberDisplay';
 import type { SpaceMessage } from '../../model/message';
-import { Avatar } from '../../ui/kit/Avatar';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Ico } from '../../ui/kit/Ico';
-import { spacesStyles, useS } from '../../ui/kit/tokens';
-import { useMemberDisplay } from '../../ui/selectors';
+import { useSpacesPrefs } from '../../state/spacesPrefs';
+import { useSpacesStore } from '../../state/spacesStore';
 import { useFormatTime } from '../formatTime';
 
 interface AuthorProps {

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import { Text, View } from 'react-native';
 import { useLanguageStore, useT } from '@/i18n/translate';
-import { spacesStyles } from '../../ui/kit/tokens';
+import { spacesStyles } from '../../kit/tokens';
 
 export function DayDivider({ iso }: { iso: string }) {
   const styles = useStyles();

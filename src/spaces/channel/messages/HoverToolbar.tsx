@@ -1,9 +1,9 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { Hoverable } from '../../kit/Hoverable';
+import { Ico, type IcoName } from '../../kit/Ico';
+import { spacesStyles } from '../../kit/tokens';
 import type { SpaceMessage } from '../../model/message';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Ico, type IcoName } from '../../ui/kit/Ico';
-import { spacesStyles } from '../../ui/kit/tokens';
 import { QUICK_REACTIONS, type RowHandlers, toggleReaction } from './rowHandlers';
 
 interface HoverToolbarProps {

@@ -1,9 +1,9 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { Ico } from '../../kit/Ico';
+import { spacesStyles, useS } from '../../kit/tokens';
+import { useMemberDisplay } from '../../kit/useMemberDisplay';
 import type { SpaceMessage } from '../../model/message';
-import { Ico } from '../../ui/kit/Ico';
-import { spacesStyles, useS } from '../../ui/kit/tokens';
-import { useMemberDisplay } from '../../ui/selectors';
 import { InlineLink } from '../content/InlineLink';
 import { MessageTime } from './Author';
 

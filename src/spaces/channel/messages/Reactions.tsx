@@ -1,10 +1,10 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { Hoverable } from '../../kit/Hoverable';
+import { Ico } from '../../kit/Ico';
+import { spacesStyles } from '../../kit/tokens';
 import type { SpaceMessage } from '../../model/message';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Ico } from '../../ui/kit/Ico';
-import { spacesStyles } from '../../ui/kit/tokens';
-import { useMyId } from '../../ui/selectors';
+import { useMyId } from '../../state/selectors';
 import { toggleReaction } from './rowHandlers';
 
 interface ReactionsProps {

@@ -1,12 +1,13 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { useSpacesPrefs } from '../../backend/spacesPrefs';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Avatar } from '../../kit/Avatar';
+import { Hoverable } from '../../kit/Hoverable';
+import { spacesStyles } from '../../kit/tokens';
+import { useMemberDisplay } from '../../kit/useMemberDisplay';
 import type { SpaceMessage } from '../../model/message';
-import { Avatar } from '../../ui/kit/Avatar';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { spacesStyles } from '../../ui/kit/tokens';
-import { useMemberDisplay, useUser } from '../../ui/selectors';
+import { useUser } from '../../state/selectors';
+import { useSpacesPrefs } from '../../state/spacesPrefs';
+import { useSpacesStore } from '../../state/spacesStore';
 import { usePreview } from '../content/usePreview';
 
 interface ReplyPreviewProps {

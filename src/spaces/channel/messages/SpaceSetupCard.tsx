@@ -2,15 +2,15 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Hoverable } from '../../kit/Hoverable';
+import { Ico, type IcoName } from '../../kit/Ico';
+import { spacesStyles, useS } from '../../kit/tokens';
+import { CreateChannelSheet } from '../../menus/CreateChannelSheet';
+import { InviteSheet } from '../../menus/InviteSheet';
 import { isThread } from '../../model/channel';
 import type { Space } from '../../model/space';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Ico, type IcoName } from '../../ui/kit/Ico';
-import { spacesStyles, useS } from '../../ui/kit/tokens';
-import { CreateChannelSheet } from '../../ui/menus/CreateChannelSheet';
-import { InviteSheet } from '../../ui/menus/InviteSheet';
-import { useSpaceData } from '../../ui/selectors';
+import { useSpaceData } from '../../state/selectors';
+import { useSpacesStore } from '../../state/spacesStore';
 
 interface Step {
   key: 'invite' | 'style' | 'channel' | 'say';

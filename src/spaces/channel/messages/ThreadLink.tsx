@@ -1,9 +1,9 @@
 import { Text } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Ico } from '../../ui/kit/Ico';
-import { spacesStyles } from '../../ui/kit/tokens';
-import { useChannel } from '../../ui/selectors';
+import { Hoverable } from '../../kit/Hoverable';
+import { Ico } from '../../kit/Ico';
+import { spacesStyles } from '../../kit/tokens';
+import { useChannel } from '../../state/selectors';
 
 interface ThreadLinkProps {
   spaceId: string;

@@ -1,11 +1,11 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { ChannelIcon } from '../../kit/ChannelIcon';
+import { Ico } from '../../kit/Ico';
+import { spacesStyles, useS } from '../../kit/tokens';
 import { isThread } from '../../model/channel';
 import { has, P } from '../../model/permissions';
-import { ChannelIcon } from '../../ui/kit/ChannelIcon';
-import { Ico } from '../../ui/kit/Ico';
-import { spacesStyles, useS } from '../../ui/kit/tokens';
-import { useChannel, useChannelPerms, useSpace } from '../../ui/selectors';
+import { useChannel, useChannelPerms, useSpace } from '../../state/selectors';
 import { SpaceSetupCard } from './SpaceSetupCard';
 
 const YOUNG_SPACE_MEMBERS = 3;

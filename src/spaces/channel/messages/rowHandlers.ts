@@ -1,5 +1,5 @@
-import { useSpacesStore } from '../../backend/store/spacesStore';
 import type { SpaceMessage } from '../../model/message';
+import { useSpacesStore } from '../../state/spacesStore';
 
 /** What a row asks of its channel. The same object all along, or every row would be drawn again. */
 export interface RowHandlers {

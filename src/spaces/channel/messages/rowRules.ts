@@ -1,8 +1,8 @@
 import dayjs from 'dayjs';
-import type { SpacesPrefs } from '../../backend/spacesPrefs';
-import { isStored } from '../../backend/store/messagePage';
 import type { SpaceMessage } from '../../model/message';
 import type { SpaceMember } from '../../model/space';
+import { isStored } from '../../state/messagePage';
+import type { SpacesPrefs } from '../../state/spacesPrefs';
 
 const GROUP_GAP_MS = 5 * 60_000;
 

@@ -1,5 +1,5 @@
+import { useMemberDisplay } from '../../kit/useMemberDisplay';
 import type { SpaceMessage } from '../../model/message';
-import { useMemberDisplay } from '../../ui/selectors';
 import { usePreview } from '../content/usePreview';
 import { useFormatTime } from '../formatTime';
 

@@ -1,6 +1,6 @@
 import { type GestureResponderEvent, Pressable, Text } from 'react-native';
 import { cellKeys } from '@/media/pickers/gridKeys';
-import { spacesStyles } from '../../ui/kit/tokens';
+import { spacesStyles } from '../../kit/tokens';
 
 interface EmojiCellProps {
   emoji: string;

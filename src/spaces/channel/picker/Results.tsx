@@ -8,8 +8,8 @@ import { createGifSearch, type GifSearch } from '@/media/pickers/gifs/gifSearch'
 import { cellKeys, gridKeys } from '@/media/pickers/gridKeys';
 import { ScrollArea } from '@/ui/ScrollArea';
 import { Spinner } from '@/ui/Spinner';
-import { Ico, type IcoName } from '../../ui/kit/Ico';
-import { spacesStyles, useS } from '../../ui/kit/tokens';
+import { Ico, type IcoName } from '../../kit/Ico';
+import { spacesStyles, useS } from '../../kit/tokens';
 
 const NEAR_END = 500;
 

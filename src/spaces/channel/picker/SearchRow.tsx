@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useT } from '@/i18n/translate';
-import { Field } from '../../ui/kit/Field';
-import { IconBtn } from '../../ui/kit/IconBtn';
+import { Field } from '../../kit/Field';
+import { IconBtn } from '../../kit/IconBtn';
 
 interface SearchRowProps {
   label: string;

@@ -3,17 +3,17 @@ import { StyleSheet, View } from 'react-native';
 import { cutText } from '@/core/cutText';
 import { useT } from '@/i18n/translate';
 import { useIsGone } from '@/ui/useIsGone';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Button } from '../../kit/Button';
+import { Field } from '../../kit/Field';
+import { Sheet } from '../../kit/Sheet';
+import { ToggleRow } from '../../kit/ToggleRow';
 import type { SpaceChannel } from '../../model/channel';
 import { tokenize } from '../../model/markup';
 import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
 import { has, P } from '../../model/permissions';
 import { mediaLabel } from '../../model/spaceMedia';
-import { Button } from '../../ui/kit/Button';
-import { Field } from '../../ui/kit/Field';
-import { Sheet } from '../../ui/kit/Sheet';
-import { ToggleRow } from '../../ui/kit/ToggleRow';
-import { useChannelPerms, useSpace } from '../../ui/selectors';
+import { useChannelPerms, useSpace } from '../../state/selectors';
+import { useSpacesStore } from '../../state/spacesStore';
 
 interface CreateThreadSheetProps {
   channel: SpaceChannel;

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { useT } from '@/i18n/translate';
 import { useIsGone } from '@/ui/useIsGone';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Button } from '../../kit/Button';
+import { Field } from '../../kit/Field';
+import { Sheet } from '../../kit/Sheet';
 import { MAX_MESSAGE_LENGTH, type SpaceMessage } from '../../model/message';
-import { Button } from '../../ui/kit/Button';
-import { Field } from '../../ui/kit/Field';
-import { Sheet } from '../../ui/kit/Sheet';
+import { useSpacesStore } from '../../state/spacesStore';
 import { asWritten, withMentionTokens } from '../composer/mentions';
 import { namesIn } from '../content/usePreview';
 

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { gridKeys } from '@/media/pickers/gridKeys';
-import { Field } from '../../ui/kit/Field';
-import { SectionLabel } from '../../ui/kit/SectionLabel';
-import { Sheet } from '../../ui/kit/Sheet';
+import { Field } from '../../kit/Field';
+import { SectionLabel } from '../../kit/SectionLabel';
+import { Sheet } from '../../kit/Sheet';
 import { EmojiCell } from '../picker/EmojiCell';
 
 const GROUPS = [

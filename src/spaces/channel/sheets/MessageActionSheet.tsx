@@ -1,16 +1,16 @@
 import { Text, View } from 'react-native';
 import { t as translate, useT } from '@/i18n/translate';
 import { confirmAction } from '@/ui/confirmAction';
-import { useSpacesPrefs } from '../../backend/spacesPrefs';
-import { useSpacesStore } from '../../backend/store/spacesStore';
+import { Hoverable } from '../../kit/Hoverable';
+import { Ico } from '../../kit/Ico';
+import { MenuItem } from '../../kit/MenuItem';
+import { Sheet } from '../../kit/Sheet';
+import { setString } from '../../kit/setString';
+import { spacesStyles } from '../../kit/tokens';
 import type { SpaceMessage } from '../../model/message';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Ico } from '../../ui/kit/Ico';
-import { MenuItem } from '../../ui/kit/MenuItem';
-import { Sheet } from '../../ui/kit/Sheet';
-import { setString } from '../../ui/kit/setString';
-import { spacesStyles } from '../../ui/kit/tokens';
-import { useChannelPerms, useMyId } from '../../ui/selectors';
+import { useChannelPerms, useMyId } from '../../state/selectors';
+import { useSpacesPrefs } from '../../state/spacesPrefs';
+import { useSpacesStore } from '../../state/spacesStore';
 import { QUICK_REACTIONS, type RowHandlers, toggleReaction } from '../messages/rowHandlers';
 import { actionsFor } from './messageActionRules';
 

@@ -1,14 +1,15 @@
 import { Text, View } from 'react-native';
 import { useT } from '@/i18n/translate';
+import { Badge } from '../../kit/Badge';
+import { Button } from '../../kit/Button';
+import { ChannelIcon } from '../../kit/ChannelIcon';
+import { Hoverable } from '../../kit/Hoverable';
+import { Sheet } from '../../kit/Sheet';
+import { spacesStyles } from '../../kit/tokens';
+import { useMemberDisplay } from '../../kit/useMemberDisplay';
 import type { SpaceChannel } from '../../model/channel';
 import type { SpaceMessage } from '../../model/message';
-import { Badge } from '../../ui/kit/Badge';
-import { Button } from '../../ui/kit/Button';
-import { ChannelIcon } from '../../ui/kit/ChannelIcon';
-import { Hoverable } from '../../ui/kit/Hoverable';
-import { Sheet } from '../../ui/kit/Sheet';
-import { spacesStyles } from '../../ui/kit/tokens';
-import { useMemberDisplay, useMentionCount, useThreads } from '../../ui/selectors';
+import { useMentionCount, useThreads } from '../../state/selectors';
 import { usePreview } from '../content/usePreview';
 import { MessageTime } from '../messages/Author';
 

@@ -1,7 +1,7 @@
-import { isStored } from '../../backend/store/messagePage';
 import type { SpaceMessage } from '../../model/message';
 import { has, P, type PermissionBits } from '../../model/permissions';
 import { mediaLabel } from '../../model/spaceMedia';
+import { isStored } from '../../state/messagePage';
 
 /** What the person is offered. The server knows nothing of a message that is not sent. */
 export function actionsFor(message: SpaceMessage, myId: string, perms: PermissionBits) {

@@ -1,4 +1,4 @@
-import { ChannelSettingsScreen } from '@/spaces/ui/admin/ChannelSettingsScreen';
-import { withSpacesTheme } from '@/spaces/ui/kit/withSpacesTheme';
+import { ChannelSettingsScreen } from '@/spaces/admin/ChannelSettingsScreen';
+import { withSpacesTheme } from '@/spaces/kit/withSpacesTheme';
 
 export default withSpacesTheme(ChannelSettingsScreen);

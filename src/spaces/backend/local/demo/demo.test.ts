@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { applyLanguage } from '@/i18n/translate';
 import { expectWarnings } from '../../../../../test/warnings.ts';
 import { MODERATOR_PRESET } from '../../../model/permissions';
-import { myVoiceState } from '../../store/spacesState';
-import { useSpacesStore } from '../../store/spacesStore';
+import { myVoiceState } from '../../../state/spacesState';
+import { useSpacesStore } from '../../../state/spacesStore';
 import { KABIR, MEERA } from './demoPeople';
 
 const ME = { id: 'demo-user', username: 'you', displayName: 'You', status: 'online' } as const;

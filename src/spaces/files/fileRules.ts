@@ -1,0 +1,71 @@
+import { alphabet } from '@/contacts/people';
+import { textMatcher } from '@/core/foldText';
+import { formatBytes } from '@/media/uploadLimit';
+import type { SpaceFile } from '../model/message';
+
+export type FileKind = 'images' | 'video' | 'audio' | 'docs';
+export type FileFilter = FileKind | 'all' | 'shared';
+export type FileSort = 'new' | 'name' | 'size';
+
+/** What the person has asked to see. */
+export interface FileChoice {
+  folderId: string | null;
+  filter: FileFilter;
+  search: string;
+  sort: FileSort;
+}
+
+export const NEXT_SORT: Record<FileSort, FileSort> = { new: 'name', name: 'size', size: 'new' };
+
+export function kindOf({ isFolder, mime }: SpaceFile): FileKind | null {
+  if (isFolder) return null;
+  if (mime.startsWith('image/')) return 'images';
+  if (mime.startsWith('video/')) return 'video';
+  return mime.startsWith('audio/') ? 'audio' : 'docs';
+}
+
+const ORDERS: Record<FileSort, (a: SpaceFile, b: SpaceFile) => number> = {
+  new: (a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt),
+  name: (a, b) => alphabet.compare(a.name, b.name),
+  size: (a, b) => b.size - a.size,
+};
+
+/** A search or a filter looks into every folder. What was shared in a channel lies at the top. */
+export function visibleEntries(entries: SpaceFile[], choice: FileChoice): SpaceFile[] {
+  const { folderId, filter, sort } = choice;
+  const isSearch = choice.search.trim() !== '';
+  const isWanted = textMatcher(choice.search);
+  function isShown(entry: SpaceFile): boolean {
+    if (!isWanted(entry.name)) return false;
+    if (filter === 'shared') return Boolean(entry.channelId);
+    if (filter !== 'all') return kindOf(entry) === filter;
+    return isSearch || ((!entry.channelId && entry.parentId) || null) === folderId;
+  }
+  return entries
+    .filter(isShown)
+    .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || ORDERS[sort](a, b));
+}
+
+/** From the outermost folder down to this one. Folders that lie in each other end the walk. */
+export function pathTo(entries: SpaceFile[], folderId: string | null | undefined): SpaceFile[] {
+  const path: SpaceFile[] = [];
+  const find = (wanted?: string | null) => entries.find(({ id }) => id === wanted);
+  for (
+    let folder = find(folderId);
+    folder && !path.includes(folder);
+    folder = find(folder.parentId)
+  )
+    path.unshift(folder);
+  return path;
+}
+
+/** Every folder but the entry itself and those in it. */
+export function moveTargets(entries: SpaceFile[], moved: SpaceFile): SpaceFile[] {
+  const folders = entries.filter(({ isFolder }) => isFolder);
+  return folders.filter((folder) => !pathTo(folders, folder.id).some(({ id }) => id === moved.id));
+}
+
+const GB = 1024 ** 3;
+
+export const fmtBytes = (bytes = 0): string =>
+  bytes < GB ? formatBytes(bytes) : `${(bytes / GB).toFixed(2)} GB`;

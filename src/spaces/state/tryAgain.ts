@@ -1,0 +1,19 @@
+import type { SpacesBackend } from '../backend/spacesBackend';
+import type { Store } from './storeShape';
+
+const RETRY_MS = 10_000;
+
+const waitingByBackend = new WeakMap<SpacesBackend, Set<string>>();
+
+/** Loads later what has failed to load: once for each name, and only for the same account. */
+export function tryAgain(store: Store, name: string, load: () => unknown): void {
+  const { backend } = store.getState();
+  if (!backend) return;
+  const waiting = waitingByBackend.get(backend) ?? new Set();
+  if (waiting.has(name)) return;
+  waitingByBackend.set(backend, waiting.add(name));
+  setTimeout(() => {
+    waiting.delete(name);
+    if (store.getState().backend === backend) load();
+  }, RETRY_MS);
+}

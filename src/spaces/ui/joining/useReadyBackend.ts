@@ -1,5 +1,0 @@
-import { useSpacesStore } from '../../backend/store/spacesStore';
-
-/** A link can open a screen while spaces are still starting. */
-export const useReadyBackend = () =>
-  useSpacesStore(({ ready, backend }) => (ready ? backend : null));
