@@ -38,6 +38,15 @@ test('a screen that is first opened without a line says so, and comes when the l
   expect(others).toEqual([]);
 });
 
+test('a signed-in person gets to the chats although the connection fails while Halu starts', async () => {
+  const asha = await visitor('Asha');
+  await asha.signsUp();
+  await asha.page.context().route(/libsodium/, (route) => route.abort(), { times: 3 });
+  await asha.opensHalu();
+  await asha.sees('No chats yet');
+  expect(asha.errors.splice(0).filter((error) => !error.includes('ERR_FAILED'))).toEqual([]);
+});
+
 test('a tab that a new version has overtaken says so, and loads it', async () => {
   const asha = await visitor('Asha');
   await asha.signsUp();

@@ -1,9 +1,11 @@
 import { loadOnce } from '@/platform/loadOnce';
+import { untilFetched } from '@/platform/untilFetched';
 import { hashPassphrase } from './hashPassphrase';
 import type { Sodium } from './sodium';
 
 export const getSodium = loadOnce(async (): Promise<Sodium> => {
-  const { default: sodium } = await import('libsodium-wrappers-sumo');
+  // Without libsodium, the session can't be read, and a signed-in person would see the sign-in screen.
+  const { default: sodium } = await untilFetched(() => import('libsodium-wrappers-sumo'));
   await sodium.ready;
   return Object.assign(sodium, {
     // libsodium would ask for four bytes at a time, which takes forty times as long.
