@@ -1,8 +1,8 @@
--- Spaces: what they consist of, and who may do what in them. Nobody writes to any table of spaces:
--- every change goes through a procedure of the following pages, which refuses in a sentence.
+-- The tables of spaces, and the permissions of their members. Clients can't write to any table of spaces:
+-- every change goes through a procedure of the next files, which refuses with a sentence for the user.
 
 create table public.spaces (
-  -- Also the id of its @everyone role.
+  -- Also the id of the space's @everyone role.
   id uuid primary key,
   owner_id uuid not null references public.profiles on delete cascade,
   name text not null check (char_length(name) <= 100 and public.is_name(name)),
@@ -10,7 +10,7 @@ create table public.spaces (
   icon_url text check (char_length(icon_url) <= 2000),
   banner_url text,
   accent text not null check (accent ~ '^#[0-9A-Fa-f]{6}$'),
-  -- Never changes. A private space takes only sealed messages and files.
+  -- Never changes. A private space accepts only encrypted messages and files.
   mode text not null check (mode in ('private', 'community')),
   is_discoverable boolean not null default false,
   verification_level integer not null default 0,
@@ -31,7 +31,7 @@ create table public.space_roles (
   name text not null check (char_length(name) <= 100),
   color integer not null default 0 check (color between 0 and 16777215),
   icon text check (char_length(icon) <= 16),
-  -- 0 for @everyone, then upwards without a gap.
+  -- 0 for @everyone, then 1, 2, 3 … without gaps. A higher position is a higher rank.
   position integer not null,
   permissions bigint not null default 0,
   hoist boolean not null default false,
@@ -44,7 +44,7 @@ create table public.space_members (
   space_id uuid references public.spaces on delete cascade,
   user_id uuid references public.profiles on delete cascade,
   nickname text check (char_length(nickname) <= 32 and public.is_name(nickname)),
-  -- Without @everyone.
+  -- Without the @everyone role, which every member has.
   role_ids uuid[] not null default '{}',
   joined_at timestamptz not null default date_trunc('milliseconds', clock_timestamp()),
   timed_out_until timestamptz,
@@ -52,10 +52,11 @@ create table public.space_members (
 );
 create index space_members_user_id on public.space_members (user_id);
 
--- For a role (type 0) or a member (1). A channel has at most one for each.
+-- Permissions of a role (type 0) or a member (type 1) in one channel. A channel has at most one overwrite
+-- for each of them.
 create type public.space_overwrite as (type integer, id uuid, allow bigint, deny bigint);
 
--- Categories and threads, too.
+-- Categories and threads are channels, too.
 create table public.space_channels (
   id uuid primary key default gen_random_uuid(),
   space_id uuid not null references public.spaces on delete cascade,
@@ -102,13 +103,13 @@ begin
 end $$;
 grant execute on function public.my_space_ids to authenticated;
 
--- These are read through space_list_mine and space_get_snapshot.
+-- No policies: clients read these tables through space_list_mine and space_get_snapshot.
 alter table public.spaces enable row level security;
 alter table public.space_roles enable row level security;
 alter table public.space_members enable row level security;
 alter table public.space_channels enable row level security;
 
--- Permissions. The app works out the same, to know what to show.
+-- Permissions. The app computes them in the same way, to decide what it shows.
 
 create function public.space_bit(p_permission text) returns bigint
 language sql immutable
@@ -135,7 +136,7 @@ language sql immutable return (1::bigint << 45) - 1;
 create function public.space_holds(p_bits bigint, p_permission text) returns boolean
 language sql immutable return coalesce(p_bits & public.space_bit(p_permission) <> 0, false);
 
--- Empty for who is none.
+-- Returns an empty record for people who are not members.
 create function public.space_member(p_space uuid, p_user uuid default public.my_id())
 returns public.space_members
 language plpgsql stable set search_path = '' as $$
@@ -143,7 +144,7 @@ begin
   return (select member from public.space_members member where space_id = p_space and user_id = p_user);
 end $$;
 
--- What holds in the whole space. A timeout acts only in channels.
+-- A member's permissions in the whole space. A timeout reduces them only in channels.
 create function public.space_base_permissions(p_member public.space_members) returns bigint
 language plpgsql stable set search_path = '' as $$
 declare
@@ -160,7 +161,8 @@ begin
   return v_bits;
 end $$;
 
--- What the overwrites of a channel, which is no thread, make of that.
+-- The member's permissions in a channel: `p_bits`, changed by the channel's overwrites. The channel can't
+-- be a thread, because threads have no overwrites.
 create function public.space_overwritten(
   p_bits bigint, p_member public.space_members, p_channel public.space_channels
 ) returns bigint
@@ -171,7 +173,8 @@ begin
   if p_member.user_id is null or p_channel.id is null then return 0; end if;
   if p_bits = public.space_all_bits() then return p_bits; end if;
 
-  -- Each overrides those before it: @everyone, the member's roles together, the member.
+  -- Each layer overrides the ones before it: first @everyone, then the member's roles together, then the
+  -- member.
   for v_layer in
     select type, id <> p_member.space_id, bit_or(allow) as allow, bit_or(deny) as deny
     from unnest(p_channel.overwrites)
@@ -202,7 +205,7 @@ begin
   return p_bits;
 end $$;
 
--- A thread goes by its parent.
+-- The channel whose overwrites apply: for a thread, its parent.
 create function public.space_governing(p_channel public.space_channels) returns public.space_channels
 language plpgsql stable set search_path = '' as $$
 begin
@@ -222,7 +225,7 @@ begin
   );
 end $$;
 
--- The caller, in the whole space and in a channel.
+-- Whether the caller has a permission: in the whole space, and in one channel.
 create function public.space_has(p_space uuid, p_permission text) returns boolean
 language sql stable
 return public.space_holds(public.space_base_permissions(public.space_member(p_space)), p_permission);
@@ -231,14 +234,14 @@ create function public.space_may(p_channel public.space_channels, p_permission t
 language sql stable
 return public.space_holds(public.space_channel_permissions(p_channel), p_permission);
 
--- For row rules.
+-- The caller's spaces in which they have a permission. For row policies.
 create function public.my_space_ids_with(p_permission text) returns setof uuid
 language sql stable security definer set search_path = '' as $$
   select id from public.my_space_ids() id where public.space_has(id, p_permission)
 $$;
 grant execute on function public.my_space_ids_with to authenticated;
 
--- From when on somebody with these permissions reads a channel; null for not at all.
+-- From when on a member with these permissions can read a channel's messages. Null if not at all.
 create function public.space_read_since(p_bits bigint, p_member public.space_members)
 returns timestamptz
 language sql immutable
@@ -248,7 +251,8 @@ return case
   else (p_member).joined_at
 end;
 
--- All channels and threads of a space that the caller may view, in one go.
+-- All channels and threads of a space that the caller may view, computed together. `since` is the time
+-- from which on they can read the messages.
 create function public.space_my_channels(p_space uuid)
 returns table (channel_id uuid, bits bigint, since timestamptz)
 language plpgsql stable rows 30 set search_path = '' as $$
@@ -267,7 +271,7 @@ begin
   where space_id = p_space and public.space_holds(governing.bits, 'VIEW_CHANNEL');
 end $$;
 
--- Worked out once for all who have the same roles.
+-- All members who may view a channel. Computed only once for members with the same roles.
 create function public.space_viewers(p_channel public.space_channels) returns uuid[]
 language plpgsql stable set search_path = '' as $$
 declare
@@ -286,7 +290,8 @@ begin
   );
 end $$;
 
--- Whether every member may view it, told without looking at any of them.
+-- Whether every member may view the channel. Looks only at @everyone and the overwrites, not at any
+-- member.
 create function public.space_is_open(p_channel public.space_channels) returns boolean
 language plpgsql stable set search_path = '' as $$
 declare
@@ -303,7 +308,8 @@ begin
   ) is true;
 end $$;
 
--- The position of the highest role. The owner stands above all, who is no member below.
+-- The position of the person's highest role. The owner ranks above everybody, and people who are not
+-- members rank below everybody.
 create function public.space_rank(p_space uuid, p_user uuid default public.my_id()) returns integer
 language sql stable set search_path = '' as $$
   select coalesce((
@@ -315,23 +321,23 @@ language sql stable set search_path = '' as $$
   ), -1)
 $$;
 
--- Only those of a lower rank: so never oneself, and never the owner.
+-- Moderators can act only on members of a lower rank, so never on themselves or the owner.
 create function public.space_may_moderate(p_space uuid, p_user uuid, p_permission text)
 returns boolean
 language sql stable
 return public.space_has(p_space, p_permission)
   and public.space_rank(p_space, p_user) between 0 and public.space_rank(p_space) - 1;
 
--- What procedures share.
+-- Helpers of the procedures.
 
--- Refuses unless it is true: not knowing is not enough.
+-- Raises the refusal unless `p_holds` is true. Null counts as false.
 create function public.insist(p_holds boolean, p_refusal text) returns void
 language plpgsql set search_path = '' as $$
 begin
   if p_holds is not true then raise '%', p_refusal; end if;
 end $$;
 
--- The answer of a procedure that refuses, but keeps what it has written.
+-- Returns a refusal as the response. Unlike an exception, it keeps what the procedure has written.
 create function public.kept_refusal(p_refusal text) returns json
 language plpgsql set search_path = '' as $$
 begin
@@ -339,7 +345,7 @@ begin
   return json_build_object('code', 'P0001', 'message', p_refusal, 'details', null, 'hint', null);
 end $$;
 
--- 'MANAGE_SPACE' is said as "Manage Space".
+-- Turns 'MANAGE_SPACE' into "Manage Space".
 create function public.space_label(p_permission text) returns text
 language sql immutable return initcap(replace(p_permission, '_', ' '));
 
@@ -351,7 +357,7 @@ language sql set search_path = '' as $$
   )
 $$;
 
--- Who may not view a channel is not told its name.
+-- The refusal names the channel only to members who may view it.
 create function public.space_require_in(
   p_channel public.space_channels, p_permission text, p_label text default null
 ) returns void
@@ -365,21 +371,24 @@ begin
     coalesce(p_label, public.space_label(p_permission)), p_channel.name;
 end $$;
 
--- Every change begins here. Changes of who may do what take turns with all others, so that nothing
--- is checked against rules that no longer hold; messages and voice only wait for those.
+-- Every change starts here. Changes of permissions lock the space alone (`p_alone`), so that nothing is
+-- checked against permissions that have just changed. Messages and voice share the lock, so they wait
+-- only for those changes.
 create function public.space_begin(p_space uuid, p_alone boolean default true, p_joins boolean default false)
 returns void
 language plpgsql set search_path = '' as $$
 begin
   perform public.insist(public.my_id() is not null, 'Not signed in');
-  -- A refusal costs nothing, so who is outside could keep everybody waiting for free.
+  -- Non-members get no lock unless they are joining. Their request is refused later and costs them
+  -- nothing, so they could block the space for free.
   if not p_joins and (public.space_member(p_space)).user_id is null then return; end if;
   if p_alone then
     perform pg_advisory_xact_lock(hashtextextended(p_space::text, 0));
   else
     perform pg_advisory_xact_lock_shared(hashtextextended(p_space::text, 0));
   end if;
-  -- Few of a large space are there at once, and at its full price nobody could talk in it.
+  -- Count at most 100 deliveries. Only few members of a large space are online at once, and at the full
+  -- price nobody could write there.
   perform public.spend(
     'deliveries', least((select member_count from public.spaces where id = p_space), 100)
   );
@@ -408,12 +417,12 @@ language sql set search_path = '' as $$
   )
 $$;
 
--- Without white space at its ends; null when nothing is left.
+-- Removes white space at both ends. Returns null when nothing is left.
 create function public.trimmed(p_text text) returns text
 language sql immutable
 return nullif(btrim(p_text, E' \t\n\r\f\u000b\u00a0\u2003\u2028\u2029\u3000\ufeff'), '');
 
--- Those of the keys that a patch has, for the log.
+-- Lists which of the keys a patch contains, for the audit log.
 create function public.keys_among(p_patch jsonb, variadic p_keys text[]) returns text
 language sql immutable
 return array_to_string(array(select key from unnest(p_keys) key where p_patch ? key), ', ');
@@ -430,7 +439,7 @@ create table public.space_audit_log (
     'INVITE_DELETE', 'STAGE_START', 'STAGE_END', 'GUARDIAN_RULE_UPDATE', 'GUARDIAN_BLOCK'
   )),
   target_id uuid,
-  -- Reads on from the actor's name: "kicked Ravi".
+  -- Continues a sentence that starts with the actor's name, such as "kicked Ravi".
   summary text not null,
   reason text,
   created_at timestamptz not null default clock_timestamp()

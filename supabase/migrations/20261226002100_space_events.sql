@@ -1,13 +1,13 @@
--- What members are told of their spaces, and where.
+-- Events for the members of spaces, and the topics that carry them.
 --
---   spuser:<person>   what only some may know. Only the server speaks here.
---   space:<space>     what all members may know. Only the server speaks; members are present.
---   spview:<view>     what happens in channels that only some may view. Only the server speaks.
---   spch:<channel>    the ids of messages that have changed. Members say here that they type, so they
---                     could say anything: the app reads each message that is named.
+--   spuser:<person>   events that only some members may receive. Only the server sends.
+--   space:<space>     events for all members. Only the server sends, but members share their presence.
+--   spview:<view>     events of channels that only some members may view. Only the server sends.
+--   spch:<channel>    the ids of changed messages. Members also send here that they are typing, so they
+--                     could send false events. The app therefore loads each named message itself.
 --
--- Who is shut out keeps hearing a topic until their token is renewed. None carries a message's content,
--- and "spview" carries nothing but ids, numbers and switches.
+-- Members who lose access keep receiving a topic's events until their token is renewed. So no event
+-- carries a message's content, and events on "spview" carry only ids, numbers and switches.
 
 create policy "own spaces topic" on realtime.messages for select to authenticated
   using (extension = 'broadcast' and public.topic_id('spuser') = (select public.my_id()));
@@ -25,7 +25,7 @@ create policy "members hear their spaces" on realtime.messages for select to aut
 create policy "members are present in their spaces" on realtime.messages for insert to authenticated
   with check (extension = 'presence' and (select public.is_my_space_topic()));
 
--- Those overwrites that decide who sees a channel.
+-- The overwrites that decide who sees a channel, each as a text.
 create function public.space_view_rules(p_overwrites public.space_overwrite[]) returns text[]
 language sql immutable
 return array(
@@ -33,9 +33,10 @@ return array(
   where public.space_holds(allow | deny, 'VIEW_CHANNEL') order by type, id
 );
 
--- A connection holds a hundred topics, and a space can have hundreds of channels that few may view:
--- one for each request to its staff, say. So those that the same rules hide share a view, and only
--- this is a topic. Whom an overwrite of their own lets in is told by themselves.
+-- A connection can join only a hundred topics, but a space can have hundreds of channels that only few
+-- members may view, such as one for each request to its staff. So channels that are hidden by the same
+-- rules share one view, and each view has one topic. Members who see a channel only through an overwrite
+-- of their own get its events on their "spuser" topic.
 
 create function public.space_shared_rules(p_overwrites public.space_overwrite[])
 returns public.space_overwrite[]
@@ -58,7 +59,8 @@ alter table public.space_channels add view_id uuid generated always as (
 ) stored;
 create index space_channels_view_id on public.space_channels (view_id);
 
--- The same for all channels of a view.
+-- Whether the member sees the channel without an overwrite that allows it only to them. The result is the
+-- same for all channels of a view.
 create function public.space_shares_view(
   p_member public.space_members, p_channel public.space_channels
 ) returns boolean
@@ -83,7 +85,7 @@ grant execute on function public.may_hear_view to authenticated;
 create policy "viewers hear of hidden channels" on realtime.messages for select to authenticated
   using (extension = 'broadcast' and (select public.may_hear_view()));
 
--- The views that the caller's devices listen to.
+-- The views whose topics the caller's devices join.
 create function public.space_my_views(p_space uuid) returns uuid[]
 language plpgsql stable set search_path = '' as $$
 declare
@@ -117,10 +119,10 @@ create policy "viewers hear a channel of a space" on realtime.messages for selec
 create policy "writers type in a channel of a space" on realtime.messages for insert to authenticated
   with check (extension = 'broadcast' and (select public.may_use_channel_topic(true)));
 
--- The records as the app has them. Their bodies are bound when they are made, which lets the planner
--- take them into a query over thousands of rows.
+-- The records in the app's format. These functions have SQL-standard bodies (`return …`), so that the
+-- planner can inline them into a query over thousands of rows.
 
--- The app sorts by these texts.
+-- A time as text in UTC, with milliseconds. The app sorts by these texts.
 create function public.iso_time(p_time timestamptz) returns text
 language sql stable return to_char(p_time at time zone 'utc', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"');
 
@@ -150,7 +152,7 @@ return json_build_object(
   'joinedAt', public.iso_time(m.joined_at), 'timedOutUntil', public.iso_time(m.timed_out_until)
 );
 
--- Without a status: only those who are present know it.
+-- Without the online status, which members get from the space's presence instead.
 create function public.space_user_json(p public.profiles, p_is_bot boolean) returns json
 language sql stable
 return json_build_object(
@@ -177,8 +179,8 @@ begin
   );
 end $$;
 
--- Telling. Nobody is told of a space that is still being made, or of the parts of one that has gone.
--- Each broadcast is paid for.
+-- Sending events. Nothing is sent about a space that is still being created, or about the parts of a
+-- deleted one. Each event counts against the caller's allowance.
 
 create function public.space_announce(p_space uuid, p_topics text[], p_type text, p_fields jsonb)
 returns void
@@ -210,12 +212,12 @@ language sql set search_path = '' as $$
   select public.space_announce(p_space, public.space_topics_of(p_people), p_type, p_fields)
 $$;
 
--- Every member sees every category.
+-- Whether all members see the channel. Every member sees every category.
 create function public.space_is_for_all(p_channel public.space_channels) returns boolean
 language sql stable
 return p_channel.type = 'category' or public.space_is_open(p_channel);
 
--- All who view it, and nobody else.
+-- The topics that reach all members who may view the channel, and nobody else.
 create function public.space_viewer_topics(p_channel public.space_channels) returns text[]
 language plpgsql stable set search_path = '' as $$
 declare
@@ -233,8 +235,8 @@ begin
   ));
 end $$;
 
--- Only ids, numbers and switches: the channel may be hidden. The person whom it is about is told in
--- any case.
+-- `p_fields` may contain only ids, numbers and switches, because the channel may be hidden. The person
+-- whom the event is about (`p_about`) always receives it, even if they can't view the channel.
 create function public.space_tell_viewers(
   p_channel public.space_channels, p_type text, p_fields jsonb, p_about uuid default null
 ) returns void
@@ -245,7 +247,8 @@ language sql set search_path = '' as $$
   ), p_type, p_fields)
 $$;
 
--- What has a name or a topic is fetched from space_get_channels by those who view a hidden channel.
+-- Sends a record that contains a name or a topic. For a hidden channel, the event has only its id, and
+-- members who may view it load the record with space_get_channels.
 create function public.space_tell_record(
   p_channel public.space_channels, p_type text, p_record jsonb, p_hint jsonb default '{}'
 ) returns void
@@ -260,7 +263,8 @@ begin
   end if;
 end $$;
 
--- Members may see other channels now, and each asks which. Said once for a request.
+-- Tells all members to load the space again, because they may now see other channels. Sent only once per
+-- request.
 create function public.space_refresh(p_space uuid) returns void
 language plpgsql set search_path = '' as $$
 begin
@@ -280,7 +284,8 @@ begin
   end loop;
 end $$;
 
--- Of edited and deleted messages. A forum shows the beginning of its posts without following them.
+-- Announces edited and deleted messages. A forum shows the start of its posts without joining their
+-- topics, so a post also gets a new revision.
 create function public.space_revise(p_channel uuid, p_messages uuid[]) returns void
 language plpgsql set search_path = '' as $$
 begin
@@ -290,7 +295,7 @@ begin
     and exists (select from public.space_channels where id = post.parent_id and type = 'forum');
 end $$;
 
--- Whatever changes these tables is told, also when an account is deleted.
+-- Triggers announce every change of these tables, also when an account is deleted.
 
 create function public.tell_of_space() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -332,7 +337,8 @@ declare
   v_viewers uuid[];
 begin
   if tg_op = 'DELETE' then
-    -- A thread that goes with its channel needs no word, and a forum can have thousands.
+    -- A thread that is deleted with its channel needs no event of its own, and a forum can have
+    -- thousands.
     if (public.space_governing(old)).id is null then return null; end if;
     perform public.space_tell_viewers(old, 'channel.remove', jsonb_build_object('channelId', old.id));
   elsif tg_op = 'UPDATE' and public.space_view_rules(old.overwrites) <> public.space_view_rules(new.overwrites) then
@@ -340,8 +346,8 @@ begin
   elsif tg_op = 'INSERT' and not public.space_is_for_all(new) and not exists (
     select from public.space_channels where id <> new.id and view_id = (public.space_governing(new)).view_id
   ) then
-    -- Nobody listens to this view yet. Thousands are told with all others: one by one, it could cost
-    -- more than anybody has.
+    -- The view is new, so nobody has joined its topic yet. Above 100 viewers, send one event to the whole
+    -- space: one for each viewer could exceed the caller's allowance.
     v_viewers := public.space_viewers(new);
     if cardinality(v_viewers) > 100 then
       perform public.space_refresh(new.space_id);
@@ -358,7 +364,7 @@ begin
 end $$;
 create trigger tell after insert or delete on public.space_channels
   for each row execute function public.tell_of_space_channel();
--- A new message is told in fewer words.
+-- Without new messages, for which space_post sends a smaller event.
 create trigger tell_of_change after update on public.space_channels
   for each row when (old.last_message_id is not distinct from new.last_message_id)
   execute function public.tell_of_space_channel();
@@ -377,14 +383,15 @@ begin
     'user', public.space_user_json(profile, exists (select from public.bots where user_id = profile.id))
   ))
   from public.profiles profile where id = new.user_id;
-  -- For their other devices.
+  -- So that the new member's other devices show the space.
   perform public.space_tell_people(new.space_id, array[new.user_id], 'space.joined');
   return null;
 end $$;
 create trigger tell after insert or delete on public.space_members
   for each row execute function public.tell_of_space_member();
 
--- Not a trigger: a deleted role changes thousands of members, and one refresh tells it.
+-- Announces a changed member. Not a trigger, because deleting a role changes thousands of members, and a
+-- single refresh covers that.
 create function public.space_tell_member(p_space uuid, p_user uuid) returns void
 language sql set search_path = '' as $$
   select public.space_tell(p_space, 'member.upsert', jsonb_build_object(

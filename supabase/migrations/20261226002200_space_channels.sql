@@ -1,9 +1,10 @@
 -- The channels of a space, their categories and their overwrites.
 
--- Threads count, too: every member loads all of them.
+-- Threads count, too, because every member loads all of them.
 insert into public.limits values ('space channels', 100, '1 hour');
 
--- In the place of the one for the same role or person. Allowing wins; an empty one only removes.
+-- Adds an overwrite in place of the old one for the same role or member. A permission that is both
+-- allowed and denied is allowed. Without any permissions, the old overwrite is only removed.
 create function public.space_with_overwrite(
   p_overwrites public.space_overwrite[], p_type integer, p_id uuid, p_allow bigint, p_deny bigint
 ) returns public.space_overwrite[]
@@ -15,12 +16,12 @@ language sql immutable set search_path = '' as $$
     )
 $$;
 
--- Permissions after a change of only some of them.
+-- Takes the permissions in `p_changed` from `p_wanted`, and all others from `p_stored`.
 create function public.space_with_changed(p_stored bigint, p_wanted bigint, p_changed bigint) returns bigint
 language sql immutable
 return (p_stored & ~p_changed) | (p_wanted & p_changed);
 
--- Added to what the role or person has there already.
+-- Allows a role or member to view the channel, in addition to their existing overwrite.
 create function public.space_with_view(
   p_overwrites public.space_overwrite[], p_type integer, p_id uuid
 ) returns public.space_overwrite[]
@@ -32,7 +33,8 @@ language sql immutable set search_path = '' as $$
   from unnest(p_overwrites) where type = p_type and id = p_id
 $$;
 
--- Empty for none. A category lies in none.
+-- Returns the category in which a channel is to be placed, or an empty record for none. A category can't
+-- be inside another.
 create function public.space_category_for(p_space uuid, p_type text, p_parent uuid)
 returns public.space_channels
 language plpgsql set search_path = '' as $$
@@ -55,7 +57,7 @@ $$;
 
 create function public.space_require_member_of(p_space uuid, p_user uuid) returns void
 language sql set search_path = '' as $$
-  -- A stranger does not learn who is one.
+  -- Non-members always get this refusal, so that they can't find out who is a member.
   select public.insist(
     public.space_rank(p_space) >= 0 and public.space_rank(p_space, p_user) >= 0, 'Member not found'
   )
@@ -84,14 +86,14 @@ begin
   else
     perform public.space_require_in(v_parent, 'MANAGE_CHANNELS');
   end if;
-  -- The request can have arrived before.
+  -- A repeated request: the channel already exists.
   select * into v_channel from public.space_channels where id = p_id and space_id = p_space;
   if found then
     perform public.space_require_in(v_channel, 'VIEW_CHANNEL');
     return public.space_channel_json(v_channel);
   end if;
   perform public.insist(p_type not like '%thread', 'You can’t create threads here.');
-  -- Channels to write in are named like "looking-for-group", in any script.
+  -- Text channels get names like "looking-for-group", in any script.
   if p_type in ('text', 'announcement', 'forum') then
     v_name := regexp_replace(
       regexp_replace(lower(v_name), '\s+', '-', 'g'), '[^a-z0-9_\u00c0-\U0010ffff-]', '', 'g'
@@ -115,7 +117,7 @@ begin
   ) values (
     p_id, p_space, p_type, v_parent.id, v_name, p_topic,
     (
-      -- The last place there is can be taken already.
+      -- Stay within the integer range, because the highest position may already be in use.
       select coalesce(least(max(position), 2147483646) + 1, 0) from public.space_channels
       where space_id = p_space and parent_id is not distinct from v_parent.id
     ),
@@ -151,7 +153,7 @@ declare
     (select jsonb_object_agg(key, value) from jsonb_each(p_patch) where key = any (v_keys)), '{}'
   );
 begin
-  -- A thread is its starter's to name.
+  -- Members may rename threads that they started. Locking one needs the right to manage it.
   if v_channel.owner_id is distinct from public.my_id() or v_patch ? 'locked'
     or not public.space_may(v_channel, 'VIEW_CHANNEL')
   then
@@ -179,7 +181,7 @@ begin
 end $$;
 grant execute on function public.space_update_channel to authenticated;
 
--- Threads go with their channel; the channels of a category move to the top.
+-- Also deletes the channel's threads. The channels of a deleted category move to the top level.
 create function public.space_delete_channel(p_channel uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -190,7 +192,7 @@ begin
   perform public.space_require_managing(v_channel);
   update public.space_channels set parent_id = null where parent_id = p_channel and not is_thread;
   delete from public.space_channels where id = p_channel;
-  -- Or nobody could start another from that message.
+  -- Otherwise nobody could start another thread from that message.
   update public.space_messages set thread_id = null
   where id = v_channel.starter_message_id and thread_id = p_channel;
   if found then
@@ -200,7 +202,8 @@ begin
 end $$;
 grant execute on function public.space_delete_channel to authenticated;
 
--- A channel that the caller may not view stays where it is: in another category it might be seen.
+-- Channels that the caller may not view stay where they are, because other members might see them in the
+-- new category.
 create function public.space_reorder_channels(p_space uuid, p_order public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -229,9 +232,10 @@ begin
 end $$;
 grant execute on function public.space_reorder_channels to authenticated;
 
--- With no bits it removes the overwrite, also that of somebody who has left.
--- `p_known_allow` and `p_known_deny` are what the caller saw before the change. Permissions that others
--- have switched since then stay as they are. Without them, the overwrite is replaced.
+-- Sets the permissions of a role or member in a channel. Without any permissions, removes the overwrite,
+-- even if the member has left. `p_known_allow` and `p_known_deny` are what the caller saw before the
+-- change. Permissions that others have switched since then stay as they are. Without them, the overwrite
+-- is replaced.
 create function public.space_set_overwrite(
   p_channel uuid, p_type integer, p_target uuid, p_allow public.sent_text, p_deny public.sent_text,
   p_known_allow public.sent_text default null, p_known_deny public.sent_text default null

@@ -1,6 +1,6 @@
--- The roles of a space, who has them, and what members are called.
+-- The roles of a space, their members, and nicknames.
 
--- Edit it, delete it, give it and take it away. Administrators are bound by rank, too.
+-- Whether the caller may edit, delete, assign and remove a role. Rank also limits administrators.
 create function public.space_may_manage(p_role public.space_roles) returns boolean
 language sql stable
 return public.space_has((p_role).space_id, 'MANAGE_ROLES')
@@ -24,7 +24,7 @@ end $$;
 create trigger use_id_once after insert or delete on public.space_roles
   for each row execute function public.use_id_once();
 
--- Right below the highest role of its maker.
+-- Adds a role right below the caller's highest role.
 create function public.space_create_role(
   p_space uuid, p_patch public.sent_json, p_id uuid default gen_random_uuid()
 ) returns json
@@ -37,7 +37,7 @@ declare
 begin
   perform public.space_begin(p_space);
   perform public.space_require(p_space, 'MANAGE_ROLES');
-  -- The request can have arrived before.
+  -- A repeated request: the role already exists.
   select * into v_role from public.space_roles where id = p_id and space_id = p_space;
   if found then return public.space_role_json(v_role); end if;
   select count(*) into v_count from public.space_roles where space_id = p_space;
@@ -121,7 +121,7 @@ begin
 end $$;
 grant execute on function public.space_delete_role to authenticated;
 
--- In the order of the ids and each once, without @everyone and what is no role of this space.
+-- Returns the ids that are roles of this space, without @everyone and duplicates, in the given order.
 create function public.space_roles_among(p_space uuid, p_ids uuid[]) returns uuid[]
 language sql stable set search_path = '' as $$
   select array(
@@ -131,7 +131,8 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
--- Most senior first. They share out the places that they hold: a role that the list lacks keeps its own.
+-- `p_ids` starts with the highest role. The listed roles only swap their positions with each other, and
+-- all others keep theirs.
 create function public.space_reorder_roles(p_space uuid, p_ids public.sent_ids) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -145,7 +146,8 @@ begin
   p_ids := public.space_roles_among(p_space, p_ids);
   v_places := array(select position from public.space_roles where id = any (p_ids) order by 1 desc);
 
-  -- A place that a role leaves is taken by another, so the new places tell of the old ones, too.
+  -- The highest new position is also the highest old one, because the moved roles only swap positions. So
+  -- one check covers both.
   with moved as (
     update public.space_roles set position = v_places[array_position(p_ids, id)]
     where id = any (p_ids) and position <> v_places[array_position(p_ids, id)]
@@ -159,8 +161,8 @@ begin
 end $$;
 grant execute on function public.space_reorder_roles to authenticated;
 
--- All that the member is to have. `p_known` are the roles that the caller saw before the change.
--- Roles that others have given or taken since then stay as they are.
+-- Sets all roles of a member. `p_known` are the roles that the caller saw before the change. Roles that
+-- others have assigned or removed since then stay as they are.
 create function public.space_set_member_roles(
   p_space uuid, p_user uuid, p_roles public.sent_ids, p_known public.sent_ids default null
 ) returns void

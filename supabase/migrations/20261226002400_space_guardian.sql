@@ -1,4 +1,4 @@
--- Guardian: the rules by which a space refuses messages.
+-- Guardian: a space's rules for blocking messages.
 
 create table public.space_guardian_rules (
   space_id uuid references public.spaces on delete cascade,
@@ -6,18 +6,19 @@ create table public.space_guardian_rules (
   name text not null check (char_length(name) <= 100),
   kind text not null check (kind in ('keyword', 'invites', 'links', 'mention_spam')),
   keywords text[] not null check (octet_length(keywords::text) <= 20000),
-  -- How invite links begin. The app knows its own address and those of other services.
+  -- The beginnings of invite links. The app sends them, because it knows its own address and those of
+  -- other services.
   invite_links text[] not null check (octet_length(invite_links::text) <= 2000),
   mention_limit integer,
   enabled boolean not null,
   exempt_role_ids uuid[] not null,
-  -- They are tried in this order.
+  -- The rules are checked in this order.
   saved_at timestamptz not null default clock_timestamp(),
   primary key (space_id, id)
 );
 alter table public.space_guardian_rules enable row level security;
 grant select on public.space_guardian_rules to authenticated;
--- Who knows the words gets around them.
+-- Other members don't get the rules, because they could avoid the blocked words.
 create policy "managers read" on public.space_guardian_rules for select to authenticated
   using (space_id = any (array(select public.my_space_ids_with('MANAGE_SPACE'))));
 
@@ -54,8 +55,8 @@ begin
 end $$;
 grant execute on function public.space_delete_guardian_rule to authenticated;
 
--- Returns null if the caller's message passes. Otherwise adds it to the audit log and returns the refusal.
--- Of a sealed message only the mentions are known.
+-- Returns null if the caller's message is allowed. Otherwise adds an entry to the audit log and returns
+-- the refusal. In an encrypted message, only the number of mentions can be checked.
 create function public.space_guardian_refusal(
   p_channel public.space_channels, p_text text, p_mention_count integer
 ) returns json

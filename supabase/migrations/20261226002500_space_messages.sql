@@ -6,12 +6,13 @@ create table public.space_messages (
   channel_id uuid not null,
   space_id uuid not null,
   author_id uuid not null references public.profiles on delete cascade,
-  -- The same for every try of sending it.
+  -- The same for every attempt to send this message.
   nonce text check (char_length(nonce) <= 64),
   kind text not null check (kind in ('default', 'reply', 'system', 'join')),
-  -- In a private space only the server's own messages have it; all others are sealed.
+  -- In a private space, only the server's own messages have a plain text. All others are encrypted.
   content text,
-  -- Only where the writer's keyboard has spelled letters in another way than Unicode's form C.
+  -- For searching. Only set if the text is not in Unicode's form C, because some keyboards combine
+  -- letters and accents in another way.
   normalized_content text generated always as (
     case when content is not normalized then normalize(content) end
   ) stored,
@@ -23,7 +24,7 @@ create table public.space_messages (
   mention_roles uuid[] not null default '{}',
   mention_everyone boolean not null default false,
   attachments jsonb not null default '[]' check (octet_length(attachments::text) <= 20000),
-  -- The names of what it shows of the bucket.
+  -- The names of its files in the bucket `space-media`.
   objects text[] not null default '{}' check (octet_length(objects::text) <= 10000),
   pinned boolean not null default false,
   edited_at timestamptz,
@@ -48,28 +49,28 @@ create table public.space_message_reactions (
 );
 create index space_message_reactions_user_id on public.space_message_reactions (user_id);
 
--- Who has no row has read up to their joining.
+-- A member without a row has read everything from before they joined.
 create table public.space_read_states (
   user_id uuid,
   channel_id uuid references public.space_channels on delete cascade,
   space_id uuid not null,
   last_read_message_id text check (char_length(last_read_message_id) <= 64),
   mention_count integer not null default 0,
-  -- Where the wait of slow mode begins.
+  -- When the member last wrote. Slow mode counts from here.
   wrote_at timestamptz,
   primary key (user_id, channel_id),
   foreign key (space_id, user_id) references public.space_members on delete cascade
 );
 create index space_read_states_channel_id on public.space_read_states (channel_id);
 
--- All three are read through procedures: a row rule would be asked for each row, and for a
--- stranger it would go through a whole channel to find nothing.
+-- No policies: clients read these three tables through procedures. A row policy would be checked for each
+-- row, and for a non-member it would scan a whole channel to find nothing.
 alter table public.space_messages enable row level security;
 alter table public.space_message_reactions enable row level security;
 alter table public.space_read_states enable row level security;
 
--- A million messages cannot be deleted within one request. Nobody reaches them without their
--- channel, and what is left of them goes in the next minutes.
+-- Deleted channels that still have messages. One request can't delete a million messages, so the rest is
+-- deleted in the next minutes. Without their channel, nobody can read them.
 create table public.space_dropped_channels (id uuid primary key);
 alter table public.space_dropped_channels enable row level security;
 
@@ -82,7 +83,7 @@ begin
   delete from public.space_messages where id = any (array(
     select id from public.space_messages where channel_id = p_channel order by created_at desc limit p_most
   ));
-  -- Asking whether any are left could go through the messages of all spaces, to find none.
+  -- Don't query whether any are left. If none are, that could scan the messages of all spaces.
   get diagnostics v_count = row_count;
   if v_count = p_most then
     insert into public.space_dropped_channels values (p_channel) on conflict do nothing;
@@ -95,7 +96,7 @@ end $$;
 create function public.drop_space_channel() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  -- A space that is being deleted can have hundreds of channels, and leaves all messages for later.
+  -- A deleted space can have hundreds of channels, so all its messages are deleted later.
   perform public.space_sweep_channel(
     old.id, case when exists (select from public.spaces where id = old.space_id) then 1000 else 0 end
   );
@@ -117,8 +118,9 @@ begin
 end $$;
 select cron.schedule('messages of deleted channels', '* * * * *', 'select public.space_sweep_channels()');
 
--- With those whom it names and who have left: no snapshot has their names. By the nonce, its author's
--- devices know what they have sent, though the answer was lost.
+-- A message in the app's format. `formerMembers` are the author and mentioned people if they have left,
+-- because the space's snapshot doesn't contain them. By the nonce, the author's devices recognise a
+-- message that was sent although the response was lost.
 create function public.space_message_json(m public.space_messages) returns json
 language plpgsql stable set search_path = '' as $$
 begin
@@ -148,7 +150,7 @@ end $$;
 
 -- Reading.
 
--- From when on the caller reads it; null for not at all.
+-- From when on the caller can read the channel's messages. Null if not at all.
 create function public.space_reads_since(p_channel uuid) returns timestamptz
 language plpgsql stable set search_path = '' as $$
 begin
@@ -158,7 +160,7 @@ begin
   );
 end $$;
 
--- The newest before that one, oldest first.
+-- Returns the newest messages before `p_before`, oldest first.
 create function public.space_get_messages(p_channel uuid, p_before uuid, p_limit integer) returns json
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -179,7 +181,7 @@ begin
 end $$;
 grant execute on function public.space_get_messages to authenticated;
 
--- Those of them that are there, for the caller.
+-- Returns those of the messages that exist and that the caller can read.
 create function public.space_get_named_messages(p_channel uuid, p_ids uuid[]) returns json
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -193,11 +195,11 @@ begin
 end $$;
 grant execute on function public.space_get_named_messages to authenticated;
 
--- Also for finding spaces and looking at invites, which the app does with every key.
+-- Also limits searching for spaces and previewing invites, which the app does with every key.
 insert into public.limits values ('space searches', 600, '10 minutes');
 
--- However many messages a space has, a search reads the newest 50,000, and 5,000 of the older ones that
--- the index names: by a word of three letters or more, by who has written them, or by both.
+-- Searches the newest 50,000 messages, and up to 5,000 older ones that the index finds: by a word of
+-- three letters or more, by author, or by both. So a search stays fast in a space of any size.
 create function public.space_search_messages(
   p_space uuid, p_query public.sent_text, p_from public.sent_text
 ) returns json
@@ -220,13 +222,13 @@ begin
       select id from public.profiles
       where id = any (array(
         select user_id from public.space_members where space_id = p_space
-        -- Some have left.
+        -- Authors who have left the space.
         union select author_id from public.space_messages where space_id = p_space and created_at > v_since
       )) and (strpos(username, v_from) > 0 or strpos(lower(display_name), v_from) > 0)
     );
   end if;
   return (
-    -- By itself, so that the planner does not hope to come across a rare word soon without the index.
+    -- Materialized. Otherwise the planner may scan without the index, expecting to find a rare word soon.
     with older as materialized (
       select * from public.space_messages
       where space_id = p_space and created_at <= v_since and (v_has_word or p_from is not null)
@@ -248,7 +250,7 @@ begin
 end $$;
 grant execute on function public.space_search_messages to authenticated;
 
--- Of every channel that the caller may view.
+-- How far the caller has read, for every channel that they may view.
 create function public.space_get_read_states() returns json
 language sql stable security definer set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
@@ -256,7 +258,7 @@ language sql stable security definer set search_path = '' as $$
     'mentionCount', coalesce(state.mention_count, 0),
     'countedUntil', public.iso_time(channel.last_activity_at),
     'lastReadMessageId', coalesce(state.last_read_message_id, (
-      -- Also when the last message has been deleted.
+      -- Works even if the last message has been deleted.
       select channel.last_message_id::text where channel.last_activity_at < member.joined_at
     ), (
       select id::text from public.space_messages
@@ -279,8 +281,8 @@ begin
   insert into public.space_read_states (user_id, channel_id, space_id, last_read_message_id)
   values (public.my_id(), p_channel.id, p_channel.space_id, p_message)
   on conflict (user_id, channel_id) do update set last_read_message_id = p_message;
-  -- Newer messages can mention the person, too. A statement of its own also sees a message whose
-  -- sender had this row locked.
+  -- Keep the mentions in messages that are newer than `p_message`. This is a separate statement, so that
+  -- it also sees a message whose sender had this row locked.
   update public.space_read_states set mention_count = least(mention_count, (
     select count(*) from (
       select * from public.space_messages
@@ -303,7 +305,7 @@ grant execute on function public.space_ack_channel to authenticated;
 
 -- Writing.
 
--- The name in the bucket; null for any other address.
+-- The file's name in the bucket `space-media`. Null for any other URL.
 create function public.space_object_of(p_url text) returns text
 language sql immutable
 return substring(p_url from '^https?://[^?#]+/storage/v1/object/public/space-media/([^?#]+)');
@@ -313,7 +315,8 @@ language sql immutable
 return octet_length(p_text) <= 40000
   and p_text ~ '^\{"v":1,"n":"[A-Za-z0-9_-]{32}","c":"[A-Za-z0-9_-]+"\}$';
 
--- Checks that a message has the form of its space, and gives its text; null for a sealed one.
+-- Checks that a message is encrypted if its space is private, and otherwise plain. Returns its text, or
+-- null for an encrypted one.
 create function public.space_checked_content(
   p_space uuid, p_content text, p_ciphertext text, p_key_version integer, p_has_attachments boolean
 ) returns text
@@ -334,7 +337,7 @@ begin
     return null;
   end if;
   perform public.insist(p_ciphertext is null and (v_text <> '' or p_has_attachments), 'Message is empty.');
-  -- As the app counts: an emoji is two.
+  -- Count like the app, in UTF-16 units: an emoji counts as two.
   perform public.insist(
     char_length(v_text) + regexp_count(left(v_text, 4000), '[\U00010000-\U0010ffff]') <= 4000,
     'Message is too long (4000 max).'
@@ -369,7 +372,8 @@ begin
   end if;
 end $$;
 
--- The next wait begins here, also for a message that Guardian then refuses.
+-- Refuses if the caller still has to wait. Otherwise the next wait starts now, even if Guardian then
+-- refuses the message.
 create function public.space_pass_slowmode(p_channel public.space_channels, p_bits bigint) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -387,7 +391,8 @@ begin
   on conflict (user_id, channel_id) do update set wrote_at = excluded.wrote_at;
 end $$;
 
--- What stands in a text behind a mark such as "<@", each once and in its order.
+-- Finds the ids that follow a mark such as "<@" in a text. Returns each once, in the order of their first
+-- appearance.
 create function public.space_marked_ids(p_text text, p_mark text) returns text[]
 language sql immutable set search_path = '' as $$
   select array(
@@ -413,7 +418,7 @@ begin
   );
 end $$;
 
--- Stores a message of the caller as the newest of its channel, and tells of it.
+-- Stores a message of the caller as the newest of its channel, and announces it.
 create function public.space_post(p_channel public.space_channels, p_message public.space_messages)
 returns public.space_messages
 language plpgsql set search_path = '' as $$
@@ -422,7 +427,7 @@ declare
   v_count integer;
 begin
   p_message.id := gen_random_uuid();
-  -- No two messages of a channel share a time: pages are asked for by it.
+  -- Each message of a channel gets its own time, because pages are loaded by time.
   update public.space_channels set
     last_message_id = p_message.id,
     last_activity_at = greatest(
@@ -463,8 +468,8 @@ begin
   return v_message;
 end $$;
 
--- The mentions of a plain text are read from it. Beside a sealed one the sender names them, and the
--- addresses of its files, so that those can go with it.
+-- The mentions of a plain text are read from it. With an encrypted one, the sender also sends its
+-- mentions, and the URLs of its files, so that these can be deleted with the message.
 create function public.space_send_message(
   p_channel uuid, p_nonce public.sent_text, p_content public.sent_text default null,
   p_ciphertext public.sent_text default null, p_key_version integer default null,
@@ -502,7 +507,8 @@ begin
     p_mention_everyone := v_message.content ~ '(^|\s)@(everyone|here)(?![A-Za-z0-9_])';
   end if;
 
-  -- A text goes out without the files that it may not carry, unless they are sealed into it.
+  -- Without the permission to attach files, a plain text is sent without its files. An encrypted text
+  -- can't be separated from them, so it is refused.
   if v_urls <> '{}' and (coalesce(v_message.content, '') = '' or public.space_holds(v_bits, 'ATTACH_FILES')) then
     perform public.space_require_in(v_channel, 'ATTACH_FILES');
     perform public.insist(
@@ -517,7 +523,7 @@ begin
   v_refusal := public.space_guardian_refusal(v_channel, v_message.content, cardinality(p_mentions));
   if v_refusal is not null then return v_refusal; end if;
 
-  -- What it answers may have been deleted meanwhile.
+  -- The message that this one replies to may have been deleted.
   select id into v_message.reply_to_id from public.space_messages
   where id = p_reply_to and channel_id = p_channel;
   v_message.kind := case when found then 'reply' else 'default' end;
@@ -534,7 +540,7 @@ begin
 end $$;
 grant execute on function public.space_send_message to authenticated;
 
--- For procedures that change a message: gives its channel.
+-- For procedures that change a message. Returns its channel.
 create function public.space_begin_with_message(p_message uuid) returns public.space_channels
 language plpgsql set search_path = '' as $$
 declare
@@ -603,7 +609,7 @@ begin
 end $$;
 grant execute on function public.space_delete_message to authenticated;
 
--- Only a new emoji needs the permission, but who is timed out does not react at all.
+-- Only adding a new emoji needs the permission. Members with a timeout can't react at all.
 create function public.space_toggle_reaction(p_message uuid, p_emoji public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -620,7 +626,7 @@ begin
   delete from public.space_message_reactions
   where message_id = p_message and emoji = p_emoji and user_id = public.my_id();
   if not found then
-    -- Everybody who reads the message loads them.
+    -- Limited, because everybody who reads the message loads all of its reactions.
     select count(*) into v_count from public.space_message_reactions
     where message_id = p_message and user_id = public.my_id();
     perform public.insist(v_count < 20, 'Reaction limit reached (20).');
@@ -649,7 +655,8 @@ begin
 end $$;
 grant execute on function public.space_set_pinned to authenticated;
 
--- The last parameters are its first message, as `space_send_message` takes it: both or neither is made.
+-- `p_content` to `p_mention_everyone` are the thread's first message, as in `space_send_message`. Either
+-- both the thread and the message are created, or neither.
 create function public.space_create_thread(
   p_parent uuid, p_name public.sent_text, p_from uuid, p_private boolean, p_tags public.sent_texts,
   p_content public.sent_text default null, p_ciphertext public.sent_text default null,
@@ -668,7 +675,7 @@ declare
   v_text text;
   v_refusal json;
 begin
-  -- An earlier try may have made it, and only the answer was lost.
+  -- A repeated request: the thread already exists.
   select * into v_thread from public.space_channels
   where id = p_id and parent_id = p_parent and owner_id = public.my_id();
   if found and public.space_may(v_parent, 'VIEW_CHANNEL') then return public.space_channel_json(v_thread); end if;
@@ -685,7 +692,8 @@ begin
     );
   end if;
   perform public.insist(public.trimmed(p_name) is not null, 'Give it a title.');
-  -- A refusal of Guardian is noted and undoes nothing, so it comes before there is a thread.
+  -- A refusal by Guardian is logged and rolls nothing back, so check the message before creating the
+  -- thread.
   if coalesce(p_content, p_ciphertext) is not null then
     v_text := public.space_checked_content(v_parent.space_id, p_content, p_ciphertext, p_key_version, false);
     v_refusal := public.space_guardian_refusal(
@@ -720,7 +728,8 @@ begin
 end $$;
 grant execute on function public.space_create_thread to authenticated;
 
--- For a device that does not know yet whether to seal what it writes there. Null for strangers.
+-- Returns a channel's space, for a device that doesn't know yet whether it has to encrypt messages there.
+-- Null for non-members.
 create function public.space_of_channel(p_channel uuid) returns json
 language sql stable security definer set search_path = '' as $$
   select public.space_json(space) from public.spaces space

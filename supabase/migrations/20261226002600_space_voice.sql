@@ -1,6 +1,6 @@
--- Who sits in the voice and stage channels of spaces. No sound passes through here.
+-- The members in the voice and stage channels of spaces. No sound passes through the database.
 
--- A person is in at most one channel, of all spaces together.
+-- A person can be in only one channel at a time, across all spaces.
 create table public.space_voice_states (
   user_id uuid primary key,
   space_id uuid not null,
@@ -11,7 +11,7 @@ create table public.space_voice_states (
   server_deaf boolean not null default false,
   self_video boolean not null default false,
   self_stream boolean not null default false,
-  -- In the audience of a stage.
+  -- Whether the person is in the audience of a stage, and can't speak.
   suppress boolean not null,
   request_to_speak_at timestamptz,
   joined_at timestamptz not null default now(),
@@ -28,7 +28,7 @@ create table public.space_stages (
   started_at timestamptz not null default now()
 );
 
--- Both are read through space_get_snapshot.
+-- No policies: clients read both tables through space_get_snapshot.
 alter table public.space_voice_states enable row level security;
 alter table public.space_stages enable row level security;
 
@@ -48,8 +48,9 @@ return json_build_object(
   'startedAt', public.iso_time(s.started_at)
 );
 
--- The person is told, too: they may have been moved to where they see nothing. First where they are
--- now, as their device hangs up when it hears that they are gone.
+-- The person also receives the events, because they may have been moved to a channel that they can't
+-- view. The new channel is announced first, because their device hangs up when it learns that they have
+-- left.
 create function public.tell_of_voice() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -96,7 +97,7 @@ begin
   values (
     public.my_id(), v_channel.space_id, p_channel,
     v_is_stage or not public.space_may(v_channel, 'SPEAK'),
-    -- A moderator joins the stage of another as a listener.
+    -- A moderator joins another moderator's stage as a listener.
     v_is_stage and (not public.space_moderates_stage(v_channel) or exists (
       select from public.space_stages where channel_id = p_channel and started_by <> public.my_id()
     ))
@@ -107,13 +108,15 @@ grant execute on function public.space_join_voice to authenticated;
 
 create function public.space_leave_voice() returns void
 language sql security definer set search_path = '' as $$
-  -- First, as for joining: leaving one channel and joining another at once would block each other.
+  -- Spend first, as when joining. Otherwise, leaving one channel and joining another at the same time
+  -- would block each other.
   select public.spend('deliveries');
   delete from public.space_voice_states where user_id = public.my_id()
 $$;
 grant execute on function public.space_leave_voice to authenticated;
 
--- The sign of life. False when the caller is no longer in voice.
+-- Called regularly by devices in voice. Without it, a person is removed after 90 seconds. Returns false
+-- if the caller is no longer in voice.
 create function public.space_stay_in_voice() returns boolean
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -199,7 +202,7 @@ begin
   );
 end $$;
 
--- A moveTo that is there and null disconnects.
+-- `moveTo` with the value null disconnects the member.
 create function public.space_moderate_voice(p_space uuid, p_user uuid, p_action public.sent_json)
 returns void
 language plpgsql security definer set search_path = '' as $$
@@ -238,12 +241,14 @@ begin
     channel_id = coalesce(v_target.id, channel_id),
     server_mute = coalesce(v_mute, server_mute),
     server_deaf = coalesce((p_action ->> 'serverDeaf')::boolean, server_deaf),
-    -- A voice channel has no audience, and nobody there could call them up.
+    -- A voice channel has no audience, so members who are moved there can always speak. Nobody there
+    -- could invite them to.
     suppress = coalesce(v_suppress, suppress and v_target.type is distinct from 'voice'),
     request_to_speak_at = case
       when v_suppress is null and v_target.type is distinct from 'voice' then request_to_speak_at
     end,
-    -- Who has raised their hand is heard at once. Nobody else's microphone is opened by another.
+    -- A listener who has raised their hand is unmuted when a moderator lets them speak. All others have
+    -- to unmute themselves.
     self_mute = case
       when v_suppress is false and suppress and p_user <> public.my_id() then request_to_speak_at is null
       else self_mute

@@ -1,11 +1,11 @@
--- Coming into a space and going: invites, discovery, leaving, and what moderators do to members.
+-- Joining and leaving a space: invites, discovery, kicks, bans and timeouts.
 
 create table public.space_invites (
   code text primary key,
   space_id uuid not null references public.spaces on delete cascade,
   channel_id uuid,
   inviter_id uuid not null references public.profiles on delete cascade,
-  -- 0 is no limit, for both.
+  -- 0 means unlimited, for both columns.
   max_uses integer not null check (max_uses >= 0),
   max_age_sec integer not null check (max_age_sec >= 0),
   uses integer not null default 0,
@@ -24,7 +24,7 @@ grant execute on function public.space_invite_works to authenticated;
 
 alter table public.space_invites enable row level security;
 grant select on public.space_invites to authenticated;
--- A code lets anybody in.
+-- Other members can't read the codes, because anybody with a code can join.
 create policy "their makers and managers read" on public.space_invites for select to authenticated using (
   space_id = any (array(select public.my_space_ids()))
   and public.space_invite_works(space_invites)
@@ -38,7 +38,7 @@ select cron.schedule('spent invites to spaces', '20 3 * * *', $$
   delete from public.space_invites invite where not public.space_invite_works(invite)
 $$);
 
--- Who has used it: coming and going uses up no invite for the others.
+-- The people who have used an invite. Somebody who leaves and joins again with it counts only once.
 create table public.space_invite_uses (
   code text references public.space_invites on delete cascade,
   user_id uuid references public.profiles on delete cascade,
@@ -61,7 +61,7 @@ grant select on public.space_bans to authenticated;
 create policy "who bans reads" on public.space_bans for select to authenticated
   using (space_id = any (array(select public.my_space_ids_with('BAN_MEMBERS'))));
 
--- Timeouts of those who have gone, or leaving and coming back would end one.
+-- Timeouts of members who have left. Otherwise they could end a timeout by leaving and joining again.
 create table public.space_left_timeouts (
   space_id uuid references public.spaces on delete cascade,
   user_id uuid references public.profiles on delete cascade,
@@ -82,7 +82,7 @@ create function public.space_create_invite(
 ) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
-  -- Without those that are mistaken for each other.
+  -- Without characters that look alike, such as 0 and O.
   v_signs constant text := 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnpqrstuvwxyz23456789';
   v_chance bytea := extensions.gen_random_bytes(16);
   v_invite public.space_invites;
@@ -107,7 +107,7 @@ language plpgsql security definer set search_path = '' as $$
 declare
   v_invite public.space_invites;
 begin
-  -- Its answer tells whether there is such a code.
+  -- The response reveals whether the code exists, so limit the attempts.
   perform public.spend('space searches');
   delete from public.space_invites where code = p_code returning * into v_invite;
   if not found then return; end if;
@@ -126,8 +126,9 @@ return jsonb_build_object(
   'description', s.description
 );
 
--- Who is present is not known here. As online count those who were in the app just now and let
--- everybody see that. Of a large space 300 are looked at: ids are random, so they stand for all.
+-- The database doesn't know who is present. So members count as online if they used the app in the last
+-- five minutes and let everybody see that. The number is estimated from at most 300 members, who are a
+-- random sample because ids are random.
 create function public.space_counts(s public.spaces) returns jsonb
 language sql stable set search_path = '' as $$
   select jsonb_build_object(
@@ -157,7 +158,7 @@ begin
 end $$;
 grant execute on function public.space_preview_invite to authenticated;
 
--- The largest hundred.
+-- Returns the 100 largest spaces that match.
 create function public.space_list_discoverable(p_query public.sent_text) returns jsonb
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -174,7 +175,7 @@ begin
 end $$;
 grant execute on function public.space_list_discoverable to authenticated;
 
--- A message of the server's own, in the caller's name.
+-- Posts a message of the server, with the caller as its author, in the space's system channel.
 create function public.space_post_notice(p_space uuid, p_kind text, p_content text) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -186,7 +187,7 @@ begin
   where id = (select system_channel_id from public.spaces where id = p_space);
 end $$;
 
--- False for who was a member already.
+-- Adds the caller to the space. Returns false if they were already a member.
 create function public.space_admit(p_space uuid) returns boolean
 language plpgsql set search_path = '' as $$
 begin
@@ -215,7 +216,7 @@ begin
   perform public.spend('space searches');
   perform from public.space_invites invite
   where code = p_code and public.space_invite_works(invite) for update;
-  -- Guessing is paid for.
+  -- Return the refusal instead of raising it, so that guessing codes still counts against the allowance.
   if not found then return public.kept_refusal('This invite is invalid or has expired.'); end if;
 
   if public.space_admit(v_space) then
@@ -240,7 +241,7 @@ begin
 end $$;
 grant execute on function public.space_join_discoverable to authenticated;
 
--- False for who was no member.
+-- Removes a member and keeps their timeout. Returns false if they were not a member.
 create function public.space_release(p_space uuid, p_user uuid) returns boolean
 language sql set search_path = '' as $$
   with gone as (
@@ -273,7 +274,8 @@ begin
   perform public.space_begin(p_space);
   perform public.insist(
     public.space_may_moderate(p_space, p_user, p_permission)
-      -- Or nobody could ban who writes and leaves at once, and perhaps takes back what they wrote.
+      -- People who have left can be banned, too. Otherwise somebody could write and leave at once to
+      -- avoid a ban. Their messages aren't checked, because they may have deleted them.
       or p_permission = 'BAN_MEMBERS' and public.space_has(p_space, p_permission)
         and public.space_rank(p_space, p_user) < 0
         and exists (select from public.profiles where id = p_user),
@@ -281,7 +283,8 @@ begin
   );
 end $$;
 
--- Only who was a member is told: a ban can name anybody.
+-- Removes a member and notifies their devices. People who were not members are not notified, because a
+-- ban can name anybody.
 create function public.space_shut_out(p_space uuid, p_user uuid) returns void
 language sql set search_path = '' as $$
   select public.space_tell_people(p_space, array[p_user], 'member.remove', jsonb_build_object('userId', p_user))
@@ -350,7 +353,7 @@ begin
 end $$;
 grant execute on function public.space_unban_member to authenticated;
 
--- Null ends it.
+-- Null as `p_until` ends the timeout.
 create function public.space_timeout_member(
   p_space uuid, p_user uuid, p_until timestamptz, p_reason public.sent_text
 ) returns void
