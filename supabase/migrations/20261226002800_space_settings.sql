@@ -1,8 +1,9 @@
--- A space as a whole: making, loading, changing and deleting it, and how it notifies each member.
+-- Creating, loading, changing and deleting whole spaces, and the notification settings of each member.
 
 insert into public.limits values ('spaces', 20, '1 day');
 
--- The app has made the records from a template, with their ids. Only what a template sets is taken.
+-- Add the roles and channels of a new space. The app has created these records from a template, with
+-- their ids. Only the fields that a template sets are used.
 create function public.space_add_roles(p_space uuid, p_roles jsonb) returns void
 language sql set search_path = '' as $$
   insert into public.space_roles (
@@ -75,7 +76,7 @@ begin
     v_given ->> 'accent', v_given ->> 'mode'
   ) on conflict (id) do nothing;
   if not found then
-    -- The request has arrived twice.
+    -- A repeated request: return the existing space, if it belongs to the caller.
     select public.space_json(space) into v_made from public.spaces space
     where id = v_id and owner_id = public.my_id();
     perform public.insist(found, 'Something went wrong');
@@ -102,7 +103,8 @@ begin
 end $$;
 grant execute on function public.space_create to authenticated;
 
--- Oldest first, each with its views: an app joins their topics before it loads the space.
+-- Returns the caller's spaces, oldest first. Each has its views, because an app joins their topics before
+-- it loads the space.
 create function public.space_list_mine() returns json
 language sql stable security definer set search_path = '' as $$
   select coalesce(json_agg(
@@ -113,7 +115,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.space_list_mine to authenticated;
 
--- All that the caller sees of a space but its messages. Null for strangers.
+-- Returns everything that the caller may see of a space, except messages. Null for non-members.
 create function public.space_get_snapshot(p_space uuid) returns json
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -121,7 +123,7 @@ declare
   v_people uuid[];
 begin
   if public.space_rank(p_space) < 0 then return null; end if;
-  -- The list of bans shows names.
+  -- Includes banned people for members who may ban, because the list of bans shows names.
   v_people := array(
     select user_id from public.space_members where space_id = p_space
     union all
@@ -160,7 +162,7 @@ begin
 end $$;
 grant execute on function public.space_get_snapshot to authenticated;
 
--- Those of them that the caller may view, with their stages.
+-- Returns those of the channels that the caller may view, with their stages.
 create function public.space_get_channels(p_channels uuid[]) returns json
 language sql stable security definer set search_path = '' as $$
   select json_build_object(
@@ -215,7 +217,7 @@ grant execute on function public.space_delete to authenticated;
 create table public.space_notification_settings (
   user_id uuid not null,
   space_id uuid not null,
-  -- Null for the whole space.
+  -- Null for the settings of the whole space.
   channel_id uuid references public.space_channels on delete cascade,
   level text check (level in ('all', 'mentions', 'nothing')),
   muted_until timestamptz check (isfinite(muted_until)),

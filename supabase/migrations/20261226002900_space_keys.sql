@@ -1,7 +1,8 @@
--- The keys of private spaces. One device makes a key; every device that holds it seals it for those
--- that lack it. The server keeps the envelopes, and sees to it that a version has only one key.
+-- The keys of private spaces. One device creates a key, and devices that have it encrypt it for devices
+-- that don't. The server stores these encrypted copies (envelopes), and makes sure that each version has
+-- only one key.
 
--- The versions of which a key has been made.
+-- The versions for which a key has been created.
 create table public.space_keys (
   space_id uuid references public.spaces on delete cascade,
   key_version integer,
@@ -24,7 +25,7 @@ create policy "members read their own" on public.space_key_envelopes for select 
   device_id = any (array(select public.my_device_ids())) and space_id in (select public.my_space_ids())
 );
 
--- The active devices of all members.
+-- The active devices of all members, and whether each has the key.
 create function public.space_devices(p_space uuid, p_key_version integer)
 returns table (device_id uuid, user_id uuid, identity_public_key text, has_key boolean)
 language sql stable
@@ -37,7 +38,7 @@ begin atomic
   where member.space_id = p_space;
 end;
 
--- Gives the current version, to members of a private space.
+-- Returns the current key version. Refuses unless the caller is a member of a private space.
 create function public.space_key_version(p_space uuid) returns integer
 language plpgsql set search_path = '' as $$
 declare
@@ -49,8 +50,9 @@ begin
   return v_version;
 end $$;
 
--- What a device has to do: make the key, wait for it, or share it with these. Of many who lack it
--- each holder is given others; the asking device comes first.
+-- Returns what a device has to do: create the key, wait for it, or share it with the devices in
+-- `lacking`. If many devices lack the key, these are chosen at random, so that devices that have the key
+-- share the work. The calling device comes first.
 create function public.space_member_devices(p_space uuid, p_device uuid) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -68,10 +70,11 @@ begin
     from public.space_devices(p_space, v_version) where has_key;
     if v_is_only_mine is not null then
       perform public.space_tell(p_space, 'key.wanted');
-      -- The device that this one replaces may not follow the space just now.
+      -- Also notify the caller's other devices directly. The one that this device replaces may not have
+      -- joined the space's topic.
       perform public.space_tell_people(p_space, array[public.my_id()], 'key.wanted', '{"isMine": true}');
     elsif exists (select from public.space_keys where space_id = p_space and key_version = v_version) then
-      -- The key has gone with the last device that held it. The space lives on under a new one.
+      -- No device has the key any more, so the space continues with a new one.
       update public.spaces set key_version = key_version + 1 where id = p_space
       returning key_version into v_version;
     end if;
@@ -90,8 +93,8 @@ begin
 end $$;
 grant execute on function public.space_member_devices to authenticated;
 
--- The envelopes of a new key count only if they are the first of their version: its maker reads their
--- own back to learn that. No envelope is ever replaced.
+-- Stores envelopes. Those of a new key are stored only if their version has no key yet, so the device
+-- that created the key reads its own envelope back to find out. No envelope is ever replaced.
 create function public.space_put_key_envelopes(
   p_space uuid, p_key_version integer, p_is_new_key boolean, p_envelopes public.sent_json
 ) returns void
@@ -123,7 +126,8 @@ begin
     select p_space, p_key_version, device_id, envelope
     from jsonb_to_recordset(p_envelopes) given ("deviceId" uuid, envelope jsonb)
     join public.space_devices(p_space, p_key_version) on device_id = "deviceId"
-    -- Two holders who share at once wait for each other in the same order.
+    -- Insert in a fixed order. Otherwise two devices that share the key at the same time could block each
+    -- other.
     order by device_id
     on conflict do nothing returning device_id
   )

@@ -1,14 +1,14 @@
--- The files of spaces: the bucket, the tree of each space, and when an object goes.
+-- The files of spaces: the bucket, the file tree of each space, and the deletion of unused files.
 --
--- Whoever has the address of an object can load it, and nobody can list them. In a private space
--- the bytes are sealed, and so are the name, type and key of each entry.
+-- Anybody with the URL of a stored file can load it, but nobody can list the bucket. In a private space,
+-- the files are encrypted, and so are the name, type and key in each entry of the tree.
 
--- 50 MB, and the tag of a sealed file.
+-- 50 MB, plus the 16 bytes that encryption adds.
 insert into storage.buckets (id, name, public, file_size_limit)
 values ('space-media', 'space-media', true, 52428816);
 
--- Every upload is announced first, as with stories, or it could not be paid for. The announcement stays
--- for as long as the file may wait to be sent.
+-- Announced uploads. Every upload has to be announced first, as for stories, so that it counts against
+-- the allowance. Rows are kept for as long as a file may wait to be sent.
 create table public.space_uploads (
   name text primary key,
   user_id uuid not null references public.profiles on delete cascade,
@@ -30,7 +30,8 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.space_takes_files to authenticated;
 
--- Under "<space>/". The names of a private space say nothing.
+-- Announces an upload. Its name starts with "<space>/". In a private space, the rest is "e/" or "f/" and
+-- a random id, which reveals nothing.
 create function public.space_begin_upload(p_name public.sent_text, p_size bigint) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -42,7 +43,8 @@ begin
     'This Space takes only encrypted messages and files.'
   );
   perform public.spend('uploads', greatest(p_size, 1000000));
-  -- The request can arrive twice. Under a name of somebody else, the bucket takes nothing.
+  -- The same request may arrive twice. If somebody else has announced this name, the bucket refuses the
+  -- caller's upload.
   insert into public.space_uploads values (p_name, public.my_id(), p_size) on conflict do nothing;
 end $$;
 grant execute on function public.space_begin_upload to authenticated;
@@ -63,11 +65,11 @@ create table public.space_files (
   name text check (char_length(name) <= 200),
   mime text check (char_length(mime) <= 200),
   sealed text check (octet_length(sealed) <= 4000),
-  -- Of the plain file.
+  -- The size in bytes, before encryption.
   size bigint check (size >= 0),
   url text check (url ~ '^https?://' and char_length(url) <= 2000),
   object text generated always as (public.space_object_of(url)) stored,
-  -- Where it was shared, if it came with a message.
+  -- The channel and message in which the file was shared, if any.
   channel_id uuid references public.space_channels on delete cascade,
   message_id uuid references public.space_messages on delete cascade,
   uploader_id uuid not null default public.my_id(),
@@ -81,9 +83,9 @@ create index space_files_channel_id on public.space_files (channel_id);
 create index space_files_object on public.space_files (object);
 alter table public.space_files enable row level security;
 
--- The newest, at most 1,000. Files that were shared in a channel are listed only for members who can
--- read them there, and are left out first. Folders are free, so however many there are, they take no
--- more than half of the places.
+-- Returns the newest files and folders, at most 1,000. Files that were shared in a channel are listed
+-- only for members who can read them there, and are left out first. Folders cost no upload, so only the
+-- newest 500 come before the files.
 create function public.space_list_files(p_space uuid) returns setof public.space_files
 language sql stable security definer set search_path = '' as $$
   select * from (
@@ -100,8 +102,9 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.space_list_files to authenticated;
 
--- What a folder holds, or the top level if p_folder is null. The newest 500 entries until p_until come
--- first, then the folder itself and those around it, because the list may lack all of these.
+-- Returns the contents of a folder, or the top level if `p_folder` is null: the newest 500 entries until
+-- `p_until`, then the folder itself and its parent folders. They are included because space_list_files
+-- may have left out any of them.
 create function public.space_list_folder(p_space uuid, p_folder uuid, p_until timestamptz)
 returns setof public.space_files
 language sql stable security definer set search_path = '' as $$
@@ -144,10 +147,10 @@ end $$;
 create trigger check_entry before insert or update on public.space_files
   for each row execute function public.check_space_file();
 
--- Folders cost their maker no upload, so that one member could fill Files with them.
+-- Folders cost no upload, so without this limit one member could fill the file tree with them.
 insert into public.limits values ('space folders', 100, '1 day');
 
--- Without an address it is a folder.
+-- Adds a file, or a folder if `p_url` is null.
 create function public.space_add_file(
   p_space uuid, p_parent uuid, p_url public.sent_text, p_size bigint, p_name public.sent_text,
   p_mime public.sent_text, p_sealed public.sent_text, p_id uuid default gen_random_uuid()
@@ -164,7 +167,7 @@ begin
   if found then
     if v_file.is_folder then perform public.spend('space folders'); end if;
   else
-    -- The request can have arrived before.
+    -- A repeated request: the entry already exists.
     select * into v_file from public.space_files
     where id = p_id and space_id = p_space and uploader_id = public.my_id();
     perform public.insist(found, 'Something went wrong');
@@ -173,7 +176,8 @@ begin
 end $$;
 grant execute on function public.space_add_file to authenticated;
 
--- Lists in the tree what the caller has sent with a message, and nothing that the message lacks.
+-- Adds the files of the caller's message to the file tree. Files that the message doesn't contain are
+-- ignored.
 create function public.space_share_files(p_message uuid, p_files public.sent_json) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -195,7 +199,7 @@ begin
 end $$;
 grant execute on function public.space_share_files to authenticated;
 
--- Entries are their uploader's to change, and a moderator's.
+-- Starts a change of a file or folder. Only its uploader and moderators may change it.
 create function public.space_begin_with_file(p_file uuid) returns public.space_files
 language plpgsql set search_path = '' as $$
 declare
@@ -227,7 +231,7 @@ begin
 end $$;
 grant execute on function public.space_rename_file to authenticated;
 
--- The entry and all that lies below it.
+-- Returns an entry and everything below it.
 create function public.space_files_from(p_file uuid) returns setof public.space_files
 language sql stable set search_path = '' as $$
   with recursive below as (
@@ -253,7 +257,7 @@ begin
 end $$;
 grant execute on function public.space_move_file to authenticated;
 
--- A folder goes with all that is in it, if all of that is the caller's to delete.
+-- Deletes a file, or a folder with everything in it. The caller must be allowed to delete all of that.
 create function public.space_remove_file(p_file uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -270,7 +274,8 @@ begin
 end $$;
 grant execute on function public.space_remove_file to authenticated;
 
--- For a ban: deletes what the person has added since then. Folders that hold anything else stay.
+-- For a ban: deletes the files and folders that the person has added since `p_since`. Folders that
+-- contain anything else are kept.
 create function public.space_purge_files(p_space uuid, p_user uuid, p_since timestamptz) returns void
 language sql set search_path = '' as $$
   with recursive kept as (
@@ -285,12 +290,13 @@ language sql set search_path = '' as $$
     and id not in (select id from kept)
 $$;
 
--- Objects that may have to go. Only the storage can remove them, through a function that may fail:
--- they stay in this list until it has succeeded.
+-- Stored files that may have to be deleted. Only the storage service can delete them, through a function
+-- that may fail, so they stay in this list until that has succeeded.
 create table public.space_dropped_objects (name text primary key);
 alter table public.space_dropped_objects enable row level security;
 
--- Members write the addresses, so a row takes along only what its own maker has uploaded.
+-- Lists files of a deleted row for deletion. Members choose the URLs in their rows, so only files that
+-- the row's author has uploaded are listed.
 create function public.space_drop_objects(p_names text[], p_maker uuid) returns void
 language sql set search_path = '' as $$
   insert into public.space_dropped_objects
@@ -321,7 +327,8 @@ create trigger drop_objects after delete on public.space_files
 create trigger drop_objects after delete on public.spaces
   for each row execute function public.drop_space_objects();
 
--- Only what its uploader shows is kept: others could name whatever they want to keep.
+-- Whether a file is still used by its uploader. Others don't count, because they could keep any file by
+-- linking to it.
 create function public.space_shows(p_object text, p_uploader uuid) returns boolean
 language sql stable set search_path = '' as $$
   select exists (select from public.space_files where object = p_object and uploader_id = p_uploader)
@@ -339,7 +346,8 @@ language sql set search_path = '' as $$
   select public.remove_files('space-media', p_names) where p_names <> '{}'
 $$;
 
--- In one statement: between two, a file could come into the list that is still shown elsewhere.
+-- This is one statement, because a file that is still used elsewhere could be added to the list between
+-- two.
 create function public.space_sweep_objects() returns void
 language sql set search_path = '' as $$
   with done as (
@@ -359,7 +367,7 @@ language sql set search_path = '' as $$
 $$;
 select cron.schedule('files of spaces that nothing shows', '* * * * *', 'select public.space_sweep_objects()');
 
--- A message that has failed can be sent again until then.
+-- A failed message can be sent again for 30 days, and needs its files until then.
 select cron.schedule('files of spaces that were never sent', '0 * * * *', $$
   with waiting as (
     delete from public.space_uploads where created_at < now() - interval '30 days' returning *
@@ -367,8 +375,8 @@ select cron.schedule('files of spaces that were never sent', '0 * * * *', $$
   select public.space_drop_objects(array_agg(name), user_id) from waiting group by user_id
 $$);
 
--- The address of an upload cannot be tied to a size. It is good for two hours, and a slow upload may
--- begin at their end.
+-- An upload URL can't be limited to a size, so larger files are deleted afterwards. The URL is valid for
+-- two hours, and a slow upload may start at their end.
 select cron.schedule('files of spaces larger than announced', '* * * * *', $$
   select public.space_remove_objects(array(
     select upload.name from public.space_uploads upload
