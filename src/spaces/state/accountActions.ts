@@ -42,7 +42,7 @@ export function accountActions(store: Store): AccountActions {
       const { backend, spaceOrder, refreshSpace } = get();
       if (!backend) return;
       try {
-        // Those that are known do not wait for the list.
+        // Refresh the known spaces without waiting for the list.
         await Promise.all([load(store, backend, spaceOrder), ...spaceOrder.map(refreshSpace)]);
         if (get().backend === backend) set({ failure: null });
       } catch (error) {
@@ -90,12 +90,13 @@ async function start(store: Store, backend: SpacesBackend, me: SpaceUser): Promi
   const { getState: get, setState: set } = store;
   const isOver = () => get().backend !== backend;
 
-  // Somebody who chose to be invisible is not announced as online first.
+  // Load the settings first. Otherwise a person who chose to be invisible is announced as online.
   const [uiState] = await Promise.all([loadUiState(me.id), prefsAreLoaded(), unsentIsLoaded()]);
   if (isOver()) return;
   set(uiState);
   const { messages: unsent } = useUnsent.getState();
-  // Photos have ended with the app: what is left of their messages goes back into the field.
+  // Messages with photos are not shown as failed, because their photos were lost when the app
+  // closed. Their text is put back into the text field.
   for (const message of unsent) if (message.attachments.length === 0) showUnsent(store, message);
   await backend.init(me);
   if (isOver()) return;
@@ -130,7 +131,7 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
     backend.getNotificationSettings(),
   ]);
   if (isOver()) return;
-  // The person has come into a space or left one, which this list may not know.
+  // The person joined or left a space during the requests, so this list may be outdated.
   if (get().spaceOrder !== known) return load(store, backend, refreshed);
   const readMeanwhile = Object.values(get().readStates).filter(
     (read) => read !== before[read.channelId] && read.mentionCount === 0 && before[read.channelId],
@@ -138,7 +139,7 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
   const mentions = get().countedMentions;
   const readStates = [...reads.map((read) => withLaterMentions(read, mentions)), ...readMeanwhile];
   const spaceOrder = spaces.map(({ id }) => id);
-  // What has been heard meanwhile is newer than the list.
+  // Spaces that changed by event during the requests are newer than the list.
   const heard = Object.entries(get().spaces).filter(([id, space]) => space !== held[id]);
   set({
     spaces: Object.fromEntries([...spaces.map((space) => [space.id, space] as const), ...heard]),
@@ -152,14 +153,17 @@ async function load(store: Store, backend: SpacesBackend, refreshed: string[] = 
 
   await Promise.all(spaceOrder.filter((id) => !refreshed.includes(id)).map(get().refreshSpace));
   if (isOver()) return;
-  // Later, having none open is the person's choice.
+  // Only open the first space at the start. Later, it is the person's choice to have none open.
   if (refreshed.length > 0) return;
   set(({ spaces, spaceOrder, activeSpaceId }) => ({
     activeSpaceId: activeSpaceId && spaces[activeSpaceId] ? activeSpaceId : (spaceOrder[0] ?? null),
   }));
 }
 
-/** An event can overtake the answer that does not know its message yet. */
+/**
+ * Adds mentions whose events arrived before this response, but which the server had not counted
+ * yet.
+ */
 function withLaterMentions(read: ReadState, mentions: CountedMention[]): ReadState {
   const { channelId, countedUntil, mentionCount } = read;
   if (!countedUntil) return read;

@@ -12,7 +12,7 @@ import { forgetArrived } from './unsentStore';
 /** Timers may fire a little early. */
 const TYPING_CHECK_MS = TYPING_MS + 100;
 
-/** Takes an event into the state, and sets off what follows from it. */
+/** Applies an event to the state, and starts what follows from it, such as sounds and reloads. */
 export function apply(store: Store, event: SpacesEvent): void {
   const before = store.getState();
   const sound = soundFor(before, event);
@@ -51,7 +51,7 @@ export function apply(store: Store, event: SpacesEvent): void {
   }
   if ('spaceId' in event && before.spaces[event.spaceId] && !after.spaces[event.spaceId])
     forgetOpenedFiles((url) => url.includes(`/${event.spaceId}/`));
-  // Also when the channel or the space goes from under the person: the microphone is still open.
+  // Also close the microphone when the person's voice channel or its space was removed.
   const mayEndVoice = event.type === 'snapshot' || event.type.endsWith('.remove');
   if (mayEndVoice && myVoiceState(before) && !myVoiceState(after)) dropEngine(store);
 }

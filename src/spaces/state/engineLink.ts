@@ -11,11 +11,11 @@ interface Switches {
   screen: boolean;
 }
 
-/** What each engine was told last. */
+/** The switches that each engine received last. */
 const lastSynced = new WeakMap<VoiceEngine, Switches>();
 let pttPressed = false;
 
-/** Tells the engine what has changed in the person's own state. */
+/** Sends the engine the changes in the person's own voice state. */
 export function syncEngine(store: Store, state: VoiceState): void {
   const { voiceEngine: engine } = store.getState();
   if (!engine) return;

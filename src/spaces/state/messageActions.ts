@@ -23,19 +23,22 @@ import type { MessageActions, Store } from './storeShape';
 import { tryAgain } from './tryAgain';
 import { forgetArrived, forgetUnsent, keepUnsent } from './unsentStore';
 
-/** The server gives no more at once. Older ones are loaded again by scrolling. */
+/** The server returns no more messages at once. Scrolling loads older ones again. */
 const MOST_RELOADED = 500;
 
 export function messageActions(store: Store): MessageActions {
   const { getState: get, setState: set } = store;
 
-  /** Channels that were to be reloaded while they were loading. */
+  /** Channels to reload once their current load has finished. */
   const outdated = new Set<string>();
 
   const setPage = (channelId: string, page: MessagePage) =>
     set(({ messages }) => ({ messages: { ...messages, [channelId]: page } }));
 
-  /** When an answer has come. False if the account or the channel has gone meanwhile. */
+  /**
+   * Changes a page after a response. Returns false if the account has changed or the channel is
+   * gone.
+   */
   function changePage(
     backend: SpacesBackend,
     channelId: string,
@@ -68,18 +71,19 @@ export function messageActions(store: Store): MessageActions {
       forgetUnsent(nonce);
       changePage(backend, channelId, (page) => {
         const rest = withoutMessage(page, nonce);
-        // Its event may have come first, and after that a reaction, or its end.
+        // Its event may have arrived before the response, followed by a reaction or its deletion.
         const isKnown = holds(rest, stored.id) || changes.get(stored.id) === null;
         return isKnown ? rest : withMessage(rest, stored);
       });
-      // Where spaces live on the device, the copy is the attachment.
+      // The local backend keeps the picked copy as the attachment.
       if (backend.kind !== 'local') void dropPicked(waiting.attachments);
     } catch (error) {
       const failed = { ...waiting, pending: false, failed: true };
       const page = get().messages[channelId];
       if (get().backend !== backend || (page && hasArrived(page, nonce))) return;
       changePage(backend, channelId, (page) => withMessage(page, failed));
-      // Who leaves the page has cut off what got no answer: kept as being sent, it goes on at the next start.
+      // Closing the page also aborts the request. Wait before storing the message as failed,
+      // because a message that is stored as pending is sent again at the next start.
       const keepFailed = () => {
         const { items = [] } = get().messages[channelId] ?? {};
         if (items.some(({ id, failed }) => id === nonce && failed)) keepUnsent(failed);
@@ -109,7 +113,7 @@ export function messageActions(store: Store): MessageActions {
         }));
         if (!isWanted) return;
         get().toast(failureText(error, 'Could not load messages'));
-        // The person may have opened it again by then.
+        // Opening the channel again may already have loaded it.
         tryAgain(
           store,
           channelId,
@@ -145,7 +149,7 @@ export function messageActions(store: Store): MessageActions {
         const [fetched, changes] = await fetchPage(backend, channelId, page.items.find(isStored));
         changePage(backend, channelId, (page) => withOlderPage(page, fetched, changes));
       } catch {
-        // Scrolling up asks again.
+        // Scrolling up retries.
         changePage(backend, channelId, (page) => ({ ...page, loading: false }));
       }
     },
@@ -157,7 +161,8 @@ export function messageActions(store: Store): MessageActions {
       const message = get().messages[channelId]?.items.find(({ id }) => id === messageId);
       if (!message?.failed) return;
       const { content, replyToId, attachments } = message;
-      // The first try may have been stored and only its answer lost: the same nonce tells the server.
+      // The server may have stored the first attempt although its response was lost. With the same
+      // nonce it doesn't store the message twice.
       await send({ channelId, content, replyToId, attachments, nonce: messageId });
     },
 
@@ -186,7 +191,7 @@ export function messageActions(store: Store): MessageActions {
       const read = readStates[channelId];
       if (!lastId || (read?.lastReadMessageId === lastId && read.mentionCount === 0)) return;
       set({ readStates: { ...readStates, [channelId]: readUpTo(channelId, lastId) } });
-      // At worst the channel is unread again after the next start.
+      // Ignore errors. At worst the channel is unread again after the next start.
       backend?.ackChannel(channelId, lastId).catch(() => {});
     },
   };
@@ -204,7 +209,7 @@ const fetchPage = (
     return page;
   });
 
-/** With what has changed while the answer was on its way. */
+/** Returns the response together with the messages that events changed during the request. */
 async function withChanges<Answer>(
   backend: SpacesBackend,
   ask: () => Promise<Answer>,

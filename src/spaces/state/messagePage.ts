@@ -5,11 +5,11 @@ export interface MessagePage {
   /** Oldest first. */
   items: SpaceMessage[];
   loading: boolean;
-  /** There may be older ones. */
+  /** The backend may have older messages. */
   hasMore: boolean;
-  /** The first load is over. */
+  /** The first load has succeeded or failed. */
   loaded: boolean;
-  /** It brought nothing, and is tried again. */
+  /** The first load failed and will be retried. */
   failed?: boolean;
 }
 
@@ -20,18 +20,21 @@ export const isStored = ({ pending, failed }: SpaceMessage): boolean => !pending
 export const holds = (page: MessagePage | undefined, messageId: string): boolean =>
   page?.items.some(({ id }) => id === messageId) ?? false;
 
-/** Whether the server has stored what this device has sent with that nonce. */
+/** Whether the page has the stored copy of the message that this device sent with this nonce. */
 export const hasArrived = (page: MessagePage, sentNonce: string): boolean =>
   page.items.some(({ nonce }) => nonce === sentNonce);
 
-/** Put into the list, such a message would make the next load skip all between. */
+/**
+ * Whether a message is older than the loaded ones. If it were added, the next load of older
+ * messages would skip those in between.
+ */
 export function liesBefore(page: MessagePage | undefined, message: SpaceMessage): boolean {
   const oldest = page?.loaded && page.hasMore ? page.items.find(isStored) : undefined;
   if (!oldest || holds(page, message.id)) return false;
   return message.createdAt < oldest.createdAt;
 }
 
-/** A changed message keeps its place. */
+/** Adds a message, or replaces its earlier version in the same place. */
 export function withMessage(page: MessagePage, message: SpaceMessage): MessagePage {
   const { items } = message.nonce ? withoutMessage(page, message.nonce) : page;
   return {
@@ -47,10 +50,10 @@ export const withoutMessage = (page: MessagePage, messageId: string): MessagePag
     ? { ...page, items: page.items.filter(({ id }) => id !== messageId) }
     : page;
 
-/** What an event has said of a message while it was being fetched, by its id; null if it is gone. */
+/** Messages that events changed during a request, by id. Null if the message was deleted. */
 export type Changes = Map<string, SpaceMessage | null>;
 
-/** Keeps what was sent or has arrived meanwhile. */
+/** Keeps messages that were sent or arrived during the request. */
 export function withFirstPage(
   page: MessagePage,
   fetched: SpaceMessage[],
@@ -67,7 +70,9 @@ export function withFirstPage(
   return { ...first, items: sortMsgs([...first.items, ...meanwhile]) };
 }
 
-/** Those that were there before it was fetched give way: some may have been deleted. */
+/**
+ * Drops the stored messages of `before` that were not fetched again, because some may be deleted.
+ */
 export function withReloadedPage(
   page: MessagePage,
   before: SpaceMessage[],

@@ -20,6 +20,6 @@ export type SfxName = Extract<
 const VOLUME = 0.55;
 
 export function playSfx(name: SfxName): void {
-  // A browser plays nothing before the first press.
+  // Browsers refuse to play sounds before the first click on the page.
   if (getPrefs().soundEffects) playSound(name, VOLUME).catch(() => {});
 }

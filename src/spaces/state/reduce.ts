@@ -98,7 +98,7 @@ export function reduce(
       }));
     }
     case 'voice.remove': {
-      // Whoever has left and come back can hear of it after both.
+      // This event can arrive after the person has joined again, so compare the time of joining.
       const isGone = ({ userId, channelId, joinedAt }: VoiceState) =>
         userId === event.userId && channelId === event.channelId && joinedAt === event.joinedAt;
       return withSpeaking(withoutVoice(state, isGone), event.userId, false);
@@ -152,7 +152,7 @@ function withoutSpace(state: SpacesState, spaceId: string): SpacesState {
   };
 }
 
-/** Its threads go with it, and so do those who were in it. */
+/** Also removes the channel's threads, its voice states and its stage. */
 function withoutChannel(state: SpacesState, spaceId: string, channelId: string): SpacesState {
   const threadIds = (state.data[spaceId] ?? NO_DATA).channels
     .filter(({ type, parentId }) => isThread(type) && parentId === channelId)
@@ -165,7 +165,7 @@ function withoutChannel(state: SpacesState, spaceId: string, channelId: string):
   }));
 }
 
-/** What was written there is gone from the device, too. */
+/** Removes the messages and read states of these channels from the device. */
 function forgetChannels(state: SpacesState, channelIds: string[]): SpacesState {
   if (channelIds.length === 0) return state;
   return {
@@ -183,7 +183,7 @@ function withSnapshot(state: SpacesState, { space, users, ...lists }: SpaceSnaps
   };
 }
 
-/** Deleted while the line was away, or no longer the person's to view. */
+/** Channels that were deleted while offline, or that the person may no longer view. */
 function lostChannelIds(before: SpacesState, after: SpacesState, spaceId: string): string[] {
   const left = new Set(after.data[spaceId]?.channels.map(({ id }) => id));
   return (before.data[spaceId] ?? NO_DATA).channels
@@ -191,7 +191,7 @@ function lostChannelIds(before: SpacesState, after: SpacesState, spaceId: string
     .filter((id) => !left.has(id));
 }
 
-/** Somebody's presence may be heard of before their name. */
+/** Used when somebody's presence arrives before their name. */
 const NAMELESS: Omit<SpaceUser, 'id'> = { username: '', displayName: '', status: 'offline' };
 
 function withUsers(state: SpacesState, changes: UserChange[]): SpacesState {
@@ -200,7 +200,7 @@ function withUsers(state: SpacesState, changes: UserChange[]): SpacesState {
   return { ...state, users };
 }
 
-/** Not a change of one that is here, or of one from before those. */
+/** False for changes of loaded messages, and for messages older than those. */
 export function isNew({ messages }: SpacesState, message: SpaceMessage): boolean {
   const page = messages[message.channelId];
   return !holds(page, message.id) && !liesBefore(page, message);
@@ -257,7 +257,7 @@ function withBump(
   };
 }
 
-/** A channel that has come since the start, or with a new space, is read up to where it stood. */
+/** A channel that was added after the start has no read state. It counts as read up to here. */
 function withReadState(state: SpacesState, channelId: string): SpacesState {
   if (state.readStates[channelId]) return state;
   const lastReadMessageId = findChannel(state, channelId)?.lastMessageId;

@@ -3,7 +3,9 @@ import { findMessages } from '../model/searchQuery';
 import { isStored } from './messagePage';
 import { useSpacesStore } from './spacesStore';
 
-/** The server cannot read a private space: there, the messages that this device holds are searched. */
+/**
+ * Searches private spaces in the messages that are loaded here, because the server can't read them.
+ */
 export async function searchSpace(spaceId: string, query: string): Promise<SpaceMessage[]> {
   const { backend, spaces, data, messages, users } = useSpacesStore.getState();
   if (!backend) return [];

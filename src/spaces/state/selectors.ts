@@ -22,9 +22,10 @@ import { useSpacesPrefs } from './spacesPrefs';
 import { myVoiceState, NO_DATA, type SpaceData, type SpacesState } from './spacesState';
 import { useSpacesStore } from './spacesStore';
 
-// How screens read the store. Each draws its caller again only when its own answer changes.
+// How screens read the store. Each hook renders its component again only when its own result
+// changes.
 
-/** A screen may still be waiting for it: the answer is then the empty one. */
+/** Missing while a screen still waits for the id. The result is then empty. */
 type Id = string | null | undefined;
 
 export const dataOf = ({ data }: SpacesState, spaceId: Id): SpaceData =>
@@ -33,7 +34,7 @@ export const dataOf = ({ data }: SpacesState, spaceId: Id): SpaceData =>
 export const useSpace = (spaceId: Id): Space | undefined =>
   useSpacesStore(({ spaces }) => spaces[spaceId ?? '']);
 
-/** Changes with every message in the space: not for the rows of a list. */
+/** Changes with every message in the space, so don't use it in the rows of a list. */
 export const useSpaceData = (spaceId: Id): SpaceData =>
   useSpacesStore((state) => dataOf(state, spaceId));
 
@@ -63,7 +64,10 @@ const myMember = (state: SpacesState, spaceId: Id) =>
 
 const indexes = new WeakMap<SpaceMember[], Map<string, SpaceMember>>();
 
-/** Every row on the screen asks at every change of the store, and there can be thousands. */
+/**
+ * Looks members up in an index, because every row on the screen calls this at every change of the
+ * store, and a space can have thousands of members.
+ */
 export function memberOf(
   { members }: Pick<SpaceData, 'members'>,
   userId: Id,
@@ -89,7 +93,7 @@ export const useBasePerms = (spaceId: Id): PermissionBits =>
   });
 
 export function useChannelPerms(spaceId: Id, channelId: Id): PermissionBits {
-  // No event tells that a timeout has run out.
+  // No event reports that a timeout has ended.
   useRedrawAt(useMyMember(spaceId)?.timedOutUntil);
   return useSpacesStore((state) => {
     const context = contextOf(state, spaceId);
@@ -101,11 +105,11 @@ export function useChannelPerms(spaceId: Id, channelId: Id): PermissionBits {
 export function useIsTimedOut(spaceId: Id, userId: Id): boolean {
   const member = useMember(spaceId, userId);
   useRedrawAt(member?.timedOutUntil);
-  // As a selector it is asked at every drawing; the compiler would keep a plain answer.
+  // Selectors run at every render. The compiler would cache a plain expression.
   return useSpacesStore(() => member !== undefined && isTimedOut(member));
 }
 
-/** A timer that is set for longer goes off at once. */
+/** Longer timers fire at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 function useRedrawAt(time: string | null | undefined): void {
@@ -145,7 +149,7 @@ export const useThreads = (spaceId: Id, channelId: Id): SpaceChannel[] =>
     ),
   );
 
-/** In the order in which they came. */
+/** In the order in which people joined. */
 export const useVoiceMembers = (spaceId: Id, channelId: Id): VoiceState[] =>
   useSpacesStore(
     useShallow((state) =>
@@ -172,11 +176,11 @@ export const useMyVoice = (): MyVoice | null =>
 export interface MemberDisplay {
   name: string;
   color?: string;
-  /** The one that gives the colour. */
+  /** The role that the colour belongs to. */
   role?: SpaceRole;
 }
 
-/** `unknown` names somebody of whom nothing is known: `useUnknownName` has the word. */
+/** `unknown` is the name for people who are not loaded. `useUnknownName` returns it. */
 export function memberDisplay(
   userId: Id,
   data: Pick<SpaceData, 'members' | 'roles'>,

@@ -12,7 +12,9 @@ import { saveUiState } from './uiState';
 /** Events that change what a snapshot holds. */
 const PART_OF_SNAPSHOT = /^(space|channel|role|member|user|voice|stage)\.(upsert|remove|bump)$/;
 
-/** By space. Large ones are told of many changes while they load, and each would load them again. */
+/**
+ * By space. A large space gets many events while it loads, and each would otherwise load it again.
+ */
 const refreshesByBackend = new WeakMap<SpacesBackend, Map<string, () => Promise<void>>>();
 
 export function spaceActions(store: Store): SpaceActions {

@@ -23,7 +23,9 @@ export interface SpacesPrefs {
   inputDeviceId: string;
   outputDeviceId: string;
   joinMuted: boolean;
-  /** What the person chose last, in voice or not. It holds when they join. */
+  /**
+   * The last choice of mute and deafen, in a voice channel or outside. Applies at the next join.
+   */
   idleMute: boolean;
   idleDeaf: boolean;
   soundEffects: boolean;
@@ -35,7 +37,7 @@ export interface SpacesPrefs {
   convertEmoticons: boolean;
   sendTyping: boolean;
   inlineImages: boolean;
-  /** For spaces that the person makes or joins. */
+  /** The notification level of spaces that the person creates or joins. */
   defaultNotify: NotificationLevel;
   suppressEveryone: boolean;
   suppressRoles: boolean;
@@ -80,7 +82,7 @@ interface SpacesPrefsState extends SpacesPrefs {
   reset(): void;
 }
 
-/** Belongs to the device, whoever is signed in; only the status does not. */
+/** Shared by all accounts on the device, except the status, which each account has for itself. */
 export const useSpacesPrefs = create<SpacesPrefsState>()(
   persist(
     (set) => ({
@@ -98,7 +100,10 @@ export const useSpacesPrefs = create<SpacesPrefsState>()(
 
 export const getPrefs = (): SpacesPrefsState => useSpacesPrefs.getState();
 
-/** Until then they read as the defaults, and setting one would store those. */
+/**
+ * Await this before changing a setting. Until then all settings read as the defaults, and a change
+ * would store those.
+ */
 export const prefsAreLoaded = keepPerAccount(useSpacesPrefs, 'halu-spaces-prefs', [
   'myStatus',
   'customStatus',

@@ -6,28 +6,28 @@ import type { SpaceStage, VoiceState } from '../model/voice';
 import type { MessagePage } from './messagePage';
 import type { VoiceEngine } from './voice/voiceEngine';
 
-/** Nothing in it is ever changed in place: what is the same stays the same object. */
+/** Immutable. A change creates new objects, and unchanged parts stay the same objects. */
 export interface SpacesState extends SpacesUiState {
   backend: SpacesBackend | null;
   me: SpaceUser | null;
-  /** The first load is over, whether it worked or not. Screens ask for nothing before. */
+  /** The first load has succeeded or failed. Screens request nothing before that. */
   ready: boolean;
-  /** Why the latest load of all spaces did not work, for the person. */
+  /** Why the latest load of all spaces failed, as a text to show. */
   failure: string | null;
   spaceOrder: string[];
   spaces: Record<string, Space>;
   data: Record<string, SpaceData>;
   users: Record<string, SpaceUser>;
-  /** Of the channels that were opened. */
+  /** By channel. Most channels have no page until they are opened. */
   messages: Record<string, MessagePage>;
-  /** By channel and person: until when. */
+  /** When somebody stops counting as typing, in ms since 1970, by channel and person. */
   typing: Record<string, Record<string, number>>;
   readStates: Record<string, ReadState>;
-  /** By channel: until when the server has counted the mentions. */
+  /** By channel: the time up to which the server's mention count is complete. */
   countedUntil: Record<string, string>;
-  /** The latest that were counted here: one message is told of more than once. */
+  /** The latest mentions that this device counted. Several events can report the same message. */
   countedMentions: CountedMention[];
-  /** Rises with each key of a private space: who has fetched something locked asks again. */
+  /** Rises with each received key of a private space. Screens then load locked content again. */
   keysReceived: number;
   notif: NotificationSetting[];
   speaking: Record<string, boolean>;
@@ -39,23 +39,23 @@ export interface SpacesState extends SpacesUiState {
 
 export type CountedMention = Pick<SpaceMessage, 'id' | 'channelId' | 'createdAt'>;
 
-/** What outlives a restart. Everything else comes from the backend. */
+/** What the device stores over a restart. Everything else comes from the backend. */
 export interface SpacesUiState {
   activeSpaceId: string | null;
-  /** By space. */
+  /** The last open channel of each space. */
   lastChannel: Record<string, string>;
-  /** By category. */
+  /** Whether a category is collapsed, by its id. */
   collapsed: Record<string, boolean>;
 }
 
 export interface SpaceData {
   roles: SpaceRole[];
   members: SpaceMember[];
-  /** With categories and threads, in no order. */
+  /** Includes categories and threads. Not sorted. */
   channels: SpaceChannel[];
   voiceStates: VoiceState[];
   stages: SpaceStage[];
-  /** From a snapshot, not only from single events. */
+  /** A snapshot has been loaded. Before that, the lists only hold what single events reported. */
   loaded: boolean;
 }
 
@@ -115,8 +115,8 @@ export const findSpaceOfChannel = (
 ): string | undefined => findChannel(state, channelId)?.spaceId;
 
 /**
- * Only while this device takes part. Without an engine it is another one of theirs, or this one
- * before the app was closed.
+ * The person's voice state, but only while this device is in the voice channel. Without an engine,
+ * the state belongs to another device of theirs, or to this one before the app was closed.
  */
 export const myVoiceState = ({
   data,

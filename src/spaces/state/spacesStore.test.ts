@@ -22,7 +22,7 @@ const closeMicrophone = vi.hoisted(() => vi.fn());
 const ME = spaceUserOf({ id: 'me', email: 'asha@halu.test' });
 const store = useSpacesStore.getState;
 
-/** The backend on the device, with a way to say what a server would. */
+/** The local backend. The test emits events of other people through `server`. */
 let backend: SpacesBackend;
 let server: SpacesListeners;
 let [spaceId, general, room] = ['', '', ''];
@@ -44,7 +44,7 @@ beforeEach(async () => {
 });
 afterEach(() => store().teardown());
 
-/** The next call of an operation waits for the test. */
+/** Makes the next call of an operation wait until the test resolves or rejects it. */
 function hold<
   Name extends 'fetchMessages' | 'sendMessage' | 'getSnapshot' | 'listSpaces' | 'getReadStates',
 >(name: Name) {
@@ -58,7 +58,7 @@ function hold<
   return { ...answer, call };
 }
 
-/** By somebody else; a higher number is later. */
+/** A message by somebody else. Higher numbers are later. */
 const numbered = (number: number, fields?: Partial<SpaceMessage>) =>
   messageOf({
     id: `m${number}`,
@@ -82,7 +82,7 @@ async function opensWith(messages: SpaceMessage[]) {
 }
 
 describe('messages', () => {
-  test('what is sent, arrives, changes or goes while the first page loads is in the list as it is now, once', async () => {
+  test('sending, receiving, editing and deleting while the first page loads leaves no duplicates or old versions', async () => {
     const [page, sending] = [hold('fetchMessages'), hold('sendMessage')];
     const loading = store().loadMessages(general);
     void store().sendMessage(general, 'waiting');
@@ -106,7 +106,7 @@ describe('messages', () => {
     expect(texts().slice(-2)).toEqual(['150', 'stored']);
   });
 
-  test('what is deleted before its sender has the answer does not come back', async () => {
+  test('a message that is deleted before its sender gets the response does not come back', async () => {
     await opensWith([]);
     const sending = hold('sendMessage');
     const sent = store().sendMessage(general, 'spam');
@@ -118,7 +118,7 @@ describe('messages', () => {
     expect(texts()).toEqual([]);
   });
 
-  test('what others see already is not handed back as unsent when its answer is lost', async () => {
+  test('a message that has arrived as an event does not fail when the response is lost', async () => {
     await opensWith([]);
     const sending = hold('sendMessage');
     const sent = store().sendMessage(general, 'hello');
@@ -130,7 +130,7 @@ describe('messages', () => {
     expect([texts(), store().toasts]).toEqual([['hello'], []]);
   });
 
-  test('a channel loads at its next opening after a failure, and after a message sent from outside it', async () => {
+  test('opening a channel loads it after a failed load, and after a message was sent there from outside', async () => {
     await store().sendMessage(general, 'from outside');
     hold('fetchMessages').reject(new Error(''));
     await store().loadMessages(general);
@@ -144,14 +144,14 @@ describe('messages', () => {
     expect(call).not.toHaveBeenCalled();
   });
 
-  test('a channel that stays open after a failure loads by itself', async () => {
+  test('a channel that stays open after a failed load retries by itself', async () => {
     hold('fetchMessages').reject(new Error(''));
     await store().loadMessages(general);
     await vi.advanceTimersByTimeAsync(10_000);
     expect(texts()).toContainEqual(expect.stringContaining('book tips'));
   });
 
-  test('a change to an older message than the loaded ones neither shows, nor counts, nor makes paging skip', async () => {
+  test('a change to a message older than the loaded ones is not shown or counted, and paging skips nothing', async () => {
     await opensWith(range(100, 50));
     store().ack(general);
     arrives(numbered(3, { mentions: [ME.id] }));
@@ -165,7 +165,7 @@ describe('messages', () => {
     expect(store().messages[general]?.hasMore).toBe(false);
   });
 
-  test('a failed message stays, and is tried again once, with its nonce', async () => {
+  test('a failed message stays in the list, and two retries send it once, with its nonce', async () => {
     await opensWith([]);
     const first = hold('sendMessage');
     first.reject(new Error(''));
@@ -181,7 +181,7 @@ describe('messages', () => {
     expect(store().messages[general]?.items).toMatchObject([{ id: 'm1' }]);
   });
 
-  test('a mention counts once, however often it is told; reading clears it with one request', () => {
+  test('a mention counts once even if several events report it, and reading clears it with one request', () => {
     const ackChannel = vi.spyOn(backend, 'ackChannel');
     const mentions = () => store().readStates[general]?.mentionCount;
     const bump = ({ id, ...message }: SpaceMessage) =>
@@ -199,7 +199,7 @@ describe('messages', () => {
     expect(store().readStates[general]).toMatchObject({ lastReadMessageId: 'm4', mentionCount: 0 });
   });
 
-  test('a mention counts once, whether its event comes before or after the answer that counts it', async () => {
+  test('a mention counts once, whether its event arrives before or after the response that counts it', async () => {
     const mentions = () => store().readStates[general]?.mentionCount;
     const reads = hold('getReadStates');
     const loading = store().reload();
@@ -218,7 +218,7 @@ describe('messages', () => {
     expect(mentions()).toBe(1);
   });
 
-  test('somebody is typing until nine seconds after their last sign', async () => {
+  test('somebody is shown as typing until nine seconds after their last typing event', async () => {
     for (const wait of [5000, 9000]) {
       server.emit({ type: 'typing', channelId: general, userId: 'bela' });
       await vi.advanceTimersByTimeAsync(wait);
@@ -229,8 +229,8 @@ describe('messages', () => {
   });
 });
 
-describe('answers that come late', () => {
-  test('who is removed is told, and neither a snapshot nor a page brings the space back', async () => {
+describe('late responses', () => {
+  test('a removed member sees a notice, and late responses do not bring the space back', async () => {
     const snapshot = await backend.getSnapshot(spaceId);
     const [late, page] = [hold('getSnapshot'), hold('fetchMessages')];
     const work = [store().refreshSpace(spaceId), store().loadMessages(general)];
@@ -248,7 +248,7 @@ describe('answers that come late', () => {
     expect(toasts).toMatchObject([{ kind: 'info', text: 'You were removed from this Space.' }]);
   });
 
-  test('a space into which many come while it loads is loaded once more, not for each of them', async () => {
+  test('a space that gets many events while it loads is loaded once more, not once per event', async () => {
     const snapshot = await backend.getSnapshot(spaceId);
     store().teardown();
     const first = hold('getSnapshot');
@@ -265,7 +265,7 @@ describe('answers that come late', () => {
     await expect.poll(() => store().spaces[spaceId]?.name).toBe('Newer');
   });
 
-  test('a space that is joined or renamed while all are loaded anew stays so', async () => {
+  test('a space that is joined or renamed while all spaces reload keeps the change', async () => {
     const reads = hold('getReadStates');
     const loading = store().reload();
     await vi.advanceTimersByTimeAsync(0);
@@ -284,7 +284,7 @@ describe('answers that come late', () => {
     expect(store().spaces[id]?.name).toBe('Newer');
   });
 
-  test('a snapshot does not undo what was heard while it was on its way', async () => {
+  test('a snapshot does not undo events that arrived during its request', async () => {
     const snapshot = await backend.getSnapshot(spaceId);
     const answer = hold('getSnapshot');
     const refreshing = store().refreshSpace(spaceId);
@@ -298,7 +298,7 @@ describe('answers that come late', () => {
     expect(store().users.bela?.status).toBe('online');
   });
 
-  test('nothing of one account reaches the next', async () => {
+  test('late responses for one account do not change the state of the next', async () => {
     const spaces = await backend.listSpaces();
     const [page, sending] = [hold('fetchMessages'), hold('sendMessage')];
     const work = [store().loadMessages(general), store().sendMessage(general, 'private')];
@@ -324,7 +324,7 @@ describe('voice', () => {
     return store().speaking[ME.id] ?? false;
   };
 
-  test('the ring shows who speaks, holds over a pause, and never while they are muted', async () => {
+  test('the ring shows speaking, stays during a pause, and never shows while muted', async () => {
     await store().joinVoice(room);
     expect(store().voiceNotice).toBe('Demo mode: voice is simulated.');
     expect([hear(18), hear(19), hear(0, 11), hear(0), hear(19)]).toEqual([
@@ -346,7 +346,7 @@ describe('voice', () => {
     expect(sounds()).toEqual(['join', 'deafen', 'unmute']);
   });
 
-  test('somebody whom a moderator has muted can deafen themselves, and listen again', async () => {
+  test('a person muted by a moderator can deafen and undeafen themselves, and stays muted', async () => {
     await store().joinVoice(room);
     await backend.moderateVoice(spaceId, ME.id, { serverMute: true });
     await store().toggleDeafen();
@@ -355,14 +355,14 @@ describe('voice', () => {
     expect(myVoice()).toMatchObject({ selfDeaf: false, selfMute: true });
   });
 
-  test('who is muted outside of voice joins muted, and no microphone opens', async () => {
+  test('a person who muted themselves before joining joins muted, and no microphone opens', async () => {
     await store().toggleMute();
     await store().joinVoice(room);
     expect(myVoiceState(store())?.selfMute).toBe(true);
     expect(watchMicrophoneLevel).not.toHaveBeenCalled();
   });
 
-  test('others are heard coming and going, not changing their switches', async () => {
+  test('sounds play when others join and leave, but not when they mute themselves', async () => {
     await store().joinVoice(room);
     const state = voiceStateOf({ userId: 'bela', spaceId, channelId: room, joinedAt: '' });
     for (const selfMute of [false, true])
@@ -384,14 +384,14 @@ describe('voice', () => {
     expect(closeMicrophone).toHaveBeenCalledOnce();
   });
 
-  test('it stays open when they have come back to the channel before they hear of having left it', async () => {
+  test('the microphone stays open when the event for leaving arrives after joining the channel again', async () => {
     await store().joinVoice(room);
     server.emit({ ...myVoice(), type: 'voice.remove', joinedAt: 'earlier' });
     expect(closeMicrophone).not.toHaveBeenCalled();
     expect(myVoice().channelId).toBe(room);
   });
 
-  test('with a media service the person is told that there is no sound', async () => {
+  test('with a media service, a notice says that voice channels carry no sound', async () => {
     const { joinVoice } = backend;
     backend.joinVoice = async (channelId) => ({ ...(await joinVoice(channelId)), livekit: {} });
     await store().joinVoice(room);
@@ -399,7 +399,7 @@ describe('voice', () => {
     expect(watchMicrophoneLevel).not.toHaveBeenCalled();
   });
 
-  test('signing out leaves voice first, and nothing of the person stays', async () => {
+  test('signing out leaves voice first, and clears everything about the person', async () => {
     store().setMyStatus('invisible', `${'a'.repeat(127)}😀`);
     expect(store().users[ME.id]).toMatchObject({
       username: 'asha',
@@ -416,7 +416,7 @@ describe('voice', () => {
   });
 });
 
-test('three toasts show at most, errors for longer', async () => {
+test('at most three toasts are shown, and errors stay longer', async () => {
   for (const [text, kind] of [['a'], ['b', 'info'], ['c'], ['d', 'success']] as const)
     store().toast(text, kind);
   const shown = () =>
@@ -430,7 +430,7 @@ test('three toasts show at most, errors for longer', async () => {
   expect(shown()).toBe('');
 });
 
-test('who chose to be invisible is never announced as online at the start', async () => {
+test('a person who chose to be invisible is never announced as online at the start', async () => {
   const statusKey = `halu-spaces-prefs.${ME.id}`;
   thisDevice.values.set(statusKey, JSON.stringify({ myStatus: 'invisible' }));
   vi.resetModules();

@@ -9,7 +9,7 @@ import type { SpacesStore } from './storeShape';
 import { toastActions } from './toastActions';
 import { voiceActions } from './voiceActions';
 
-/** All that the screens of spaces show, and all that they can start. */
+/** The state that the screens of spaces show, and the actions that they can start. */
 export const useSpacesStore = create<SpacesStore>()((_set, _get, store) => ({
   ...SIGNED_OUT,
   ...accountActions(store),
@@ -19,7 +19,10 @@ export const useSpacesStore = create<SpacesStore>()((_set, _get, store) => ({
   ...voiceActions(store),
 }));
 
-/** Whatever takes a message away, also while the line was gone: its readable files go with it. */
+/**
+ * Deletes the decrypted files of every message that is removed, also after it was deleted while
+ * offline.
+ */
 useSpacesStore.subscribe(({ messages }, before) => {
   if (messages === before.messages) return;
   for (const [channelId, page] of Object.entries(before.messages)) {

@@ -6,7 +6,7 @@ test.for([
   ['an account', async () => (await person('asha')).phone],
   ['the demo', async () => new Device()],
 ] as const)(
-  'a new display name of %s shows in its spaces at once, and stays',
+  'a new display name of %s shows in its spaces at once, and after a reload',
   async ([, start]) => {
     const { useAuthStore, useSpacesStore, startSpaces } = (await start()).app;
     if (!useAuthStore.getState().user) useAuthStore.getState().loginAsDemo();

@@ -5,7 +5,10 @@ import { whenCallTakes } from '@/platform/media/callHold';
 import type { SpaceUser } from '../model/space';
 import { useSpacesStore } from './spacesStore';
 
-/** For every account, the demo too. Ends at sign-out, or by the function that it gives. */
+/**
+ * Starts spaces for an account, also for the demo's. Signing out or the returned function ends
+ * them.
+ */
 export function startSpaces(account: AuthUser): () => void {
   const { init, setMyName, teardown } = useSpacesStore.getState();
   void init(spaceUserOf(account));
@@ -32,16 +35,19 @@ export const spaceUserOf = ({
   status: 'online',
 });
 
-// Not for a ring, or anybody could take the person out of a room. Only this device's own stay.
+// Leave the voice channel when a call uses the microphone, but not when a call only rings.
+// Otherwise anybody could remove the person from the channel by calling. Other devices of theirs
+// stay.
 whenCallTakes('microphone', () => {
   const { voiceEngine, leaveVoice } = useSpacesStore.getState();
   if (voiceEngine) void leaveVoice();
 });
 
-// While the backend still listens: or the others would see the person sitting there.
+// Leave the voice channel while the backend still accepts requests. Otherwise the other members
+// would still see the person in it.
 onSignOut(async () => {
   const spaces = useSpacesStore.getState();
-  // Without an engine it is another device of theirs that sits there.
+  // Without an engine, it is another device of the person that is in the voice channel.
   if (spaces.voiceEngine) await spaces.leaveVoice();
   if (useSpacesStore.getState().backend === spaces.backend) spaces.teardown();
 });

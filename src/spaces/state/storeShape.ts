@@ -4,7 +4,9 @@ import type { NotificationSetting, SpaceAttachment } from '../model/message';
 import type { OwnStatus, SpaceUser } from '../model/space';
 import type { SpacesState, SpacesToast } from './spacesState';
 
-/** No action fails: it shows a toast. What comes back for an earlier account is dropped. */
+/**
+ * Actions never reject, but show errors as toasts. Responses for an earlier account are ignored.
+ */
 export type SpacesStore = SpacesState &
   AccountActions &
   SpaceActions &
@@ -12,18 +14,18 @@ export type SpacesStore = SpacesState &
   ToastActions &
   VoiceActions;
 
-/** What the files of the store are handed. */
+/** The store as its actions get it, to read and change the state. */
 export type Store = StoreApi<SpacesStore>;
 
 export interface AccountActions {
-  /** Does nothing for the person for whom it runs already. */
+  /** Does nothing if it already runs for the same person. */
   init(me: SpaceUser, makeBackend?: () => SpacesBackend): Promise<void>;
   teardown(): void;
-  /** Loads all spaces anew, and keeps trying until that has worked. */
+  /** Loads all spaces again, and retries until that succeeds. */
   reload(): Promise<void>;
   /** Called when the person has changed their display name. */
   setMyName(displayName: string): void;
-  /** Without a text, the one that was set before stays. */
+  /** Without `customStatus`, the current text stays. */
   setMyStatus(status: OwnStatus, customStatus?: string): void;
 }
 
@@ -32,19 +34,19 @@ export interface SpaceActions {
   refreshSpace(spaceId: string): Promise<void>;
   setLastChannel(spaceId: string, channelId: string): void;
   toggleCollapsed(categoryId: string): void;
-  /** Holds on this device at once, whatever the backend says. */
+  /** Applies on this device at once, even if the backend refuses it. */
   setNotification(setting: NotificationSetting): Promise<void>;
-  /** For a space that the person has just made or joined. */
+  /** Called after the person has created or joined a space. */
   applyDefaultNotify(spaceId: string): Promise<void>;
 }
 
 export interface MessageActions {
-  /** Each time a channel is shown. */
+  /** Called each time a channel is shown. */
   loadMessages(channelId: string): Promise<void>;
-  /** Replaces those that are loaded by what the backend has now. */
+  /** Replaces the loaded messages by the backend's current ones. */
   reloadMessages(channelId: string): Promise<void>;
   loadOlder(channelId: string): Promise<void>;
-  /** It is in the list at once, and stays there as failed when it is refused. */
+  /** The message is in the list at once, and stays there as failed if it can't be sent. */
   sendMessage(
     channelId: string,
     content: string,
@@ -52,9 +54,9 @@ export interface MessageActions {
     attachments?: SpaceAttachment[],
   ): Promise<void>;
   retryMessage(channelId: string, messageId: string): Promise<void>;
-  /** Takes one that could not be sent out of the list. */
+  /** Removes a message that could not be sent. */
   discardMessage(channelId: string, messageId: string): void;
-  /** From this message on, on this device, until the next `ack`. */
+  /** Marks this message and all later ones as unread, only on this device, until the next `ack`. */
   markUnread(channelId: string, messageId: string): void;
   /** Marks the channel as read. */
   ack(channelId: string): void;
@@ -63,7 +65,9 @@ export interface MessageActions {
 export interface ToastActions {
   toast(text: string, kind?: SpacesToast['kind']): void;
   dismissToast(id: string): void;
-  /** How screens write. Gives nothing when the operation has failed. */
+  /**
+   * Screens use this to change something in the backend. Returns undefined if the operation fails.
+   */
   run<Result>(
     operation: (backend: SpacesBackend) => Promise<Result>,
     successText?: string,

@@ -5,7 +5,10 @@ const RETRY_MS = 10_000;
 
 const waitingByBackend = new WeakMap<SpacesBackend, Set<string>>();
 
-/** Loads later what has failed to load: once for each name, and only for the same account. */
+/**
+ * Retries a failed load after ten seconds, unless the account has changed. While a retry is
+ * waiting, further ones with the same name are ignored.
+ */
 export function tryAgain(store: Store, name: string, load: () => unknown): void {
   const { backend } = store.getState();
   if (!backend) return;

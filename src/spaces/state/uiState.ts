@@ -1,7 +1,7 @@
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 import type { SpacesState, SpacesUiState } from './spacesState';
 
-// None of it is worth a word to the person when it cannot be read or written.
+// Errors are ignored, because losing this state is not worth a message to the person.
 
 const keyOf = (userId: string) => `halu_spaces_ui_v1.${userId}`;
 

@@ -5,20 +5,20 @@ import type { SpaceMessage } from '../model/message';
 /** What is being written in a channel. */
 export interface WrittenText {
   text: string;
-  /** Of the mentions that were chosen. */
+  /** The token of each chosen mention, by the name that the text shows for it. */
   tokensByInsert: Record<string, string>;
-  /** How many ended with the app before they were sent, and have to be added again. */
+  /** How many photos were lost when the app closed, and have to be added again. */
   lostPhotos: number;
 }
 
 interface Unsent {
   /** By channel. */
   drafts: Record<string, WrittenText>;
-  /** On their way, or refused. */
+  /** Messages that are being sent or have failed. */
   messages: SpaceMessage[];
 }
 
-/** The words that the device keeps until the backend has them, as it keeps the drafts of chats. */
+/** Unsent texts, which the device stores until the backend has them, like the drafts of chats. */
 export const useUnsent = create<Unsent>()(() => ({ drafts: {}, messages: [] }));
 
 export const unsentIsLoaded = keepPerAccount(useUnsent, 'halu-spaces-unsent', [
@@ -43,13 +43,13 @@ export const keepUnsent = (message: SpaceMessage): void =>
 export const forgetUnsent = (nonce: string): void =>
   useUnsent.setState(({ messages }) => ({ messages: messages.filter(({ id }) => id !== nonce) }));
 
-/** The server has them, though the answer was lost. */
+/** Forgets messages that the server has stored, even if its response was lost. */
 export function forgetArrived(arrived: SpaceMessage[]): void {
   const nonces = new Set(arrived.map(({ nonce }) => nonce));
   for (const { id } of useUnsent.getState().messages) if (nonces.has(id)) forgetUnsent(id);
 }
 
-/** Of channels that have gone. */
+/** Forgets the drafts and messages of removed channels. */
 export const forgetUnsentIn = (isGone: (channelId: string) => boolean): void =>
   useUnsent.setState(({ drafts, messages }) => ({
     drafts: Object.fromEntries(Object.entries(drafts).filter(([id]) => !isGone(id))),

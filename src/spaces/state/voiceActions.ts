@@ -22,7 +22,7 @@ export function voiceActions(store: Store): VoiceActions {
     if (myVoiceState(get())) await get().run((backend) => backend.updateVoice(patch));
   }
 
-  /** In voice or not: the choice holds for the next channel, too. */
+  /** Stores the choice for the next voice channel, also when the person is in none now. */
   function keepChoice(isMuted: boolean, isDeaf: boolean) {
     getPrefs().set('idleMute', isMuted);
     getPrefs().set('idleDeaf', isDeaf);
@@ -46,7 +46,8 @@ export function voiceActions(store: Store): VoiceActions {
     if (get().voiceEngine !== engine) return;
     const { idleMute, idleDeaf: selfDeaf, joinMuted } = getPrefs();
     const selfMute = idleMute || joinMuted || selfDeaf;
-    // At once: the microphone of somebody who joins muted does not open until the backend knows.
+    // Apply the mute before the backend confirms it. Otherwise the microphone of a person who joins
+    // muted would open for a moment.
     apply(store, { type: 'voice.upsert', state: selfMute ? { ...state, selfMute } : state });
     playSfx('join');
     if ((selfMute && !state.selfMute) || (selfDeaf && !state.selfDeaf))
@@ -82,7 +83,8 @@ export function voiceActions(store: Store): VoiceActions {
 
     async toggleMute() {
       const was = switches();
-      // Muted by a moderator, the button says "Unmute": the backend tells why that cannot be.
+      // For a person whom a moderator has muted, the button reads "Unmute". Send the request
+      // anyway, because the backend's error explains why they can't unmute.
       const selfMute = !was.selfDeaf && !was.selfMute && !myVoiceState(get())?.serverMute;
       playSfx(selfMute ? 'mute' : 'unmute');
       keepChoice(selfMute, false);
@@ -109,7 +111,7 @@ export function voiceActions(store: Store): VoiceActions {
   };
 }
 
-/** The backend refuses the whole change of somebody who unmutes without the right to speak. */
+/** Without the right to speak, the backend refuses a change that unmutes, also its other parts. */
 function mayUnmute(state: SpacesState): boolean {
   const { channelId, spaceId, userId, serverMute } = myVoiceState(state) ?? {};
   const space = state.spaces[spaceId ?? ''];

@@ -19,13 +19,13 @@ function deviceWith(network: Network) {
   return { device, ...device.app.attachmentFiles };
 }
 
-test('sealed files are loaded only from our own bucket', async () => {
+test('encrypted files are loaded only from our own bucket', async () => {
   const { decryptedUri } = deviceWith(async () => new Response(sealed));
   const foreign = { ...photo('a'), url: 'https://files.invalid/a' };
   await expect(decryptedUri(foreign)).rejects.toThrow('could not be decrypted');
 });
 
-test('two sealed files load at a time, and the one that was asked for last is next', async () => {
+test('two encrypted files load at a time, and the latest request is next', async () => {
   const answers: (() => void)[] = [];
   const { decryptedUri } = deviceWith(
     () => new Promise((resolve) => answers.push(() => resolve(new Response(sealed)))),
@@ -41,7 +41,7 @@ test('two sealed files load at a time, and the one that was asked for last is ne
   expect(loaded.join('')).toBe('abccd');
 });
 
-test('a sealed file is given up when it is larger than the bucket allows', async () => {
+test('the download of an encrypted file stops when it is larger than the bucket allows', async () => {
   let pulled = 0;
   const endless = new ReadableStream({
     pull(stream) {
@@ -54,7 +54,7 @@ test('a sealed file is given up when it is larger than the bucket allows', async
   expect(pulled).toBeLessThan(60);
 });
 
-test('a sealed file that was given up on a dead connection can be loaded again', async () => {
+test('an encrypted file whose download timed out can be loaded again', async () => {
   let requests = 0;
   const { device, decryptedUri } = deviceWith(async () =>
     requests++ ? new Response(sealed) : new Promise(() => {}),
@@ -66,7 +66,7 @@ test('a sealed file that was given up on a dead connection can be loaded again',
   await decryptedUri(photo('a'));
 });
 
-test('opening a file twice at once hands it to another app once', async () => {
+test('opening a file twice at once shares it with another app only once', async () => {
   const { device, openAttachment } = deviceWith(async () => new Response(sealed));
   let shared = 0;
   device.values.set = function (key, value) {

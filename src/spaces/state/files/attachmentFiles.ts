@@ -23,7 +23,7 @@ const MAX_SEALED_BYTES = 52_428_816;
 /** Each file is in memory while it is decrypted, and one message can have many. */
 const DOWNLOADS_AT_ONCE = 2;
 
-/** There was no connection, or the server was in trouble. A later try can succeed. */
+/** There was no connection, or the server had an error. A retry can succeed. */
 export class DownloadBrokenOffError extends Error {
   override name = 'DownloadBrokenOffError';
 
@@ -38,19 +38,24 @@ interface Opened {
   file?: LocalFile;
 }
 
-/** By address and key, never by the id: its sender chooses that, and could choose another file's. */
+/**
+ * Decrypted files, by URL and key. Never use the attachment's id, because its sender chooses it and
+ * could choose another file's.
+ */
 const opened = new Map<string, Opened>();
 
 const keyOf = (url: string, { key, nonce }: AttachmentKey) => `${key} ${nonce} ${url}`;
 
-// The files go with all others of the account.
+// The files are deleted together with all others of the account.
 onSignedOut(() => opened.clear());
 
 /** Downloads that wait for their turn. The last one is next, because it is probably on the screen. */
 const waiting: { key: string; begin: () => void }[] = [];
 let downloads = 0;
 
-/** For pictures and players only. A sealed file is downloaded and opened once. */
+/**
+ * Use the address for images and players only. An encrypted file is downloaded and decrypted once.
+ */
 export async function decryptedUri(attachment: Openable): Promise<string> {
   const { url, name, enc } = attachment;
   if (!enc) return url;
@@ -71,14 +76,17 @@ export async function decryptedUri(attachment: Openable): Promise<string> {
   }
 }
 
-/** What can be shown without waiting. */
+/** The address if it can be shown at once, or null if the file has to be downloaded first. */
 export const knownUri = ({ url, enc }: Openable): string | null =>
   enc ? opened.get(keyOf(url, enc))?.file?.uri || null : url;
 
 /** Files that are being opened. Tapping one again must not save or share another copy. */
 const beingOpened = new Map<string, Promise<void>>();
 
-/** A file of this device goes to another app or among the downloads: as a page, it would be ours. */
+/**
+ * Opens a web address as a link. A decrypted file is shared with another app or downloaded instead,
+ * because a browser would open it as a page of our own site.
+ */
 export async function openAttachment(attachment: Openable): Promise<void> {
   const { url, name, mime, enc } = attachment;
   const key = enc ? keyOf(url, enc) : url;
@@ -94,12 +102,12 @@ export async function openAttachment(attachment: Openable): Promise<void> {
   return opening;
 }
 
-/** Deletes the readable copies of what has gone. */
+/** Deletes the decrypted copies of files that no longer exist. */
 export function forgetOpenedFiles(isGone: (url: string) => boolean): void {
   for (const [key, { url, opening }] of opened) {
     if (!isGone(url)) continue;
     opened.delete(key);
-    // One that has failed has left nothing.
+    // A failed download left no file.
     opening.then((file) => file.delete()).catch(() => {});
   }
 }
@@ -128,7 +136,8 @@ async function inTurn<Result>(key: string, work: () => Promise<Result>): Promise
 }
 
 async function sealedBytes(url: string, account: ActiveAccount): Promise<Uint8Array> {
-  // Members write the addresses, and a slow host of theirs could keep all other files waiting.
+  // Load files only from our own storage. Members choose the addresses, and a slow host of theirs
+  // could block all other downloads.
   const address = ownObjectUrl(url);
   if (!address) throw new SpacesError('This file could not be decrypted.');
   const { file, dispose } = tempFile(account);

@@ -1,9 +1,9 @@
 import { fileAt } from '@/platform/storage/files';
 import { isWebAddress } from '../../model/attachment';
 
-/** The picker makes a copy for the app, which nothing else would delete. */
+/** Deletes the copies that the file picker made for the app. Nothing else would delete them. */
 export async function dropPicked(picked: { url: string }[]): Promise<void> {
   const copies = picked.filter(({ url }) => !isWebAddress(url));
-  // One that stays lies in the cache, which the system empties in the end.
+  // Ignore errors, because the copies are in the cache, which the system empties eventually.
   await Promise.allSettled(copies.map(async ({ url }) => fileAt(url).delete()));
 }

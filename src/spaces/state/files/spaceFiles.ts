@@ -16,7 +16,7 @@ import type { Space } from '../../model/space';
 import { useSpacesStore } from '../spacesStore';
 import { forgetOpenedFiles } from './attachmentFiles';
 
-/** No such table, no such procedure. */
+/** Error codes for a missing table and a missing procedure. */
 const NOT_MIGRATED = ['42P01', 'PGRST202'];
 
 /** The folders and files that the members of a space share. */
@@ -30,7 +30,7 @@ export const spaceFiles = {
       tree.createFolder(space, parentId, checkedName(name, 'Give the folder a name.')),
     ),
 
-  /** `onStep` is given what to show meanwhile. */
+  /** `onStep` gets texts to show during the upload. */
   upload: (
     spaceId: string,
     parentId: string | null,
@@ -41,7 +41,8 @@ export const spaceFiles = {
 
   rename: (entry: SpaceFile, name: string): Promise<void> =>
     inTreeOf(entry.spaceId, (tree, space) => {
-      // Sealed anew, it would lose the key of its bytes for those who can still read it.
+      // Renaming encrypts the entry again, without the file's key, which this device could not
+      // read. Members who can still read the key would lose it.
       if (entry.locked) throw new SpacesError('This file could not be decrypted.');
       return tree.rename(space, entry, checkedName(name, 'Name can’t be empty.'));
     }),
@@ -51,7 +52,7 @@ export const spaceFiles = {
 
   async remove(entry: SpaceFile): Promise<void> {
     await inTreeOf(entry.spaceId, (tree) => tree.remove(entry));
-    // One that came with a message is still shown there.
+    // A file that was sent with a message is still shown there.
     if (!entry.messageId) forgetOpenedFiles((url) => url === entry.url);
   },
 };

@@ -14,14 +14,17 @@ vi.useFakeTimers();
 
 test.each([
   [new DownloadBrokenOffError(), 'blob:photo'],
-  // It would be downloaded for nothing, again and again.
+  // A retry would download the file again and fail again.
   [new SpacesError('This file could not be decrypted.'), null],
-])('after "%s" a photo on the screen becomes %s', async (failure, uri) => {
-  vi.mocked(decryptedUri).mockRejectedValueOnce(failure).mockResolvedValue('blob:photo');
-  const attachment = { url: 'https://halu.test/a', name: 'a', enc: { key: 'k', nonce: 'n' } };
-  const { result } = renderHook(() => useAttachmentUri(attachment));
-  await act(() => vi.advanceTimersByTimeAsync(0));
-  expect(result.current).toMatchObject({ uri: null, error: failure.message });
-  await act(() => vi.advanceTimersByTimeAsync(10_000));
-  expect(result.current.uri).toBe(uri);
-});
+])(
+  'ten seconds after the error "%s", a photo on the screen has the address %s',
+  async (failure, uri) => {
+    vi.mocked(decryptedUri).mockRejectedValueOnce(failure).mockResolvedValue('blob:photo');
+    const attachment = { url: 'https://halu.test/a', name: 'a', enc: { key: 'k', nonce: 'n' } };
+    const { result } = renderHook(() => useAttachmentUri(attachment));
+    await act(() => vi.advanceTimersByTimeAsync(0));
+    expect(result.current).toMatchObject({ uri: null, error: failure.message });
+    await act(() => vi.advanceTimersByTimeAsync(10_000));
+    expect(result.current.uri).toBe(uri);
+  },
+);

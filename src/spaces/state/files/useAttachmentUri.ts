@@ -10,7 +10,7 @@ interface Shown {
 
 const RETRY_MS = 10_000;
 
-/** Downloads and opens a sealed attachment for a view. Retries until there is a connection. */
+/** Downloads and decrypts an attachment for a view. Retries until there is a connection. */
 export function useAttachmentUri(attachment: Openable): Shown {
   const { url, name, enc: { key, nonce } = {} } = attachment;
   const [settled, setSettled] = useState<Shown & { url: string }>();

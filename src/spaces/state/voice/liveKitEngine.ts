@@ -1,7 +1,7 @@
 import { tx } from '@/i18n/phrases';
 import { SilentEngine, type VoiceEngineEvents } from './voiceEngine';
 
-/** For a backend that has a media service. Halu cannot talk to one, and says so. */
+/** For backends with a media service. Halu can't connect to one, so this only shows a notice. */
 export class LiveKitEngine extends SilentEngine {
   readonly name = 'livekit-native-unavailable';
 

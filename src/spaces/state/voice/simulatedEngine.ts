@@ -1,12 +1,12 @@
 import { watchMicrophoneLevel } from '@/platform/media/microphoneLevel';
 import { SilentEngine, type VoiceEngineEvents } from './voiceEngine';
 
-/** Of 255. */
+/** Microphone levels up to this one count as silence. The highest level is 255. */
 const QUIET_UP_TO = 18;
-/** The pause between two words does not end the speaking. */
+/** After this many quiet frames the person counts as silent. Pauses between words are shorter. */
 const HOLD_FRAMES = 12;
 
-/** Only tells from the level of the microphone whether the person is speaking. */
+/** Transmits no sound. Only detects from the microphone's level whether the person is speaking. */
 export class SimulatedEngine extends SilentEngine {
   readonly name = 'simulated';
   #events: VoiceEngineEvents = {};

@@ -2,7 +2,7 @@ export interface VoiceEngineEvents {
   onLocalSpeaking?(speaking: boolean): void;
   onRemoteSpeaking?(userId: string, speaking: boolean): void;
   onDisconnected?(): void;
-  /** A sentence for the person. */
+  /** `notice` is a sentence to show to the person. */
   onError?(notice: string): void;
 }
 
@@ -18,7 +18,7 @@ export interface VoiceEngine {
   disconnect(): Promise<void>;
 }
 
-/** What our engines have in common: they carry neither sound nor pictures. */
+/** Base class of our engines, which transmit neither sound nor video. */
 export abstract class SilentEngine implements VoiceEngine {
   abstract readonly name: string;
   abstract connect(info: object | null, events: VoiceEngineEvents): Promise<void>;
