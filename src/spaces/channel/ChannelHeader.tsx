@@ -17,7 +17,7 @@ interface ChannelHeaderProps {
   channel: SpaceChannel;
   onBack?: () => void;
   right?: ReactNode;
-  /** In a side panel, which keeps clear of the status bar itself. */
+  /** The header is in a side panel, which leaves space for the status bar itself. */
   compact?: boolean;
 }
 
@@ -89,7 +89,7 @@ const useStyles = spacesStyles((S) => ({
   },
   withBack: { paddingLeft: 8 },
   parent: { flexShrink: 0, maxWidth: '25%', color: S.text3, fontSize: 14 },
-  // The topic gives way first, then the search; the name only where it would push the buttons out.
+  // When space is short, the topic shrinks first, then the search field, and the name last.
   name: { flexShrink: 1, maxWidth: 260, color: S.text, fontSize: 16, fontWeight: '700' },
   rest: { flex: 1, overflow: 'hidden' },
   topic: {
@@ -101,7 +101,7 @@ const useStyles = spacesStyles((S) => ({
     fontSize: 13.5,
   },
   search: {
-    // Before the topic gets any room.
+    // The search field grows to its full width before the topic gets any space.
     flexGrow: 100,
     flexBasis: 72,
     maxWidth: 160,

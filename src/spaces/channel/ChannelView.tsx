@@ -7,7 +7,7 @@ import { VoiceRoom } from '../voice/VoiceRoom';
 import type { ChannelViewProps } from './channelViewProps';
 import { TextChannelView } from './TextChannelView';
 
-/** A channel, shown as its kind asks. */
+/** Shows a channel with the view for its type. */
 export function ChannelView(props: ChannelViewProps) {
   const t = useT();
   const channel = useChannel(props.spaceId, props.channelId);

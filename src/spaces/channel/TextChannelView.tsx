@@ -18,7 +18,7 @@ import type { RowHandlers } from './messages/rowHandlers';
 import { ChannelSheets, type OpenSheet } from './sheets/ChannelSheets';
 import { useReading } from './useReading';
 
-/** So long the message to which the list has jumped is lit. */
+/** How long a message stays highlighted after the list has jumped to it. */
 const TARGET_MS = 2000;
 
 /** A text or announcement channel, a thread, or the chat of a voice room. */

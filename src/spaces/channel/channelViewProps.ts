@@ -1,20 +1,23 @@
-/** What the view of a channel is given, whatever its kind. */
+/** Props that the views of all channel types share. */
 export interface ChannelViewProps {
   spaceId: string;
   channelId: string;
-  /** Without it there is no back button. */
+  /** The back button is only shown with this callback. */
   onBack?: () => void;
   onOpenThread: (threadId: string) => void;
-  /** Without it there is no button for the members. */
+  /** The button for the member list is only shown with this callback. */
   onToggleMembers?: () => void;
   membersOpen?: boolean;
   onPressUser: (userId: string) => void;
-  /** After a press on the mention of a channel. */
+  /** Called when the mention of a channel is tapped. */
   onSelectChannel?: (channelId: string) => void;
-  /** Something lies over it, so nothing in it counts as read. */
+  /** Another view covers the channel, so its messages don't count as read. */
   isCovered?: boolean;
-  /** Shown because another channel is gone, in which the person may still be typing. */
+  /**
+   * The channel is shown because the last open one is gone. It must not take the focus, because the
+   * person may still be typing elsewhere.
+   */
   isReplacement?: boolean;
-  /** In a side panel. */
+  /** The header is in a side panel. */
   compactHeader?: boolean;
 }

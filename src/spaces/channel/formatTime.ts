@@ -9,7 +9,7 @@ interface Clock {
   now: number;
 }
 
-/** The time of day; `long` says the day as well. */
+/** Returns the time of day, and with `long` also the day. */
 export function formatTime({ t, timeFormat, now }: Clock, iso: string, long = false): string {
   const at = dayjs(iso);
   const time = at.format(timeFormat === '24h' ? 'HH:mm' : 'h:mm A');
@@ -19,7 +19,7 @@ export function formatTime({ t, timeFormat, now }: Clock, iso: string, long = fa
   return `${at.format('DD/MM/YYYY')} ${time}`;
 }
 
-/** Follows the language, the person's choice of clock, and midnight. */
+/** Updates when the language or the time format changes, and at midnight. */
 export function useFormatTime(): (iso: string, long?: boolean) => string {
   const t = useT();
   const timeFormat = useSpacesPrefs((prefs) => prefs.timeFormat);

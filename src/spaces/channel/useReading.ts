@@ -16,7 +16,7 @@ export function useReading({ id: channelId, lastMessageId }: SpaceChannel, isCov
   const ack = useSpacesStore((state) => state.ack);
   const isSeen = useIsSeen() && !isCovered;
 
-  // Worked out once: the line stands still while the person reads.
+  // Computed once, so that the "new" divider doesn't move while the person reads.
   const [marker, setMarker] = useState<string | null>();
   const isThere = page.loaded && !page.failed;
   if (marker === undefined && isThere) setMarker(firstUnreadId(page.items, lastReadId));
@@ -27,7 +27,7 @@ export function useReading({ id: channelId, lastMessageId }: SpaceChannel, isCov
     if (ready && isSeen) void loadMessages(channelId);
   }, [ready, isSeen, loadMessages, channelId, isMissing]);
 
-  // The channel and its page hear of a message one after the other.
+  // Depends on both, because the channel and its page are updated one after the other.
   const newest = isThere && `${lastMessageId} ${page.items.at(-1)?.id}`;
   useEffect(() => {
     if (isSeen && newest) ack(channelId);

@@ -39,17 +39,20 @@ import { useSecondsUntil } from './useSecondsUntil';
 interface ComposerProps {
   channel: SpaceChannel;
   inputRef: InputRef;
-  /** When the channel opens. When the person returns to its screen, the field always takes the focus. */
+  /**
+   * Whether the text field takes the focus when the channel opens. It always does when the person
+   * returns to the screen.
+   */
   takesFocus: boolean;
   replyTo?: SpaceMessage;
   onCancelReply: () => void;
   onSent: () => void;
 }
 
-/** A sheet gives the focus back to where it came from when it has gone. */
+/** A closing sheet restores the previous focus, so the text field takes it later. */
 const AFTER_SHEET_MS = 150;
 
-/** Where messages are written, or why they cannot be. */
+/** The text field for new messages, or the reason why the person can't write. */
 export function Composer(props: ComposerProps) {
   const { channel, inputRef, takesFocus } = props;
   const { id, spaceId, type, locked } = channel;
@@ -64,7 +67,8 @@ export function Composer(props: ComposerProps) {
   const isInFront = useIsFocused();
   const leavesFocus = useRef(!takesFocus);
 
-  // Not in `Writing`, which also appears when the person may write again, and may be typing elsewhere.
+  // Not in `Writing`, which is also mounted when the person may write again. They may be typing
+  // elsewhere then.
   useEffect(() => {
     if (isInFront && !leavesFocus.current && canHover()) inputRef.current?.focus();
     leavesFocus.current = false;
@@ -73,7 +77,8 @@ export function Composer(props: ComposerProps) {
   const needed = isThread(type)
     ? P.SEND_MESSAGES_IN_THREADS | (locked ? P.MANAGE_THREADS : 0n)
     : P.SEND_MESSAGES;
-  // A timeout leaves an administrator all permissions, and their messages are refused all the same.
+  // Administrators keep all permissions during a timeout, but the server still refuses their
+  // messages.
   if (has(perms, needed) && !isTimedOut) return <Writing {...props} />;
 
   const refusal = t(locked ? 'spaces.composer.locked' : 'spaces.composer.noPermission');
@@ -124,7 +129,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
     return () => clearTimeout(timer);
   }, [replyToId, inputRef]);
 
-  /** Gives the place after what was put in. */
+  /** Returns the position after the inserted text. */
   function replace(start: number, end: number, by: string): number {
     changeDraft(channelId, { text: text.slice(0, start) + by + text.slice(end) });
     const after = Math.min(start, text.length) + by.length;
@@ -157,18 +162,22 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
   }
   function submit() {
     afterSending(sendDraft(to));
-    // No clock: a busy phone handles a second press late, but before the timer.
+    // Don't compare times instead, because a busy phone handles a second tap late, but still before
+    // this timer.
     clearTimeout(justSubmitted.current);
     justSubmitted.current = setTimeout(() => {
       justSubmitted.current = undefined;
     }, DOUBLE_PRESS_MS);
     keepWriting();
   }
-  /** The button that had the focus is gone. */
+  /** Focuses the text field, because the button that had the focus has disappeared. */
   function keepWriting() {
     if (canHover()) inputRef.current?.focus();
   }
-  /** The send button goes with the text, and another stands in its place when a second press comes. */
+  /**
+   * False for the second tap of a double tap on the send button. That button disappears with the
+   * text, so the tap hits the button that takes its place.
+   */
   function isMeant(): boolean {
     if (!justSubmitted.current) return true;
     keepWriting();
@@ -252,7 +261,7 @@ function Writing({ channel, inputRef, replyTo, onCancelReply, onSent }: Composer
 interface Caret {
   start: number;
   end: number;
-  /** By us: the field has to follow. */
+  /** Set by the app, so the text field has to apply the new position. */
   isMoved?: boolean;
 }
 

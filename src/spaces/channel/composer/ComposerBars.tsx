@@ -70,12 +70,15 @@ export function AttachmentChips({ attachments, onRemove }: AttachmentChipsProps)
 
 interface MetaRowProps {
   channel: SpaceChannel;
-  /** Of the text that is being written. */
+  /** Length of the text that is being written. */
   length: number;
   bypasses: boolean;
 }
 
-/** Who is typing, and the limits that the person comes near. It keeps its height, so nothing jumps. */
+/**
+ * Shows who is typing, the slow mode, and the characters left when the limit is near. Keeps its
+ * height when empty, so that the layout doesn't move.
+ */
 export function MetaRow({ channel: { id, spaceId, slowmodeSec }, length, bypasses }: MetaRowProps) {
   const t = useT();
   const S = useS();

@@ -10,9 +10,9 @@ import { MediaPicker, type PickerAnchor } from '../picker/MediaPicker';
 import { PICKER_TABS, type PickerTab, TabIcon } from '../picker/TabIcon';
 
 interface MediaButtonsProps {
-  /** The picker stands above it. */
+  /** The picker opens above this view. */
   boxRef: RefObject<ComponentRef<typeof View> | null>;
-  /** Asked at each press. */
+  /** Called at each tap. Returns false for an accidental second tap after sending. */
   isMeant: () => boolean;
   canSend: boolean;
   onSend: (media: SpaceMedia) => void;
@@ -26,7 +26,7 @@ const LABELS = {
   emoji: 'spaces.composer.emoji',
 } as const;
 
-/** The ways to the picker, and the picker. */
+/** The buttons that open the media picker, and the picker itself. */
 export function MediaButtons({ boxRef, isMeant, canSend, onSend, onEmoji }: MediaButtonsProps) {
   const t = useT();
   const { width } = useLayout();

@@ -37,7 +37,7 @@ const ICONS = {
   user: 'person',
 } as const;
 
-/** The first is lit where the Enter key takes it. */
+/** With a mouse, the first suggestion is highlighted, because the Enter key picks it. */
 export function Suggestions({ suggestions, onPick }: SuggestionsProps) {
   const t = useT();
   const S = useS();

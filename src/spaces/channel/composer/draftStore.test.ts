@@ -31,14 +31,14 @@ beforeEach(async () => {
 test.each([
   ['before spaces have started', 'hello', () => useSpacesStore.setState({ backend: null })],
   ['of a text that its mentions make too long', `${'a'.repeat(3990)} @Bela`, () => {}],
-])('a send %s clears nothing', (_, text, prepare) => {
+])('a failed send %s keeps the draft', (_, text, prepare) => {
   prepare();
   changeDraft('general', { text, tokensByInsert: { '@Bela': '<@0123456789>' } });
   expect(sendDraft(to)).toBe(false);
   expect([draftOf('general').text, sent()]).toEqual([text, undefined]);
 });
 
-test('slow mode holds back texts and stickers, in its own channel only', () => {
+test('slow mode delays texts and stickers, but only in its own channel', () => {
   const slow = { ...to, slowmodeSec: 5 };
   typeText('general', ' one :) ');
   sendDraft(slow);
@@ -68,7 +68,7 @@ test.each([
   expect(backend.sendTyping).toHaveBeenCalledTimes(times);
 });
 
-test('a draft stays on the device for its writer only, up to the last letter', async () => {
+test('a draft is stored on the device up to the last letter, and only its writer sees it again', async () => {
   const signsOut = async () => {
     await sayGoodbye();
     await clearAccountData();
@@ -76,7 +76,7 @@ test('a draft stays on the device for its writer only, up to the last letter', a
   };
   await showPersonalState('asha');
   changeDraft('general', { text: 'for @B' });
-  // The app is left, and may end there.
+  // The app goes to the background, where it may be stopped.
   for (const tell of thisDevice.foreground.listeners) tell(false);
   expect(useUnsent.getState().drafts).toMatchObject({ general: { text: 'for @B' } });
   changeDraft('general', {
@@ -101,7 +101,7 @@ test('a draft stays on the device for its writer only, up to the last letter', a
   expect(draftOf('general').text).toBe('');
 });
 
-test('what ended with the app together with its photo is written again, and asks for the photo', () => {
+test('if the app ended while sending a photo, the text is back in the draft, which asks for the photo again', () => {
   const fields = { channelId: 'general', spaceId: 'club', authorId: 'asha', createdAt: '2026' };
   const names = { user: () => 'Bela', role: () => '', channel: () => '' };
   changeDraft('general', { text: 'Half a sent' });
@@ -118,7 +118,7 @@ test('what ended with the app together with its photo is written again, and asks
   });
   expect(takeBackUnsent('general', names)).toBe(false);
 
-  // It can still be sent again as it is.
+  // A message that is still in the list can be sent again from there.
   sendDraft(to);
   changeDraft('general', { attachments: [photo] });
   sendDraft(to);

@@ -16,15 +16,15 @@ import { forgetUnsent, keepDrafts, useUnsent, type WrittenText } from '../../sta
 import { useMediaShelf } from '../media/mediaShelf';
 import { asWritten, withMentionTokens } from './mentions';
 
-/** Only its words outlive the app. */
+/** Only the text is kept after the app ends, not the attachments. */
 export interface Draft extends WrittenText {
   attachments: SpaceAttachment[];
-  /** Slow mode lets the next message go then. */
+  /** When slow mode allows the next message, in milliseconds since 1970. */
   waitUntil: number;
   typingToldAt: number;
 }
 
-/** Where a message goes, and how long the person then has to wait. */
+/** Where to send a message, and how long the person then has to wait before the next. */
 export interface Destination {
   channelId: string;
   replyToId?: string;
@@ -36,7 +36,7 @@ const SAVE_DELAY_MS = 300;
 const UNWRITTEN = { text: '', tokensByInsert: {}, attachments: [], lostPhotos: 0 };
 const NO_DRAFT: Draft = { ...UNWRITTEN, waitUntil: 0, typingToldAt: 0 };
 
-/** By channel: those that were changed since the start. */
+/** Drafts that were changed since the app started, by channel id. */
 const useDrafts = create<Record<string, Draft>>()(() => ({}));
 let saving: ReturnType<typeof setTimeout> | undefined;
 
@@ -52,7 +52,7 @@ function save() {
 }
 
 onSignOut(save);
-// An app that is left, or a page that is reloaded, may never run again.
+// Save at once, because an app in the background or a page that is reloaded may never run again.
 onForegroundChange(save);
 onSignedOut(() => {
   clearTimeout(saving);
@@ -115,8 +115,8 @@ export function removeImage(channelId: string, image: SpaceAttachment): void {
 }
 
 /**
- * What the app was sending with photos when it ended, unless the channel, which has been loaded, has
- * got it. True when there was some.
+ * Puts messages with photos that were not sent before the app ended back into the draft. Skips
+ * messages that the loaded channel shows. Returns whether there were any.
  */
 export function takeBackUnsent(channelId: string, lookups: PreviewLookups): boolean {
   const shown = useSpacesStore.getState().messages[channelId]?.items ?? [];
@@ -124,7 +124,7 @@ export function takeBackUnsent(channelId: string, lookups: PreviewLookups): bool
     (message) =>
       message.channelId === channelId &&
       message.attachments.length > 0 &&
-      // Otherwise it is still being sent, or can be sent again.
+      // Messages in the list are still being sent, or can be sent again from there.
       !shown.some(({ id }) => id === message.id),
   );
   for (const { id, content, attachments } of unsent) {
@@ -142,13 +142,13 @@ export function takeBackUnsent(channelId: string, lookups: PreviewLookups): bool
   return unsent.length > 0;
 }
 
-/** False when it could not start; the draft then stays as it is. */
+/** Returns false if nothing was sent. The draft then stays as it is. */
 export function sendDraft(to: Destination): boolean {
   const { text, tokensByInsert, attachments } = draftOf(to.channelId);
   const marked = withMentionTokens(text.trim(), tokensByInsert);
   const content = getPrefs().convertEmoticons ? convertEmoticons(marked) : marked;
   if (content === '' && attachments.length === 0) return false;
-  // A token is longer than the name that it stands for.
+  // Check the length again, because a mention's token is longer than the name in the text field.
   if (content.length > MAX_MESSAGE_LENGTH) {
     useSpacesStore.getState().toast(t('thread.textCutBody', { count: MAX_MESSAGE_LENGTH }));
     return false;
@@ -159,7 +159,7 @@ export function sendDraft(to: Destination): boolean {
   return true;
 }
 
-/** As a message of its own: what is being written stays. */
+/** Sends a GIF or sticker as its own message. The draft stays. */
 export function sendMedia(to: Destination, media: SpaceMedia): boolean {
   if (!send(to, mediaToken(media), [])) return false;
   useMediaShelf.getState().addRecent(media);
@@ -174,7 +174,7 @@ function send(
   const { backend, me, sendMessage } = useSpacesStore.getState();
   const now = Date.now();
   if (!backend || !me || (slowmodeSec > 0 && now < draftOf(channelId).waitUntil)) return false;
-  // With the message, the others stop showing that the person types.
+  // Reset `typingToldAt`, because the message ends the typing indicator for other members.
   changeDraft(channelId, { waitUntil: now + slowmodeSec * 1000, typingToldAt: 0 });
   void sendMessage(channelId, content, replyToId, attachments);
   return true;

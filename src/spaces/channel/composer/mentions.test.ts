@@ -65,10 +65,10 @@ test.each([
 
 test.each([
   ['<@u1>, see <#c1> and ask <@&r1>', '@Eve, see #walks and ask @Events'],
-  // Two of one name, and a name that was never a mention.
+  // Two members have the same name, or the text has a name that is not a mention.
   ['<@u1> and <@u2>', '<@u1> and <@u2>'],
   ['<@u1> is not @Eve', '<@u1> is not @Eve'],
-])('a text is edited with names where that changes no mention: %s', (content, shown) => {
+])('editing shows names instead of tokens if that changes no mention: %s', (content, shown) => {
   const names = { user: () => 'Eve', role: () => 'Events', channel: () => 'walks' };
   const { text, tokensByInsert } = asWritten(content, names);
   expect(text).toBe(shown);

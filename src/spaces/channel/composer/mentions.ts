@@ -10,9 +10,9 @@ import type { SpaceData } from '../../state/spacesState';
 /** A mention that is being typed. */
 export interface Trigger {
   sign: '@' | '#';
-  /** As `foldText` returns it. */
+  /** The text after the sign, folded by `foldText`. */
   query: string;
-  /** Of the sign. */
+  /** Index of the sign in the text. */
   position: number;
 }
 
@@ -20,7 +20,7 @@ export interface MentionSuggestion {
   kind: 'user' | 'role' | 'channel' | 'everyone';
   label: string;
   sub?: string;
-  /** What the writer sees, and what is sent for it. */
+  /** The text that the writer sees. `token` is sent instead. */
   insert: string;
   token: string;
   color?: string;
@@ -128,7 +128,10 @@ const crowds = (
       token: `@${word}`,
     }));
 
-/** In one pass, and whole names only: a token holds an id, which may begin like somebody's name. */
+/**
+ * Replaces whole names with their tokens. Does so in one pass, because the id in a token may begin
+ * like another member's name.
+ */
 export function withMentionTokens(text: string, tokensByInsert: Record<string, string>): string {
   const inserts = Object.keys(tokensByInsert)
     .sort((a, b) => b.length - a.length)
@@ -138,7 +141,10 @@ export function withMentionTokens(text: string, tokensByInsert: Record<string, s
   return text.replace(chosen, (insert) => tokensByInsert[insert] ?? insert);
 }
 
-/** A sent text as its writer saw it. Where names would not lead back to the same text, the tokens stay. */
+/**
+ * Returns a sent text with names instead of tokens, for editing. Keeps the tokens if the names
+ * could not be turned back into the same text.
+ */
 export function asWritten(content: string, lookups: PreviewLookups) {
   const tokensByInsert: Record<string, string> = {};
   const text = withNames(content, lookups, (name, token) => {

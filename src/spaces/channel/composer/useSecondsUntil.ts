@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** Counts down to 0. */
+/** Seconds until the deadline, counting down to 0. */
 export function useSecondsUntil(deadline: number): number {
   const [seconds, setSeconds] = useState(0);
   useEffect(() => {

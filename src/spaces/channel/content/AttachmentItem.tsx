@@ -16,7 +16,7 @@ import { useIsStill } from '../media/useIsStill';
 
 interface AttachmentItemProps {
   attachment: SpaceAttachment;
-  /** An image is shown, not only named. */
+  /** Show images themselves, not only their file names. */
   inline: boolean;
 }
 
@@ -39,7 +39,8 @@ function Photo({ attachment }: { attachment: SpaceAttachment }) {
   const isStill = useIsStill();
   const { uri, error } = useAttachmentUri(attachment);
   const { name, mime, width, height } = attachment;
-  // The sender says how high it is, and could push everything else off the screen.
+  // Limit the ratio. The sender sets it, and a very tall image would push everything else off the
+  // screen.
   const aspectRatio = width && height ? Math.min(Math.max(width / height, 0.5), 8) : 4 / 3;
 
   return (

@@ -1,13 +1,13 @@
 import type { KeyboardEvent } from 'react';
 import { Text, type TextProps } from 'react-native';
 
-/** Words within a text that can be pressed. Without `onPress` they are only words. */
+/** A part of a text that can be tapped. Without `onPress` it is plain text. */
 export function InlineLink({
   onPress,
   ...props
 }: Omit<TextProps, 'onPress'> & { onPress?: () => void }) {
   if (!onPress) return <Text {...props} />;
-  // Browsers let the Enter key press only what has an address.
+  // Browsers handle the Enter key only for links with an address.
   const keys = {
     onKeyDown(event: KeyboardEvent) {
       if (event.key !== 'Enter') return;

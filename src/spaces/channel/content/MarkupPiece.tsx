@@ -13,7 +13,7 @@ import { useSpacesPrefs } from '../../state/spacesPrefs';
 import { useSpacesStore } from '../../state/spacesStore';
 import { InlineLink } from './InlineLink';
 
-/** Where a text stands, and what a press on a mention does there. */
+/** The space that a text belongs to, and what a tap on its mentions does. */
 export interface MarkupPlace {
   spaceId: string;
   onPressUser?: (userId: string) => void;

@@ -33,7 +33,7 @@ export function MessageContent({ content, edited, ...place }: MessageContentProp
     : { fontSize, lineHeight: Math.round(fontSize * 1.45) };
   const mark = edited && <Text style={styles.edited}>({t('thread.edited')})</Text>;
   const isOneParagraph = blocks.length === 1 && blocks.every((block) => 'pieces' in block);
-  // Under a finger, selecting would take the long press from the message.
+  // On touch screens, selecting text would block the long press that opens the message's actions.
   const selectable = canHover();
 
   return (

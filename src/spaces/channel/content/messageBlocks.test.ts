@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { isEmojiOnly, messageBlocks } from './messageBlocks';
 
-test('a block of code stands between paragraphs, without empty lines around it', () => {
+test('code blocks and paragraphs are separate blocks, without empty lines between them', () => {
   expect(messageBlocks('**Try** this\n```js\nrun()\n```\n```again```\nor not')).toEqual([
     {
       pieces: [
@@ -15,7 +15,7 @@ test('a block of code stands between paragraphs, without empty lines around it',
   ]);
 });
 
-test('only a few emoji by themselves are drawn large', () => {
+test('only messages with nothing but a few emoji are shown large', () => {
   const texts = [' 👍 ❤️👍🏽 ', '👍 yes', '👍'.repeat(13), '12', ''];
   expect(texts.filter(isEmojiOnly)).toEqual([texts[0]]);
 });

@@ -13,7 +13,7 @@ export function messageBlocks(content: string): Block[] {
     }
     const piece = { ...token };
     if (piece.t === 'text') {
-      // A block of code begins and ends a line by itself.
+      // Drop the line breaks around a code block, because it always has its own lines.
       if (tokens[place - 1]?.t === 'codeblock') piece.v = piece.v.replace(/^\n/, '');
       if (tokens[place + 1]?.t === 'codeblock') piece.v = piece.v.replace(/\n$/, '');
       if (piece.v === '') continue;
@@ -27,5 +27,5 @@ export function messageBlocks(content: string): Block[] {
 
 const FEW_EMOJI = /^(?:\p{Extended_Pictographic}|\p{Emoji_Modifier}|\s|\u200d|\ufe0f){1,12}$/u;
 
-/** Such a message is drawn large. */
+/** Whether a message has nothing but a few emoji. It is then shown large. */
 export const isEmojiOnly = (content: string): boolean => FEW_EMOJI.test(content.trim());

@@ -5,7 +5,7 @@ import { channelOf, dataOf, memberDisplay } from '../../state/selectors';
 import type { SpacesState } from '../../state/spacesState';
 import { useSpacesStore } from '../../state/spacesStore';
 
-/** A message as plain words: with names for its mentions, and without what a spoiler hides. */
+/** A message as plain text, with names for its mentions and without the text of spoilers. */
 export function usePreview(spaceId: string, content: string): string {
   const t = useT();
   return useSpacesStore((state) =>

@@ -8,7 +8,7 @@ import { useIsStill } from './useIsStill';
 
 export type ProviderMedia = Exclude<SpaceMedia, { kind: 'halu-sticker' }>;
 
-/** Fills what it lies in with a GIF or sticker, or with nothing while there is none to show. */
+/** Fills its parent with a GIF or sticker. Empty while the media is loading or missing. */
 export function MediaFill({ media }: { media: SpaceMedia }) {
   const isStill = useIsStill();
   if (media.kind !== 'halu-sticker') return <ProviderFill media={media} />;

@@ -10,12 +10,12 @@ import { MediaFill, type ProviderMedia, SignedFill } from './MediaFill';
 import { useSignedMedia } from './signedMedia';
 import { useIsStill } from './useIsStill';
 
-/** A message that is one GIF or sticker. */
+/** The GIF or sticker of a message. */
 export function SpaceMediaView({ media }: { media: SpaceMedia }) {
   const t = useT();
   const styles = useStyles();
   if (media.kind !== 'halu-sticker') return <ProviderView key={media.url} media={media} />;
-  // One of a later version.
+  // The sticker comes from a newer version of the app.
   if (!findBundledSticker(media)) return <Text style={styles.note}>{t('stickers.sticker')}</Text>;
   return (
     <View role="img" aria-label={t('stickers.sticker')} style={styles.sticker}>
@@ -52,7 +52,7 @@ function ProviderView({ media }: { media: ProviderMedia }) {
   );
 }
 
-// A press goes through to the message: a video would keep it.
+// Media ignores taps, so that they reach the message. A video would otherwise swallow them.
 const useStyles = spacesStyles((S) => ({
   sticker: { width: 160, height: 160, pointerEvents: 'none' },
   gif: {

@@ -1,7 +1,7 @@
 const MAX_SCALE = 1.6;
 const MIN_SIDE = 60;
 
-/** The size at which a GIF is shown. */
+/** Scales a GIF to fit into the given size, with at least 60 points on each side. */
 export function fitBox(width: number, height: number, maxW: number, maxH: number) {
   const [w, h] = [width || 1, height || 1];
   const scale = Math.min(maxW / w, maxH / h, MAX_SCALE);

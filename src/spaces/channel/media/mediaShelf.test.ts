@@ -9,7 +9,7 @@ const gif = (width: number): SpaceMedia => ({
   url: 'https://static.klipy.com/a.gif',
 });
 
-test('the shelf has the newest first, each once, and forgets the oldest', () => {
+test('recent GIFs and favourites are listed once, newest first, and old recent ones are dropped', () => {
   const { addRecent, toggleFavorite } = useMediaShelf.getState();
   for (let width = 1; width <= 31; width++) addRecent(gif(width));
   addRecent(gif(29));

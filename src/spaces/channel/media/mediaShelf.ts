@@ -4,7 +4,7 @@ import { mediaToken, type SpaceMedia } from '../../model/spaceMedia';
 
 const LIMITS = { favorites: 200, recentMedia: 30, recentEmoji: 32 };
 
-/** Each list has the newest first. */
+/** All lists are sorted from newest to oldest. */
 interface MediaShelf {
   favorites: SpaceMedia[];
   recentMedia: SpaceMedia[];

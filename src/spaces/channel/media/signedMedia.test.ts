@@ -27,14 +27,14 @@ beforeEach(async () => {
   };
 });
 
-test('addresses travel together, sixty at most and each once', async () => {
+test('addresses are signed in batches of up to sixty, each address once', async () => {
   const urls = Array.from({ length: 61 }, (_, number) => address(number));
   const signed = await Promise.all([...urls, address(0)].map(signedMediaUri));
   expect(requests.map(({ length }) => length)).toEqual([60, 1]);
   expect(signed).toEqual([...urls, address(0)].map((url) => SUPABASE_URL + pathOf(url)));
 });
 
-test('an answer that leads elsewhere is not taken, and is asked for again only after a while', async () => {
+test('an address outside our server is refused, and only requested again after 30 seconds', async () => {
   const both = () => Promise.all([address('direct'), address('good')].map(signedMediaUri));
   expect(await both()).toEqual([null, SUPABASE_URL + pathOf(address('good'))]);
   for (const waitMs of [10_000, 21_000, 6_000_000]) {
@@ -44,7 +44,7 @@ test('an answer that leads elsewhere is not taken, and is asked for again only a
   expect(requests.map(({ length }) => length)).toEqual([2, 1, 2]);
 });
 
-test('only the address of a provider is read out of a signed one', () => {
+test("only a provider's address is read from a signed address", () => {
   const hidden = [address('a?b=~~~'), 'http://static.klipy.com/a.gif', 'https://evil.test/a.gif'];
   expect([...hidden.map(pathOf), '/gifs?m=a', '/gifs'].map(originalUrl)).toEqual([
     hidden[0],
@@ -55,7 +55,7 @@ test('only the address of a provider is read out of a signed one', () => {
   ]);
 });
 
-test('a signed address is asked for anew in time, also after the clock was set back', async () => {
+test("a signed address is renewed before it expires, even if the device's clock was set back", async () => {
   await signedMediaUri(address('old'));
   const later = Date.now() + 6_000_000;
   vi.setSystemTime(later - 86_400_000);

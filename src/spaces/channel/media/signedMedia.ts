@@ -4,8 +4,9 @@ import { serverNow } from '@/core/serverClock';
 import { gifService } from '@/media/pickers/gifs/gifService';
 import { isProviderUrl } from '../../model/spaceMedia';
 
-// A message names a GIF by its provider's address, which is never loaded: the provider would learn
-// who reads what. Our server serves the same file under an address that it has signed.
+// A message contains the provider's address of a GIF. The app never loads it, because the provider
+// would learn who reads the message. Our server serves the same file under an address that it has
+// signed.
 
 const SIGNED_LIFE_MS = 6_000_000;
 const REFUSED_LIFE_MS = 30_000;
@@ -13,14 +14,14 @@ const GATHERING_MS = 25;
 const MAX_PER_REQUEST = 60;
 const PATIENCE_MS = 12_000;
 
-/** Null for an address that was not signed. */
+/** The signed address, or null if the server did not sign it. */
 type Signed = string | null;
 
 const known = new Map<string, { signed: Signed; until: number }>();
 const asked = new Map<string, Promise<Signed>>();
 const queue: { url: string; answer: (signed: Signed) => void }[] = [];
 
-/** All that are asked for at about the same time travel together. Never fails. */
+/** Returns the signed address. Requests within 25 ms are sent as one batch. Never rejects. */
 export async function signedMediaUri(url: string): Promise<Signed> {
   const signed = freshFor(url);
   if (signed !== undefined) return signed;
@@ -57,7 +58,7 @@ export function rememberSigned(url: string, signed: Signed): void {
   known.set(url, { signed, until: serverNow() + (signed ? SIGNED_LIFE_MS : REFUSED_LIFE_MS) });
 }
 
-/** Undefined until it is known. */
+/** Returns undefined until the server has answered, and null after 12 seconds without an answer. */
 export function useSignedMedia(url: string): Signed | undefined {
   const [held, setHeld] = useState(() => ({ url, signed: freshFor(url) }));
 
@@ -77,7 +78,7 @@ export function useSignedMedia(url: string): Signed | undefined {
   return held.url === url ? held.signed : undefined;
 }
 
-/** The provider's address that a signed one stands for. */
+/** Returns the provider's address that a signed address contains. */
 export function originalUrl(signed: string): string | null {
   const [, encoded = ''] = /[?&]m=([\w-]{1,2800})/.exec(signed) ?? [];
   try {

@@ -13,7 +13,7 @@ interface HoverToolbarProps {
   handlers: RowHandlers;
 }
 
-/** Short cuts for the mouse: the sheet of actions has all of them, too. */
+/** Shortcuts for the mouse. The action sheet has the same actions. */
 export function HoverToolbar({ message, canReact, canThread, handlers }: HoverToolbarProps) {
   const t = useT();
   const styles = useStyles();
@@ -47,7 +47,7 @@ export function HoverToolbar({ message, canReact, canThread, handlers }: HoverTo
 }
 
 const useStyles = spacesStyles((S) => ({
-  // As high as one line: the list cuts off what reaches out of a row.
+  // Only as high as one line, because the list clips everything outside of a row.
   toolbar: {
     position: 'absolute',
     top: 0,

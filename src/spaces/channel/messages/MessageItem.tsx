@@ -26,10 +26,10 @@ import { useSpokenMessage } from './useSpokenMessage';
 
 interface MessageItemProps {
   message: SpaceMessage;
-  /** The one before it; none for the first of the channel. */
+  /** The previous message. Missing for the first message of the channel. */
   prev?: SpaceMessage;
   highlightNew: boolean;
-  /** The list has just jumped here. */
+  /** The list has just jumped to this message, which is highlighted. */
   isTarget: boolean;
   canReact: boolean;
   canThread: boolean;
@@ -37,7 +37,10 @@ interface MessageItemProps {
   handlers: RowHandlers;
 }
 
-/** A message with the dividers above it. The list asks for all rows whenever one arrives. */
+/**
+ * A message with the dividers above it. Memoized, because the list renders all rows whenever a
+ * message arrives.
+ */
 export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
   const { message, prev, highlightNew, handlers } = props;
   return (

@@ -30,14 +30,14 @@ interface MessageListProps {
   name: string;
   page: MessagePage;
   firstUnreadId: string | null;
-  /** Is scrolled into the middle. */
+  /** The message to scroll to the middle of the list. */
   targetId: string | null;
-  /** Changes when the person sends something. */
+  /** Changes when the person sends a message. */
   sentKey: string | null;
   canReact: boolean;
   canThread: boolean;
   handlers: RowHandlers;
-  /** The person leaves the list by keyboard. */
+  /** Called when the person leaves the list with the keyboard. */
   onLeave: () => void;
 }
 
@@ -67,8 +67,8 @@ export function MessageList(props: MessageListProps) {
     newest.authorId !== myId &&
     Date.parse(newest.createdAt) > openedAt;
 
-  // How a message looks depends on the one before. So the oldest waits for the next page, and no row
-  // that shows changes its height when that comes.
+  // How a message looks depends on the previous one. So the oldest loaded message stays hidden
+  // until the next page arrives. Otherwise its row would change its height then.
   const rows: Row[] = hasMore ? items.slice(1) : [WELCOME, ...items];
   const needsOlder = hasMore && (rows.length === 0 || items[0]?.id === targetId);
   const onLayout = useListPosition(list, rows, targetId, sentKey);
@@ -77,7 +77,8 @@ export function MessageList(props: MessageListProps) {
     if (needsOlder) void loadOlder(channelId);
   }, [needsOlder, loadOlder, channelId]);
 
-  // A whole page at once: rows are drawn one after another, and each would ask by itself.
+  // Request the signed addresses of the whole page in one batch. Rows are rendered one after
+  // another, and would each send a request.
   useEffect(() => {
     for (const { content } of items) {
       const media = parseSpaceMedia(content);

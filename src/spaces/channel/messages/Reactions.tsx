@@ -9,7 +9,7 @@ import { toggleReaction } from './rowHandlers';
 
 interface ReactionsProps {
   message: SpaceMessage;
-  /** For those who may give a new one. */
+  /** Only passed if the person may add reactions. */
   onAdd?: (message: SpaceMessage) => void;
 }
 

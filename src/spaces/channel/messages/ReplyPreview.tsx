@@ -11,12 +11,11 @@ import { useSpacesStore } from '../../state/spacesStore';
 import { usePreview } from '../content/usePreview';
 
 interface ReplyPreviewProps {
-  /** The reply. */
   message: SpaceMessage;
   onJumpTo: (messageId: string) => void;
 }
 
-/** What a message answers, for as long as that is loaded and not deleted. */
+/** Shows the message that was replied to. Empty if that message is not loaded or was deleted. */
 export function ReplyPreview({
   message: { spaceId, channelId, replyToId },
   onJumpTo,

@@ -19,7 +19,7 @@ interface Step {
   onPress?: () => void;
 }
 
-/** The first steps in a young space. */
+/** The first steps for setting up a new space. */
 export function SpaceSetupCard({ space, channelId }: { space: Space; channelId: string }) {
   const t = useT();
   const styles = useStyles();

@@ -11,7 +11,7 @@ interface ThreadLinkProps {
   onOpen: (threadId: string) => void;
 }
 
-/** Under the message from which a thread was started. */
+/** Link to a thread, shown under the message that started it. */
 export function ThreadLink({ spaceId, threadId, onOpen }: ThreadLinkProps) {
   const t = useT();
   const styles = useStyles();

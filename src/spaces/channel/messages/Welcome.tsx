@@ -10,7 +10,7 @@ import { SpaceSetupCard } from './SpaceSetupCard';
 
 const YOUNG_SPACE_MEMBERS = 3;
 
-/** Above the very first message. */
+/** Introduces the channel above its first message. */
 export function Welcome({ spaceId, channelId }: { spaceId: string; channelId: string }) {
   const t = useT();
   const S = useS();

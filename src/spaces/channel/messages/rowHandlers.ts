@@ -1,7 +1,10 @@
 import type { SpaceMessage } from '../../model/message';
 import { useSpacesStore } from '../../state/spacesStore';
 
-/** What a row asks of its channel. The same object all along, or every row would be drawn again. */
+/**
+ * Callbacks of a message row. Always pass the same object, because a new one would render every row
+ * again.
+ */
 export interface RowHandlers {
   onActions(message: SpaceMessage): void;
   onReply(message: SpaceMessage): void;
@@ -15,6 +18,6 @@ export interface RowHandlers {
 
 export const QUICK_REACTIONS = ['👍', '😂', '🔥', '❤️', '😮', '😭'];
 
-/** Gives the person's reaction, or takes it back. */
+/** Adds the person's reaction, or removes it. */
 export const toggleReaction = ({ id, channelId }: SpaceMessage, emoji: string) =>
   useSpacesStore.getState().run((backend) => backend.toggleReaction(id, channelId, emoji));

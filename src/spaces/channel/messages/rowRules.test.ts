@@ -20,7 +20,7 @@ test.each([
   ['of somebody else', message({ authorId: 'chand' }), message({}), false],
   ['that is a reply', message({}), message({ replyToId: 'm' }), false],
   ['after joining', message({ kind: 'join' }), message({}), false],
-])('whether a message %s goes on under the one before', (_, prev, next, grouped) => {
+])('whether a message %s is grouped with the previous one', (_, prev, next, grouped) => {
   expect(isGrouped(next, prev)).toBe(grouped);
 });
 
@@ -37,7 +37,7 @@ test.each<[Partial<SpaceMessage>, plain: boolean, suppressed: boolean]>([
   expect([mentions(false), mentions(true)]).toEqual(expected);
 });
 
-test('what is new begins after the last read message, if that is loaded', () => {
+test('the first unread message follows the last read one, if that is loaded', () => {
   const page = [
     message({ id: 'a' }),
     message({ id: 'not sent', failed: true }),

@@ -6,7 +6,7 @@ import type { SpacesPrefs } from '../../state/spacesPrefs';
 
 const GROUP_GAP_MS = 5 * 60_000;
 
-/** It goes on under the one before, without avatar and name. */
+/** Whether the message is shown below the previous one without its own avatar and name. */
 export function isGrouped(message: SpaceMessage, prev: SpaceMessage | undefined): boolean {
   if (prev?.authorId !== message.authorId || message.replyToId) return false;
   if (prev.kind === 'join' || prev.kind === 'system') return false;
@@ -26,13 +26,13 @@ export function mentionsMember(
   return !suppressRoles && mentionRoles.some((id) => member.roleIds.includes(id));
 }
 
-/** Null when all is read, or when reading ended further back than what is loaded. */
+/** Returns null if everything was read, or if the last read message is not loaded. */
 export function firstUnreadId(
   messages: SpaceMessage[],
   lastReadId: string | null | undefined,
 ): string | null {
   const place = messages.findIndex(({ id }) => id === lastReadId);
   if (place < 0) return null;
-  // What the person could not send is not news to them.
+  // Skip the person's own messages that were not sent.
   return messages.slice(place + 1).find(isStored)?.id ?? null;
 }

@@ -3,7 +3,7 @@ import type { SpaceMessage } from '../../model/message';
 import { usePreview } from '../content/usePreview';
 import { useFormatTime } from '../formatTime';
 
-/** Who wrote what and when, for people who hear it. */
+/** The author, text and time of a message, for screen readers. */
 export function useSpokenMessage(message: SpaceMessage): string {
   const { spaceId, authorId, content, attachments, createdAt } = message;
   const { name } = useMemberDisplay(spaceId, authorId);

@@ -8,7 +8,7 @@ interface EmojiCellProps {
   onPress: (event: GestureResponderEvent) => void;
 }
 
-/** A plain pressable: there are hundreds. */
+/** Uses a plain `Pressable` instead of `Hoverable`, because the picker shows hundreds of cells. */
 export function EmojiCell({ emoji, size, onPress }: EmojiCellProps) {
   const styles = useStyles();
   return (

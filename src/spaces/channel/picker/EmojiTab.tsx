@@ -29,7 +29,7 @@ interface Section {
 
 type Row = { key: string; title: string } | { key: string; emojis: string[] };
 
-/** Of a cell, and the height of every row. */
+/** Width of a cell and height of every row. */
 const SIDE = 40;
 const MAX_FOUND = 240;
 
@@ -39,7 +39,8 @@ export function EmojiTab({ width, onEmoji }: EmojiTabProps) {
   const list = useRef<LegendListRef>(null);
   const { groups, failure } = useEmojiGroups();
   const addRecentEmoji = useMediaShelf((shelf) => shelf.addRecentEmoji);
-  // As they were at the opening: the grid is not to move while several are picked.
+  // Keep the list from when the tab was opened, so that the grid doesn't move while several emoji
+  // are picked.
   const [recent] = useState(useMediaShelf((shelf) => shelf.recentEmoji));
   const [typed, setTyped] = useState('');
 

@@ -118,7 +118,7 @@ interface MenuTileProps {
   icon?: IconName;
   width: number;
   onPress: () => void;
-  /** Its ground. */
+  /** The background of the tile. */
   children: ReactNode;
 }
 

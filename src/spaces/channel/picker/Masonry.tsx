@@ -9,13 +9,13 @@ export interface Size {
 interface MasonryProps<Item extends Size> {
   items: Item[];
   width: number;
-  /** With a key. */
+  /** Must return an element with a key. */
   render: (item: Item, size: Size) => ReactNode;
 }
 
 const GAP = 8;
 
-/** Two columns; each tile goes to the one that is shorter so far. */
+/** Two columns. Each tile is added to the column that is shorter so far. */
 export function Masonry<Item extends Size>({ items, width, render }: MasonryProps<Item>) {
   const tileWidth = Math.floor((width - GAP) / 2);
   const left = { height: 0, tiles: [] as ReactNode[] };

@@ -18,7 +18,7 @@ import { GifTab } from './GifTab';
 import { StickerTab } from './StickerTab';
 import { PICKER_TABS, type PickerTab, TabIcon } from './TabIcon';
 
-/** Of what the picker stands above, from the upper left corner of the window. */
+/** Upper right corner of the view above which the picker opens, in window coordinates. */
 export interface PickerAnchor {
   top: number;
   right: number;
@@ -30,7 +30,7 @@ interface MediaPickerProps {
   onTab: (tab: PickerTab) => void;
   onClose: () => void;
   onSend: (media: SpaceMedia) => void;
-  /** `keepOpen` while the shift key is held. */
+  /** `keepOpen` is true while the Shift key is held. */
   onEmoji: (emoji: string, keepOpen: boolean) => void;
 }
 
@@ -59,7 +59,7 @@ export function MediaPicker({ tab, anchor, onTab, onClose, onSend, onEmoji }: Me
         height: Math.round(Math.min(window.height * 0.66, 560)) + insetBelow,
         paddingBottom: insetBelow,
       };
-  // Less the border, too.
+  // The width without padding and border.
   const inner = width - 2 * PADDING - 2;
 
   return (

@@ -14,8 +14,8 @@ import { spacesStyles, useS } from '../../kit/tokens';
 const NEAR_END = 500;
 
 /**
- * What the provider has, asked through our server, for as long as the tab is open. It stands beside
- * our own, which change with each letter: the old results go at once.
+ * Searches the provider through our server while the tab is open. Clears the old results at each
+ * letter, because our own stickers beside them also change at once.
  */
 export function useProviderSearch(kind: GifKind, width: number): GifSearch {
   const isDemo = useAuthStore((state) => state.isDemo);
@@ -41,7 +41,7 @@ export function useProviderSearch(kind: GifKind, width: number): GifSearch {
 
 export const providerName = ({ provider }: GifSearch) => PROVIDER_NAMES[provider ?? 'klipy'];
 
-/** Scrolls, and tells when its end comes near. */
+/** A scroll view that calls `onNearEnd` near its end. */
 export function Results({ onNearEnd, children }: { onNearEnd?: () => void; children: ReactNode }) {
   const styles = useStyles();
   return (
@@ -61,7 +61,7 @@ export function Results({ onNearEnd, children }: { onNearEnd?: () => void; child
   );
 }
 
-/** Below the results: what keeps them away, and whose they are. */
+/** Shown below the results: why there are none, or which provider they come from. */
 export function Status({ search, emptyText }: { search: GifSearch; emptyText?: string }) {
   const t = useT();
   const S = useS();

@@ -5,7 +5,7 @@ import { IconBtn } from '../../kit/IconBtn';
 
 interface SearchRowProps {
   label: string;
-  /** In the empty field, instead of the label. */
+  /** Placeholder of the empty field, if it differs from the label. */
   prompt?: string;
   query: string;
   onChange: (query: string) => void;

@@ -20,7 +20,7 @@ interface TileProps {
   onSend: (media: SpaceMedia) => void;
 }
 
-/** One that the provider has found. */
+/** A GIF or sticker found by the provider. */
 export function ResultTile({
   item,
   kind,
@@ -51,7 +51,7 @@ export function ResultTile({
   );
 }
 
-/** One that the device knows: a favourite, a recent one, or a sticker that comes with the app. */
+/** A GIF or sticker that the device knows: a favourite, a recent one, or a sticker of the app. */
 export function ShelfTile({ media, ...tile }: TileProps & { media: SpaceMedia }) {
   const label = media.kind === 'halu-sticker' ? media.id.replaceAll('-', ' ') : '';
   return (
@@ -91,7 +91,7 @@ function Tile({
         <View style={[styles.picture, !isGif && styles.sticker]}>{children}</View>
         {isGif && isHovered && <View style={styles.frame} />}
       </Hoverable>
-      {/* Without a mouse, it tells that the long press has worked. */}
+      {/* On touch screens, the star shows that the long press has worked. */}
       {(isHovered || isFavorite) && (
         <Hoverable
           aria-label={t(isFavorite ? 'spaces.media.removeFavorite' : 'spaces.media.addFavorite')}

@@ -21,7 +21,7 @@ interface ChannelSheetsProps {
   handlers: RowHandlers;
 }
 
-/** The one sheet that is open over a channel. */
+/** The sheet that is open over a channel. Only one is open at a time. */
 export function ChannelSheets({
   sheet,
   onChange,

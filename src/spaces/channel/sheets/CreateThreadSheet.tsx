@@ -26,7 +26,8 @@ export function CreateThreadSheet({ channel, from, onClose, onCreated }: CreateT
   const t = useT();
   const run = useSpacesStore((state) => state.run);
   const perms = useChannelPerms(channel.spaceId, channel.id);
-  // The server can read names, so a sealed message is not put into one.
+  // In private spaces, don't suggest a name from the message. The server can read thread names, but
+  // not messages.
   const isOpenSpace = useSpace(channel.spaceId)?.mode === 'community';
   const [name, setName] = useState(from && isOpenSpace ? nameFrom(from.content) : '');
   const [content, setContent] = useState('');
@@ -100,7 +101,7 @@ export function CreateThreadSheet({ channel, from, onClose, onCreated }: CreateT
   );
 }
 
-/** Its first words, without mentions and marks, and without what a spoiler hides. */
+/** The first words of a message, without mentions, markup and the text of spoilers. */
 const nameFrom = (content: string): string => {
   const words = tokenize(mediaLabel(content) ? '' : content).map((token) =>
     'v' in token && token.t !== 'spoiler' ? token.v : '',

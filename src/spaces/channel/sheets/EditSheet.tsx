@@ -9,7 +9,7 @@ import { useSpacesStore } from '../../state/spacesStore';
 import { asWritten, withMentionTokens } from '../composer/mentions';
 import { namesIn } from '../content/usePreview';
 
-/** Stays open, with what was typed, when the edit is refused. */
+/** Stays open and keeps the text if the edit fails. */
 export function EditSheet({ message, onClose }: { message: SpaceMessage; onClose: () => void }) {
   const t = useT();
   const run = useSpacesStore((state) => state.run);

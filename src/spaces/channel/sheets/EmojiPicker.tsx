@@ -18,7 +18,7 @@ const GROUPS = [
   ['stickers.group_symbols', '❤️ 🧡 💛 💚 💙 💜 🖤 🤍 ✨ ⭐ 🌈 ❓ ❗ ⚠️ 🚫 ➕ 🆗 🆒 🔴 🟢'],
 ] as const;
 
-/** For reactions. */
+/** Picks the emoji for a reaction. */
 export function EmojiPicker({
   onPick,
   onClose,

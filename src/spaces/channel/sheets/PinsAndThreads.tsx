@@ -13,7 +13,10 @@ import { useMentionCount, useThreads } from '../../state/selectors';
 import { usePreview } from '../content/usePreview';
 import { MessageTime } from '../messages/Author';
 
-/** A sheet gives the focus back when it has gone, which would scroll. */
+/**
+ * A closing sheet restores the previous focus, which can scroll the list. So wait this long before
+ * jumping.
+ */
 const CLOSING_MS = 200;
 
 interface PinsSheetProps {
@@ -72,7 +75,7 @@ function PinCard({ message, onPress }: { message: SpaceMessage; onPress: () => v
 interface ThreadsSheetProps {
   channel: SpaceChannel;
   onOpen: (threadId: string) => void;
-  /** For those who may. */
+  /** Only passed if the person may create threads. */
   onCreate?: () => void;
   onClose: () => void;
 }

@@ -3,7 +3,10 @@ import { has, P, type PermissionBits } from '../../model/permissions';
 import { mediaLabel } from '../../model/spaceMedia';
 import { isStored } from '../../state/messagePage';
 
-/** What the person is offered. The server knows nothing of a message that is not sent. */
+/**
+ * Which actions the person can use. Most need a message that was sent, because the server doesn't
+ * know others.
+ */
 export function actionsFor(message: SpaceMessage, myId: string, perms: PermissionBits) {
   const isSent = isStored(message);
   const isOwn = message.authorId === myId;
