@@ -1,5 +1,5 @@
--- Channels: a few admins post, any number of people read. Posts lie here in the clear, once for all
--- followers, and name no author.
+-- Channels: a few admins post, and any number of people read. Posts are stored unencrypted, once for all
+-- followers, and don't name their author.
 
 insert into public.limits values
   ('new channels', 10, '1 day'),
@@ -8,7 +8,7 @@ insert into public.limits values
   -- Searching, following, reacting and changing a channel.
   ('channel requests', 600, '10 minutes');
 
--- Read through the procedures below only: the row holds the token of the invite.
+-- Clients read channels only through the procedures below, because the row contains the invite token.
 create table public.channels (
   id uuid primary key default gen_random_uuid(),
   handle text not null unique check (handle ~ '^[a-z0-9_]{3,32}$'),
@@ -20,7 +20,8 @@ create table public.channels (
   follower_count integer not null default 0,
   created_at timestamptz not null default now(),
   last_post_at timestamptz,
-  -- Deleted: nobody sees it any more.
+  -- Set when the channel is deleted. Nobody can see it from then on, and remove_ended_channels deletes its
+  -- data.
   has_ended boolean not null default false
 );
 create index channels_ended on public.channels (id) where has_ended;
@@ -28,8 +29,9 @@ create index channels_by_size on public.channels (follower_count desc) where vis
 create index channels_names on public.channels
   using gin (lower(handle || ' ' || name) extensions.gin_trgm_ops) where visibility = 'public';
 alter table public.channels enable row level security;
--- In portions, like the messages of ended conversations. The followers go together with the channel, because
--- without it nobody counts them for each one who goes.
+-- Deletes posts in portions, like the messages of ended conversations, and a channel once it has no posts
+-- left. The followers are deleted together with their channel, because then no follower count is updated for
+-- each of them.
 create function public.remove_ended_channels() returns void
 language plpgsql set search_path = '' as $$
 begin
@@ -42,7 +44,8 @@ begin
 end $$;
 select cron.schedule('ended channels', '* * * * *', 'select public.remove_ended_channels()');
 
--- Nobody reads this, not even the admins: they learn how many follow, never who.
+-- Clients can't read this table. Even admins only learn how many people follow their channel, not who they
+-- are.
 create table public.channel_followers (
   channel_id uuid not null references public.channels on delete cascade,
   user_id uuid not null references public.profiles on delete cascade,
@@ -61,7 +64,7 @@ begin
   update public.channels
   set follower_count = follower_count + case tg_op when 'INSERT' then 1 else -1 end
   where id = channel returning follower_count into total;
-  -- From a thousand on, screens show hundreds at best.
+  -- Screens show 1234 followers as "1.2K", so announce only every hundredth change from 1000 on.
   if total < 1000 or total % 100 = 0 then
     perform public.announce_in_channel(channel, 'channel.followers', jsonb_build_object('count', total));
   end if;
@@ -79,7 +82,7 @@ create table public.channel_admins (
 );
 create index channel_admins_user_id on public.channel_admins (user_id);
 
--- The channels that the asking person owns or administers.
+-- The channels that the current user owns or administers.
 create function public.my_run_channel_ids() returns setof uuid
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -110,8 +113,9 @@ begin
 end $$;
 grant execute on function public.may_read_channel to authenticated;
 
--- Only the server speaks here, and never says what a post holds: who has lost access goes on
--- hearing until their app joins again, and the realtime service keeps what was said for days.
+-- Only the server sends events here, and they never contain the text or image of a post. People who have lost
+-- access still receive events until their app joins the topic again, and the realtime service stores events
+-- for days.
 create policy "readers hear their channel" on realtime.messages for select to authenticated
   using (extension = 'broadcast' and public.may_read_channel(public.topic_id('channel')));
 
@@ -121,8 +125,9 @@ language sql set search_path = '' as $$
   select public.announce(array['channel:' || p_channel_id], p_event, p_payload)
 $$;
 
--- Begins a change for a 'reader', an 'admin' or the 'owner'. Changes take turns until they are done.
--- To those who may not read it, a channel does not exist.
+-- Starts a change to a channel, and refuses it if the current user has less than the role p_role: 'reader',
+-- 'admin' or 'owner'. Locks the channel, so that changes to it run one after another. People who may not read
+-- the channel get the same error as for one that doesn't exist.
 create function public.begin_channel_change(p_channel_id uuid, p_role text) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -142,13 +147,13 @@ begin
   perform public.spend('channel requests');
 end $$;
 
--- A channel as the asking person sees it.
+-- A channel as the current user sees it.
 create type public.channel_summary as (
   id uuid, handle text, name text, description text, avatar_data text, visibility text,
   follower_count integer, my_role text, is_following boolean, muted boolean, last_post_at timestamptz
 );
 
--- In the order of the ids.
+-- Returns the channels that the current user may read, in the order of the ids.
 create function public.summarize_channels(p_channel_ids uuid[]) returns setof public.channel_summary
 language sql stable set search_path = '' as $$
   select
@@ -183,7 +188,8 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.get_channel_details to authenticated;
 
--- The one with this very handle, then the largest. Without a query, the largest of all.
+-- Returns the channel with exactly this handle first, then the largest matches. Without a query, returns the
+-- largest public channels.
 create function public.search_channels(p_query public.sent_text, p_limit integer) returns json
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
@@ -225,7 +231,7 @@ begin
   values (trim(p_name), p_handle, nullif(trim(p_description), ''), p_visibility)
   on conflict (handle) do nothing returning id into channel;
   if channel is null then
-    -- The request can have arrived before, and only the answer was lost.
+    -- The same request may have succeeded before, with only its response lost.
     select id into channel from public.channels join public.channel_admins on channel_id = id
     where handle = p_handle and user_id = me and role = 'owner' and visibility = p_visibility
       and (name, description) is not distinct from (trim(p_name), nullif(trim(p_description), ''));
@@ -240,7 +246,7 @@ begin
 end $$;
 grant execute on function public.create_channel to authenticated;
 
--- What is null stays as it is; an empty description is taken away.
+-- Arguments that are null change nothing. An empty description removes the old one.
 create function public.update_channel(
   p_channel_id uuid, p_name public.sent_text, p_description public.sent_text,
   p_avatar_data public.sent_text, p_clear_avatar boolean, p_visibility public.sent_text
@@ -303,7 +309,7 @@ end $$;
 create trigger name_next_channel_owner after delete on public.channel_admins
   for each row when (old.role = 'owner') execute function public.name_next_channel_owner();
 
--- A channel is in the list of each admin, so strangers cannot make anybody one.
+-- A channel appears in the list of each of its admins. So an owner can't add strangers who don't follow it.
 create function public.add_channel_admin(p_channel_id uuid, p_user_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -339,7 +345,7 @@ begin
 end $$;
 grant execute on function public.remove_channel_admin to authenticated;
 
--- For those who may read it already: a private channel takes an invite.
+-- For people who may already read the channel. Following a private channel needs an invite.
 create function public.follow_channel(p_channel_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -349,7 +355,7 @@ begin
 end $$;
 grant execute on function public.follow_channel to authenticated;
 
--- Never refused.
+-- Not charged against a limit, so that people can always unfollow.
 create function public.unfollow_channel(p_channel_id uuid) returns void
 language sql security definer set search_path = '' as $$
   select from public.channels where id = p_channel_id for no key update;
@@ -366,7 +372,7 @@ begin
 end $$;
 grant execute on function public.set_channel_muted to authenticated;
 
--- Null for all but its admins.
+-- Returns null to people who are not admins of the channel.
 create function public.get_channel_invite_token(p_channel_id uuid) returns text
 language sql stable security definer set search_path = '' as $$
   select invite_token from public.channels
@@ -415,8 +421,8 @@ begin
 end $$;
 grant execute on function public.follow_channel_via_invite to authenticated;
 
--- Images. Each is announced before it is uploaded: the storage itself can neither count them against
--- a limit nor tell which of them no post needs.
+-- Images. The app announces each image before it uploads it, because storage itself can't limit how many a
+-- person uploads, and can't tell which images no post uses.
 insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
 values (
   'halu-channel-media', 'halu-channel-media', false, 10485760,
@@ -425,9 +431,9 @@ values (
 
 create table public.channel_images (
   path text primary key,
-  -- Without a foreign key: the row outlasts its channel until the file has gone.
+  -- No foreign key, because the row is kept after its channel was deleted, until the file is deleted too.
   channel_id uuid not null,
-  -- Null while a post shows it.
+  -- When the file can be deleted. Null while a post shows it.
   remove_at timestamptz default now() + interval '1 hour',
   check (path ~ ('^' || channel_id || '/[A-Za-z0-9_-]{1,64}\.(jpg|png|webp|gif)$'))
 );
@@ -463,7 +469,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.may_see_channel_image to authenticated;
 
--- Nobody but the server replaces or removes one.
+-- Only the server replaces or deletes images, so clients have no policies for that.
 create policy "admins upload channel images" on storage.objects for insert to authenticated
   with check (bucket_id = 'halu-channel-media' and public.may_upload_channel_image(name));
 create policy "readers see channel images" on storage.objects for select to authenticated
@@ -478,7 +484,7 @@ select cron.schedule('channel images without a post', '* * * * *', $$
   ) unused
   having count(*) > 0
 $$);
--- A day later, because an upload that has begun in time can arrive late.
+-- Rows are kept for another day, because an upload that began in time can finish late.
 select cron.schedule('removed channel images', '0 * * * *', $$
   delete from public.channel_images
   where remove_at < now() - interval '1 day'
@@ -491,7 +497,7 @@ create table public.channel_posts (
   body text check (char_length(body) <= 4096 and body ~ '\S'),
   media_path text,
   media_mime text check (media_mime in ('image/jpeg', 'image/png', 'image/webp', 'image/gif')),
-  -- By emoji.
+  -- Number of reactions by emoji.
   reaction_counts jsonb not null default '{}',
   has_new_counts boolean not null default false,
   counts_announced_at timestamptz not null default '-infinity',
@@ -507,7 +513,8 @@ grant select on public.channel_posts to authenticated;
 create policy "readers read" on public.channel_posts for select to authenticated
   using (public.may_read_channel(channel_id));
 
--- The id is the app's, so that a second try after a lost answer does not post twice. Gives the time.
+-- The app chooses the post's id, so that a retry after a lost response doesn't post twice. Returns the time
+-- of the post.
 create function public.publish_channel_post(
   p_id uuid, p_channel_id uuid, p_body public.sent_text, p_media_path public.sent_text default null,
   p_media_mime public.sent_text default null
@@ -540,7 +547,7 @@ create function public.receive_post() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform public.begin_channel_change(new.channel_id, 'admin');
-  -- It came before: the key refuses it, and the app asks for that one.
+  -- A repeated request. The primary key refuses the insert, and the app then loads the existing post.
   if exists (select from public.channel_posts where id = new.id) then return new; end if;
   perform public.spend('channel posts');
   if new.media_path is not null then
@@ -549,7 +556,7 @@ begin
       and exists (select from storage.objects where bucket_id = 'halu-channel-media' and name = path);
     if not found then raise exception 'The file has not arrived yet.'; end if;
   end if;
-  -- Pages end at a time, so no two posts of a channel have the same.
+  -- Apps load posts in pages that end at a time, so no two posts of a channel may have the same time.
   update public.channels
   set last_post_at = greatest(clock_timestamp(), last_post_at + interval '1 microsecond')
   where id = new.channel_id returning last_post_at into new.created_at;
@@ -559,7 +566,7 @@ end $$;
 create trigger receive_post before insert on public.channel_posts
   for each row execute function public.receive_post();
 
--- Only the operator can change a post.
+-- Clients can't edit posts. Only the operator can, in the database.
 create function public.announce_changed_post() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -573,7 +580,7 @@ create function public.drop_post() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   update public.channel_images set remove_at = now() where path = old.media_path;
-  -- Not for each post of a channel that goes as a whole.
+  -- When a whole channel is deleted, its posts are not announced one by one.
   if exists (select from public.channels where id = old.channel_id and not has_ended) then
     perform public.announce_in_channel(old.channel_id, 'post.deleted', jsonb_build_object('id', old.id));
   end if;
@@ -629,25 +636,26 @@ language sql set search_path = '' as $$
   )
   from due
 $$;
--- For the last reactions before a pause.
+-- Announces the last reactions before a pause, which no later reaction would announce.
 select cron.schedule('reaction counts', '5 seconds', $$
   select public.announce_reaction_counts(array(select id from public.channel_posts where has_new_counts))
 $$);
 
--- Sets the one reaction of the asking person; null takes it back.
+-- Sets the current user's only reaction to the post. Null removes it.
 create function public.react_to_channel_post(p_post_id uuid, p_emoji public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
   channel uuid;
 begin
-  -- Reactions to a post take turns, so that its counts are announced in their order.
+  -- Locks the post, so that its counts are announced in the order of the reactions.
   select channel_id into channel from public.channel_posts where id = p_post_id for no key update;
   if not public.may_read_channel(channel) then
     raise exception 'This update is no longer available.' using errcode = '42501';
   end if;
   perform public.spend('channel requests');
-  -- All who look at the channel are told. Few of many do at once.
+  -- The new counts are sent to everybody who has the channel open. In a large channel, only few followers
+  -- have it open at once, so at most 100 are charged.
   perform public.spend('deliveries', least(follower_count, 100)) from public.channels where id = channel;
   delete from public.channel_post_reactions where post_id = p_post_id and user_id = me;
   if p_emoji is not null then

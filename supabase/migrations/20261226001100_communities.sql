@@ -1,7 +1,8 @@
 -- Communities: groups under one announcements chat. The members of that chat are the members of the
--- community, with the same roles: there is no second list that could get out of step.
+-- community, with the same roles, so there is no second list that could get out of step.
 --
--- Who changes both a group and its community locks the group first.
+-- A change to both a group and its community locks the group first. In different orders, two changes could
+-- wait for each other.
 
 create table public.communities (
   id uuid primary key default gen_random_uuid(),
@@ -17,14 +18,14 @@ alter table public.community_groups
   add linked_at timestamptz not null default now();
 create index community_groups_community_id on public.community_groups (community_id);
 
--- Of the asking person; null for those who are not in it.
+-- The current user's role, or null if they are not in the community.
 create function public.role_in_community(p_community_id uuid) returns text
 language sql stable set search_path = '' as $$
   select public.role_in(announcements_id, public.my_id()) from public.communities
   where id = p_community_id
 $$;
 
--- Like begin_change. Gives the announcements chat.
+-- Does for a community what begin_change does for a group. Returns the id of the announcements chat.
 create function public.begin_community_change(p_community_id uuid, p_role text) returns uuid
 language plpgsql set search_path = '' as $$
 declare
@@ -43,13 +44,13 @@ begin
   return announcements;
 end $$;
 
--- A community as the asking person sees it.
+-- A community as the current user sees it.
 create type public.community_summary as (
   id uuid, name text, description text, avatar_data text, announcements_conversation_id uuid,
   member_count integer, group_count integer, my_role text
 );
 
--- Its chats that can still be joined, the announcements among them.
+-- The community's chats that can still be joined, including the announcements chat.
 create function public.groups_of_community(p_community_id uuid) returns setof public.community_groups
 language sql stable set search_path = '' as $$
   select link.* from public.community_groups link
@@ -77,7 +78,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.my_communities to authenticated;
 
--- Whether an admin has ended the person's latest time in a group.
+-- Whether an admin has removed the person from the group since they last joined it.
 create function public.was_removed(p_conversation_id uuid, p_user_id uuid) returns boolean
 language sql stable set search_path = '' as $$
   select exists (
@@ -89,8 +90,8 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
--- Who was removed from a group has to ask: otherwise they would be back with one tap. A request counts
--- as pending only while joining needs approval.
+-- People who were removed from a group must ask to join it. Otherwise they would be back with one tap. A
+-- request counts as pending only while joining needs approval.
 create function public.get_community_groups(p_community_id uuid)
 returns table (
   conversation_id uuid, group_name text, description text, avatar_data text, member_count integer,
@@ -153,13 +154,14 @@ begin
   insert into public.community_groups values (announcements, p_id, true);
   return p_id;
 exception when unique_violation then
-  -- The request has arrived twice. The second announcements chat is undone.
+  -- A repeated request. The exception has undone the second announcements chat.
   perform public.begin_community_change(p_id, 'owner');
   return p_id;
 end $$;
 grant execute on function public.create_community to authenticated;
 
--- What is null stays as it is. The announcements chat follows, because invites show that one.
+-- Arguments that are null change nothing. The announcements chat gets the same changes, because invites show
+-- that chat.
 create function public.update_community(
   p_community_id uuid, p_name public.sent_text, p_description public.sent_text,
   p_avatar_data public.sent_text, p_clear_avatar boolean
@@ -178,7 +180,7 @@ begin
 end $$;
 grant execute on function public.update_community to authenticated;
 
--- Its groups go on by themselves.
+-- The community's groups continue to exist.
 create function public.delete_community(p_community_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -250,8 +252,8 @@ create function public.create_community_group(
 ) returns uuid
 language plpgsql security definer set search_path = '' as $$
 begin
-  -- In a repeated request, the group exists. Those who join it also lock it before the community. In another
-  -- order, each could wait for the other.
+  -- In a repeated request, the group exists already. Lock it before the community, as people who join it do.
+  -- In another order, each could wait for the other.
   perform from public.conversations where id = p_id for no key update;
   perform public.begin_community_change(p_community_id, 'admin');
   perform public.create_group_conversation(p_name, '{}', p_id);
@@ -263,7 +265,7 @@ begin
 end $$;
 grant execute on function public.create_community_group to authenticated;
 
--- Null for those outside the community, and for a group that is not in it.
+-- Returns null to people outside the community, and for a group that is not in it.
 create function public.join_community_group(p_community_id uuid, p_conversation_id uuid) returns text
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -284,7 +286,7 @@ begin
     else 'joined'
   end;
   if status = 'joined' then
-    -- All members are shown it, and leaving and joining again costs nothing else.
+    -- Each join is announced to all members, and no other limit stops people from leaving and joining again.
     perform public.spend('deliveries', listed.member_count);
     perform public.admit(p_conversation_id, array[me], 'joined', '{"via": "community"}');
   elsif status = 'requested' then
@@ -295,7 +297,7 @@ begin
 end $$;
 grant execute on function public.join_community_group to authenticated;
 
--- People who come into one of its groups come into the community, too, while there is room, unless they left
+-- People who join one of the community's groups also join the community while it has room, unless they left
 -- it or were removed from it.
 create function public.bring_into_community() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -308,7 +310,7 @@ begin
   if not found then return null; end if;
 
   perform from public.conversations where id = announcements and not has_ended for no key update;
-  -- It can have ended during the wait.
+  -- The community can have been deleted while this waited for the lock.
   if found and exists (select from public.communities where announcements_id = announcements)
     and not public.has_been_in(announcements, new.user_id)
     and public.count_members(announcements) < public.max_members()
@@ -343,7 +345,8 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.leave_community to authenticated;
 
--- Where a community is stricter than a group, whichever procedure was called.
+-- Rules that only communities have: the owner can't leave, and only the owner can remove admins. A trigger
+-- checks them, because the procedures for groups also work on the announcements chat.
 create function public.guard_community_admins() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare

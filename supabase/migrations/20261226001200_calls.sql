@@ -1,10 +1,10 @@
--- Calls. The server knows who calls whom and for how long; sound and picture go from device to
--- device, and what the devices say to set that up is sealed.
+-- Calls. The server knows who calls whom and for how long. Audio and video go from device to device, and the
+-- signals that set up their connections are encrypted.
 
 insert into public.limits values
   ('calls', 30, '10 minutes'),
-  -- People who are rung and have neither written in that chat nor know the caller. A full group can be
-  -- called once.
+  -- People whose phones ring although they have neither written in that chat nor know the caller. The limit
+  -- is enough to call one full group of them.
   ('strangers rung', 300, '1 day');
 
 create table public.call_sessions (
@@ -19,7 +19,7 @@ create table public.call_sessions (
     status in ('ringing', 'active', 'ended', 'missed', 'rejected', 'busy', 'cancelled', 'failed')
   ),
   is_group boolean not null check (is_group = (callee_id is null)),
-  -- Whether phones ring for it. A group call is active from its start, and rings for a minute.
+  -- Whether phones ring for the call. A group call is active from its start, and rings for a minute.
   rings boolean not null default true,
   created_at timestamptz not null default now(),
   answered_at timestamptz,
@@ -35,7 +35,7 @@ create unique index call_sessions_one_per_group on public.call_sessions (convers
 
 alter table public.call_sessions enable row level security;
 grant select on public.call_sessions to authenticated;
--- Who joins a group does not learn who has called there before.
+-- People who join a group can't see who called there before.
 create policy "both people of a direct call, and the members of a group" on public.call_sessions
   for select to authenticated using (
     caller_id = (select public.my_id()) and not is_group
@@ -48,12 +48,12 @@ create policy "both people of a direct call, and the members of a group" on publ
     )
   );
 
--- The devices of a call. Only this table says whom a device lets in.
+-- The devices of a call. A device connects only to devices that are listed here.
 create table public.call_participants (
   call_id uuid not null references public.call_sessions on delete cascade,
   device_id uuid not null references public.devices on delete cascade,
   user_id uuid not null references public.profiles on delete cascade,
-  -- Rises within a call: of two devices, the later one dials the other.
+  -- Each device that joins a call gets a later time. Of two devices, the later one dials the other.
   joined_at timestamptz not null default clock_timestamp(),
   left_at timestamptz,
   heard_at timestamptz not null default now(),
@@ -71,8 +71,8 @@ create policy "who may read the call, as long as they are in it" on public.call_
   for select to authenticated
   using (left_at is null and exists (select from public.call_sessions where id = call_id));
 
--- The topic of a call. Rights cover a whole topic, so anybody there could speak as the server does:
--- devices believe only sealed signals, and what they read from the tables.
+-- The topic of a call. Permissions cover a whole topic, so everybody in the call could send events that look
+-- like the server's. Therefore devices trust only encrypted signals and what they read from the tables.
 create policy "people hear their calls" on realtime.messages for select to authenticated using (
   extension = 'broadcast'
   and exists (select from public.call_sessions call where call.id = public.topic_id('call'))
@@ -85,8 +85,8 @@ create policy "people signal in their calls" on realtime.messages for insert to 
     )
   );
 
--- Whom a call rings: not those who have blocked the caller, or are blocked by them, nor who has come
--- since: the caller has not paid for them.
+-- The people whom a call rings. Skips people who have blocked the caller or are blocked by them. Also skips
+-- members who joined after the call began, because the caller's allowance was not charged for them.
 create function public.rung_by(p_call public.call_sessions) returns setof uuid
 language sql stable set search_path = '' as $$
   select member.user_id from public.conversation_members member
@@ -95,8 +95,8 @@ language sql stable set search_path = '' as $$
     and not public.block_between(member.user_id, p_call.caller_id)
 $$;
 
--- For a device that has missed the ring, as long as others ring. Null when there is none, or when the
--- person has joined on any device.
+-- For a device that has missed the invite to a call that still rings. Returns null when there is no such
+-- call, or when the person has joined it on any device.
 create function public.get_ringing_call() returns uuid
 language sql stable security definer set search_path = '' as $$
   select call.id from public.my_id() me
@@ -164,7 +164,8 @@ language sql set search_path = '' as $$
   update public.call_participants set left_at = now() where call_id = p_call_id and left_at is null;
 $$;
 
--- A direct call is over when one of its two devices has gone, a group call with its last.
+-- Removes a device from a call. A direct call ends when one of its two devices leaves, a group call when the
+-- last one leaves.
 create function public.drop_from_call(p_call_id uuid, p_device_id uuid) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -205,7 +206,7 @@ begin
   if public.block_between(me, callee) then
     raise exception 'Unblock this person to call them.' using errcode = '42501';
   end if;
-  -- Of an app that has ended in a call. Until that is over, the other one would be busy.
+  -- Leave the call that this device was in when its app was killed. Otherwise the other person stays busy.
   perform public.drop_from_call(call_id, device_id) from public.call_participants
   where device_id = p_device_id and left_at is null;
 
@@ -219,7 +220,7 @@ begin
 end $$;
 grant execute on function public.start_direct_call to authenticated;
 
--- Of several devices that answer at once, one gets the call.
+-- When several devices answer at once, only one gets the call. The others get false.
 create function public.answer_call(p_call_id uuid, p_device_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -237,7 +238,7 @@ begin
 end $$;
 grant execute on function public.answer_call to authenticated;
 
--- How a direct call has ended for one of its devices. A report that comes too late changes nothing.
+-- Reports how a direct call has ended for one of its devices. A report that arrives too late changes nothing.
 create function public.update_call_status(p_call_id uuid, p_status public.sent_text) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -256,7 +257,8 @@ begin
       when me = call.caller_id and p_status not in ('missed', 'failed') then 'cancelled'
       else p_status
     end);
-  -- The callee's other devices may ring on for a moment, or fail to open their microphone.
+  -- Of the callee's devices, only the one that answered can end the call. The others may still ring for a
+  -- moment, or fail to open their microphone.
   elsif me = call.caller_id or p_status in ('ended', 'failed') and exists (
     select from public.devices
     where id = call.answered_device_id and session_id = (auth.jwt() ->> 'session_id')::uuid
@@ -266,7 +268,7 @@ begin
 end $$;
 grant execute on function public.update_call_status to authenticated;
 
--- While a call is live in the group, that is the one.
+-- Returns the group's running call, or starts one.
 create function public.start_group_call(
   p_conversation_id uuid, p_call_type public.sent_text, p_device_id uuid
 ) returns uuid language plpgsql security definer set search_path = '' as $$
@@ -276,7 +278,7 @@ declare
 begin
   perform public.require_own_device(p_device_id);
   perform public.require_member(p_conversation_id);
-  -- Those who start at the same moment take turns.
+  -- Locks the group, so that people who start a call at the same moment get the same one.
   perform from public.conversations
   where id = p_conversation_id and conversation_type = 'group' for no key update;
   if not found then raise exception 'You cannot call this person.' using errcode = '42501'; end if;
@@ -294,7 +296,7 @@ begin
 end $$;
 grant execute on function public.start_group_call to authenticated;
 
--- Gives all devices of the call. Several of one person count once.
+-- Returns all devices of the call. Several devices of one person count as one person.
 create function public.join_group_call(p_call_id uuid, p_device_id uuid) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -314,7 +316,7 @@ begin
   ) then
     raise exception 'This call is full.' using errcode = '53400';
   end if;
-  -- Its coming and its going, each told to a full call.
+  -- The device's joining and leaving are both announced to up to 8 people.
   perform public.spend('deliveries', 16);
 
   insert into public.call_participants (call_id, device_id, user_id, video_enabled)
@@ -339,7 +341,7 @@ begin
 end $$;
 grant execute on function public.leave_call to authenticated;
 
--- False when the device is no longer in the call.
+-- Returns false when the device is no longer in the call.
 create function public.call_heartbeat(p_call_id uuid, p_device_id uuid) returns boolean
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -369,7 +371,7 @@ begin
 end $$;
 grant execute on function public.set_call_media_state to authenticated;
 
--- Who is no longer in a group hears no more of its call, and neither does a logged-out device.
+-- People who are no longer in a group are removed from its call, and logged-out devices from any call.
 create function public.drop_former_member() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -378,7 +380,7 @@ begin
   where call.conversation_id = old.conversation_id and user_id = old.user_id and left_at is null;
   return null;
 end $$;
--- Who comes back is in no call yet.
+-- This also runs when somebody rejoins the group, but then they are in no call yet.
 create trigger drop_former_member after update of left_at or delete on public.conversation_members
   for each row execute function public.drop_former_member();
 
@@ -392,8 +394,8 @@ end $$;
 create trigger drop_revoked_device after update of revoked_at on public.devices
   for each row when (new.revoked_at is not null) execute function public.drop_revoked_device();
 
--- A block ends the call between the two, as if nobody had answered or one had hung up. In a group
--- both stay, as they do in its chat.
+-- A block ends the direct call between the two people, as if nobody had answered or one had hung up. In a
+-- group call both stay, as they do in the group's chat.
 create function public.end_call_on_block() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -407,7 +409,8 @@ end $$;
 create trigger end_call after insert on public.blocks
   for each row execute function public.end_call_on_block();
 
--- For devices that have gone without a word. They say every 20 seconds that they are there.
+-- Removes devices that disappeared without leaving their call. Devices in a call send a heartbeat every 20
+-- seconds.
 create function public.end_lost_calls() returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -430,7 +433,7 @@ begin
 end $$;
 select cron.schedule('lost calls', '15 seconds', 'select public.end_lost_calls()');
 
--- Until then a device that was off can still learn whom it has missed.
+-- Calls are kept for 30 days, so that a device that was off can still show its missed calls.
 select cron.schedule('old calls', '0 3 * * *', $$
   delete from public.call_sessions where ended_at < now() - interval '30 days'
 $$);

@@ -1,8 +1,8 @@
--- Pushes, for phones on which Halu is closed. The database only says that something has happened,
--- once the transaction has ended; the function send-push then asks whom to tell, and does. So a slow
--- push service holds up nobody who writes or calls.
+-- Pushes, for phones on which Halu is closed. The database only reports that something has happened, after
+-- the transaction has ended. The function send-push then reads whom to notify, and sends the pushes. So a
+-- slow push service doesn't delay people who write or call.
 
--- This device has a notification channel, and so a sound, of its own for this chat.
+-- Chats for which a device has a separate notification channel, and so a separate sound.
 create table public.push_chat_channels (
   device_id uuid not null references public.devices on delete cascade,
   conversation_id uuid not null references public.conversations on delete cascade,
@@ -26,8 +26,8 @@ create view public.push_devices with (security_invoker) as
   join public.devices device on device.id = token.device_id and device.revoked_at is null
   where exists (select from auth.sessions where id = device.session_id);
 
--- Those that want to hear of a conversation. Of what somebody says there, they themselves do not, nor
--- do those who have blocked them.
+-- The phones to notify of an event in a conversation. Skips members who have muted it. For an event that a
+-- member caused (p_speaker_id), also skips that member and people who have blocked them.
 create function public.listening_devices(p_conversation_id uuid, p_speaker_id uuid default null)
 returns table (user_id uuid, device_id uuid, token text, shows_names boolean)
 language sql stable set search_path = '' as $$
@@ -58,10 +58,13 @@ end $$;
 create trigger push_message after insert on public.messages
   for each row when (new.message_type in ('text', 'media')) execute function public.push_message();
 
--- When somebody's messages have made a phone buzz, the latest time first: ten times a minute at most.
--- It is meant for strangers, so direct chats that the receiver has taken part in don't count.
--- It goes after minutes, and points to no other table: checking that for each phone of a full group
--- would take longer than the rest, and one that has just gone would keep the push from all others.
+-- The last ten times at which a sender's messages made a phone buzz, the latest first. A sender can do that
+-- at most ten times a minute. The limit is meant for strangers, so direct chats that the receiver has taken
+-- part in don't count.
+--
+-- Rows are deleted after minutes, and have no foreign keys. Checking those for each phone of a full group
+-- would take longer than the rest, and one phone that was just deleted would make the push fail for all
+-- others.
 create table public.message_buzzes (
   sender_id uuid,
   device_id uuid,
@@ -73,7 +76,7 @@ select cron.schedule('past buzzes', '*/5 * * * *', $$
   delete from public.message_buzzes where latest[1] < now() - interval '1 minute'
 $$);
 
--- These answer with one value instead of rows, of which the service would hand out a thousand.
+-- These return one JSON value, because the API cuts off rows after the first thousand.
 create function public.message_pushes(p_message_id uuid) returns json
 language sql security definer set search_path = '' as $$
   with listening as materialized (
@@ -198,7 +201,7 @@ create trigger push_call_over after update of rings on public.call_sessions
   for each row when (old.rings and not new.rings and new.push_sent_at is not null)
   execute function public.push_call();
 
--- A group call rings on for the others, but not on the other phones of who has joined it.
+-- When somebody joins a group call, their other phones stop ringing. The phones of other members continue.
 create function public.push_call_joined() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -212,8 +215,8 @@ end $$;
 create trigger push_call_joined after insert on public.call_participants
   for each row execute function public.push_call_joined();
 
--- The phones that a call has rung. They learn that it is over even if their owner has muted or left
--- the chat since, or blocked the caller.
+-- The phones that a call has rung. They are notified when the call is over, even if their owner has muted or
+-- left the chat since, or blocked the caller.
 create table public.rung_phones (
   call_id uuid primary key references public.call_sessions on delete cascade,
   device_ids uuid[] not null,
@@ -225,7 +228,8 @@ select cron.schedule('past rings', '*/5 * * * *', $$
   delete from public.rung_phones where rung_at < now() - interval '5 minutes'
 $$);
 
--- Only the first to ask gets them: the caller's device asks too when the server seems not to.
+-- Returns the pushes only to the first request for a call. The caller's device also sends one when the server
+-- doesn't seem to have done it.
 create function public.claim_call_pushes(p_call_id uuid) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -261,8 +265,8 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.call_over_tokens to service_role;
 
--- That an app has been removed from its phone, the push service mostly tells only in the receipt for
--- a push. One ticket for each token is enough to ask with.
+-- Tickets of sent pushes. The push service usually reports only in a push's receipt that the app was removed
+-- from the phone. A ticket is needed to ask for the receipt, and one for each token is enough.
 create table public.push_tickets (
   token text primary key,
   id text not null,
@@ -282,7 +286,7 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.settle_pushes to service_role;
 
--- Each is asked about once: a token that is dead gets a new ticket with its next push.
+-- Each ticket is used once. If its token is dead after all, the next push to it brings a new ticket.
 select cron.schedule('push receipts', '* * * * *', $$
   with due as (
     delete from public.push_tickets where token in (

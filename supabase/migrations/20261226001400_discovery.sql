@@ -1,8 +1,8 @@
--- Finding friends by username, and by the addresses and numbers of an address book that stays on
--- the phone: it sends the first four characters of their hashes, and picks its friends from all
--- who share them.
+-- Finding friends by username, or by the email addresses and phone numbers in an address book, which stays on
+-- the phone. The app sends the first four characters of their hashes, gets everybody whose hash begins with
+-- them, and picks out the friends itself.
 
--- For a link or a QR code. To somebody whom they have blocked, a person looks like nobody.
+-- For a link or a QR code. People who have blocked the caller look like an unknown username.
 create function public.resolve_username(p_username public.sent_text) returns json
 language sql security definer set search_path = '' as $$
   select public.spend('searches');
@@ -14,7 +14,7 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.resolve_username to authenticated;
 
--- Who has no row has chosen neither.
+-- People without a row have chosen neither.
 create table public.discovery_choices (
   user_id uuid primary key references public.profiles on delete cascade,
   by_email boolean not null,
@@ -22,7 +22,7 @@ create table public.discovery_choices (
 );
 alter table public.discovery_choices enable row level security;
 
--- What is both chosen and verified.
+-- Hashes of the email addresses and phone numbers that their owners have verified and want to be found by.
 create table public.discovery_index (
   user_id uuid references public.profiles on delete cascade,
   kind text check (kind in ('email', 'phone')),
@@ -32,13 +32,14 @@ create table public.discovery_index (
 create index discovery_index_prefix on public.discovery_index (left(identifier_hash, 4));
 alter table public.discovery_index enable row level security;
 
--- The app makes the same hash.
+-- The app computes the same hash.
 create function public.identifier_hash(p_kind text, p_identifier text) returns text
 language sql stable set search_path = '' as $$
   select encode(sha256(convert_to('halu-discovery-v1|' || p_kind || '|' || p_identifier, 'UTF8')), 'hex')
 $$;
 
--- In the form in which the app hashes them. The sign-in service keeps numbers without their plus.
+-- Verified email address and phone number of a person, in the form in which the app hashes them. The sign-in
+-- service stores numbers without their plus.
 create function public.verified_identifiers(p_user_id uuid, out email text, out phone text)
 language sql stable set search_path = '' as $$
   select
@@ -53,7 +54,7 @@ declare
   chosen public.discovery_choices;
   verified record;
 begin
-  -- A new choice and a new number take turns.
+  -- Locked, so that a new choice and a new number at the same moment are handled one after the other.
   select * into chosen from public.discovery_choices where user_id = p_user_id for update;
   if not found then return; end if;
   verified := public.verified_identifiers(p_user_id);
@@ -77,10 +78,10 @@ create trigger follow_identifiers
   after update of email, email_confirmed_at, phone, phone_confirmed_at on auth.users
   for each row execute function public.follow_identifiers();
 
--- Of several people who have asked for one number, the sign-in service looks at one only, whoever types
--- a code. So the others' requests are put aside by a mark before the number: for the newest, and for
--- whoever is about to type their code. Nobody keeps a number from its owner, or gets it from them by a
--- code that they have sent there.
+-- When several people want to verify the same number, the sign-in service checks only one of their requests,
+-- whoever enters a code. So all other requests are put aside by a "~" before the number: when somebody makes
+-- a new request, and when somebody is about to enter their code. Otherwise strangers could keep the owner
+-- from verifying their number, or get it verified for themselves when the owner enters a code.
 create function public.put_other_requests_aside() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -113,7 +114,7 @@ language sql stable security definer set search_path = '' as $$
     'email_verified', verified.email is not null,
     'phone_verified', verified.phone is not null,
     'phone_hint', verified.phone,
-    -- The app may have ended while the person looked for the code.
+    -- Lets the app ask for the code again if it was closed while the person looked for the code.
     'phone_asked', (
       select '+' || nullif(ltrim(phone_change, '~'), '') from auth.users
       where id = me and phone_change_sent_at > now() - interval '5 minutes'
@@ -128,7 +129,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.get_discoverability to authenticated;
 
--- Both can be chosen before there is anything verified to list.
+-- Both can be chosen before any address or number is verified.
 create function public.set_discoverability(p_by_email boolean, p_by_phone boolean) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -142,7 +143,7 @@ begin
 end $$;
 grant execute on function public.set_discoverability to authenticated;
 
--- What a person has asked for today. Whoever asked for all 65,536 prefixes would have every hash.
+-- The prefixes that a person has looked up today. With all 65,536 prefixes, somebody would get every hash.
 create table public.discovery_lookups (
   user_id uuid primary key references public.profiles on delete cascade,
   day date not null,
@@ -154,10 +155,11 @@ select cron.schedule('lookups of past days', '10 * * * *', $$
   delete from public.discovery_lookups where day < (now() at time zone 'utc')::date
 $$);
 
--- Requests. The largest address book takes five; this only stops a program that never pauses.
+-- Number of lookup requests. The largest address book needs five, so this only stops programs that never
+-- pause.
 insert into public.limits values ('lookups', 100, '10 minutes');
 
--- One JSON list, as rows would be cut off after the first thousand.
+-- Returns one JSON list, because the API cuts off rows after the first thousand.
 create function public.discovery_lookup(p_prefixes public.sent_texts) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -165,7 +167,7 @@ declare
   asked_today integer;
 begin
   if me is null then raise exception 'Not signed in' using errcode = '42501'; end if;
-  -- Seven of them, which one person makes in a minute, could ask for every prefix.
+  -- One person can create seven bots in a minute, and together they could look up every prefix in a day.
   if exists (select from public.bots where user_id = me) then
     raise exception 'Bots can’t look people up by address or number.' using errcode = '42501';
   end if;

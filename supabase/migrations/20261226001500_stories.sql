@@ -1,16 +1,16 @@
--- Stories: a few words, a photo or a video, for a day. The sealed body is stored once; each
+-- Stories: a few words, a photo or a video, shown for a day. The encrypted body is stored once. Each
 -- recipient has a row with the key slots of their devices.
 
 insert into public.limits values
   ('stories', 100, '1 day'),
-  -- Of up to 50 MB each, whether a story follows or not.
+  -- Files of up to 50 MB each. They count even if their story is never posted.
   ('story files', 100, '1 day');
 
 create table public.stories (
   id uuid primary key,
   author_id uuid not null references public.profiles on delete cascade,
   author_device_id uuid not null references public.devices on delete cascade,
-  -- With the key slots of the author's other devices.
+  -- Includes the key slots of the author's other devices.
   ciphertext text not null check (octet_length(ciphertext) <= 32768),
   story_type text not null check (story_type in ('text', 'media')),
   media_path text unique check ((media_path is null) = (story_type = 'text')),
@@ -25,7 +25,7 @@ create index stories_expires_at on public.stories (expires_at);
 create table public.story_recipients (
   story_id uuid not null references public.stories on delete cascade,
   recipient_id uuid not null references public.profiles on delete cascade,
-  -- By device id.
+  -- The key slots of the recipient's devices, by device id.
   key_slots jsonb not null check (octet_length(key_slots::text) <= 16384),
   primary key (story_id, recipient_id)
 );
@@ -39,8 +39,8 @@ create table public.story_views (
 );
 create index story_views_viewer_id on public.story_views (viewer_id);
 
--- The live stories that the asking person has posted, and those that they were given. The rules of
--- the tables ask these, because they cannot ask each other.
+-- The stories that the current user has posted or received, and that have not expired. The policies of the
+-- tables call these functions, because two tables' policies can't query each other's table.
 create function public.my_story_ids() returns setof uuid
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -56,7 +56,7 @@ begin
 end $$;
 grant execute on function public.received_story_ids to authenticated;
 
--- Nobody writes into these three: changes go through the procedures below.
+-- Clients can't write to these three tables. They make changes through the procedures below.
 alter table public.stories enable row level security;
 grant select on public.stories to authenticated;
 create policy "author and recipients read" on public.stories for select to authenticated
@@ -75,7 +75,8 @@ grant select on public.story_views to authenticated;
 create policy "the author reads" on public.story_views for select to authenticated
   using (story_id = any (array(select public.my_story_ids())));
 
--- Whom the person wants to reach, and whom they have muted. Only their own devices go by it.
+-- The people whom somebody wants to reach with their stories, and those whose stories they have muted. Only
+-- their own devices apply these settings.
 create table public.story_privacy (
   user_id uuid primary key references public.profiles on delete cascade,
   audience text not null default 'contacts' check (audience in ('contacts', 'contacts_except', 'only')),
@@ -88,8 +89,9 @@ grant select, insert, update on public.story_privacy to authenticated;
 create policy "own settings" on public.story_privacy to authenticated
   using (user_id = (select public.my_id()));
 
--- Photos and videos, sealed on the device. A file comes before its story, so it is announced first:
--- the storage only tries an upload against the rules and undoes the try, where nothing could be paid.
+-- Photos and videos, encrypted on the device. A file is uploaded before its story is posted, so the app
+-- announces it first, and that is charged. A policy couldn't charge for an upload, because the storage
+-- service only tries the upload against the policies and then rolls that back.
 insert into storage.buckets (id, name, public, file_size_limit)
 values ('halu-stories', 'halu-stories', false, 52428800);
 
@@ -104,7 +106,7 @@ grant select on public.story_uploads to authenticated;
 create policy "own uploads" on public.story_uploads for select to authenticated
   using (author_id = (select public.my_id()));
 
--- Gives the path under which the file is then uploaded.
+-- Returns the path under which the app then uploads the file.
 create function public.begin_story_upload(p_story_id uuid) returns text
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -123,9 +125,9 @@ create policy "announced story files" on storage.objects for insert to authentic
 create policy "who reads a story reads its file" on storage.objects for select to authenticated
   using (bucket_id = 'halu-stories' and exists (select from public.stories where media_path = name));
 
--- Those of these people whom the asking person's stories may reach. Both must have opened their chat
--- or written there: otherwise strangers could put themselves among "my contacts", or put their
--- stories before anybody.
+-- Returns those of the given people whom the current user's stories may reach. Both must have opened their
+-- chat or written there. Otherwise strangers could add themselves to "my contacts", or show their stories to
+-- anybody.
 create function public.story_audience(p_user_ids uuid[]) returns setof uuid
 language plpgsql stable set search_path = '' as $$
 declare
@@ -143,8 +145,8 @@ begin
     and not exists (select from public.blocks where user_id = person and blocked_user_id = me);
 end $$;
 
--- The devices that a story is sealed for, the author's own among them. One value instead of rows,
--- of which the service would hand out only the first thousand.
+-- The devices that a story is encrypted for, including the author's own. Returns one JSON value, because the
+-- API cuts off rows after the first thousand.
 create function public.get_story_audience_devices(p_user_ids uuid[]) returns json
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -168,7 +170,7 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
--- Gives the number of recipients. Who may not be one is left out.
+-- Returns the number of recipients. People who may not receive the story are skipped.
 create function public.post_story(
   p_story_id uuid, p_device_id uuid, p_story_type public.sent_text, p_ciphertext public.sent_text,
   p_media_path public.sent_text, p_recipients jsonb
@@ -180,7 +182,7 @@ declare
   recipients integer;
 begin
   perform public.require_own_device(p_device_id);
-  -- The request has arrived twice. People who were left out in between lose the story.
+  -- A repeated request. People who are no longer among its recipients lose the story.
   if exists (select from public.stories where id = p_story_id and author_id = me) then
     perform public.withdraw_story(p_story_id, array(
       select recipient_id from public.story_recipients where story_id = p_story_id
@@ -221,7 +223,7 @@ begin
   raise exception 'This story is no longer available.';
 end $$;
 
--- To those who lose it, a story looks deleted. Gives their number.
+-- Takes the story away from these people, for whom it then looks deleted. Returns how many of them had it.
 create function public.withdraw_story(p_story_id uuid, p_user_ids uuid[]) returns integer
 language plpgsql set search_path = '' as $$
 declare
@@ -244,7 +246,7 @@ begin
 end $$;
 grant execute on function public.hide_story_from to authenticated;
 
--- A block also ends what the two have been shown of each other already.
+-- A block also takes away the stories that the two people have already received from each other.
 create function public.withdraw_stories_on_block() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -265,12 +267,12 @@ begin
   if not found then return; end if;
   topics := public.story_topics(p_story_id);
   perform public.spend('deliveries', cardinality(topics));
-  -- Makes everybody look again.
+  -- Makes all devices load the story again.
   perform public.announce(topics, 'story.new', '{}');
 end $$;
 grant execute on function public.set_story_replies to authenticated;
 
--- Costs nothing, and succeeds where there is no such story of the person.
+-- Not charged against a limit, and succeeds if the current user has no such story.
 create function public.delete_story(p_story_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -282,13 +284,13 @@ begin
 end $$;
 grant execute on function public.delete_story to authenticated;
 
--- The author hears of each viewer once.
+-- The author is notified of each viewer once.
 create function public.mark_story_viewed(p_story_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   author uuid;
 begin
-  -- The person may have chosen this on another device a moment ago.
+  -- The person may have switched read receipts off on another device a moment ago.
   if exists (
     select from public.user_settings where user_id = public.my_id() and not read_receipts
   ) then
@@ -307,7 +309,7 @@ begin
 end $$;
 grant execute on function public.mark_story_viewed to authenticated;
 
--- Of the asking person's stories, by story id; those without views are missing.
+-- Number of views of the current user's stories, by story id. Stories without views are missing.
 create function public.count_story_views() returns json
 language sql stable set search_path = '' as $$
   select coalesce(json_object_agg(story_id, views), '{}')
@@ -315,7 +317,8 @@ language sql stable set search_path = '' as $$
 $$;
 grant execute on function public.count_story_views to authenticated;
 
--- An address for an upload is good for two hours, and a slow one may begin at their end.
+-- An upload URL is valid for two hours, and a slow upload may begin at the end of them. So announced files
+-- are kept for six hours.
 select cron.schedule('expired stories', '*/10 * * * *', $$
   with failed_posts as (
     delete from public.story_uploads where created_at < now() - interval '6 hours'
@@ -323,7 +326,8 @@ select cron.schedule('expired stories', '*/10 * * * *', $$
   delete from public.stories where expires_at <= now()
 $$);
 
--- Goes by what lies in the bucket, so it also finds what comes late and what it failed to remove.
+-- Starts from the files in the bucket, so that it also finds files that arrived late and files that it failed
+-- to delete before.
 select cron.schedule('files without a story', '*/5 * * * *', $$
   select public.remove_files('halu-stories', array_agg(name))
   from (

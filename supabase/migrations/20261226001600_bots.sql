@@ -1,6 +1,6 @@
--- Bots. A bot is an ordinary account whose devices are programs: the server holds no key and no text
--- for it. Here stands only who owns it and how it presents itself. The function bot-admin makes and
--- deletes them.
+-- Bots. A bot is an ordinary account whose devices are programs, so the server has neither its private keys
+-- nor the text of its messages. The table here only stores who owns a bot and how it presents itself. The
+-- function bot-admin creates and deletes bots.
 
 create function public.is_bot_address(p_address text) returns boolean
 language sql immutable set search_path = '' as $$
@@ -31,7 +31,7 @@ create table public.bots (
   description text check (char_length(description) <= 512),
   commands jsonb not null default '[]' check (public.are_bot_commands(commands)),
   mini_app_url text check (public.is_bot_address(mini_app_url)),
-  -- May hold a secret of the owner's: only my_bots tells it.
+  -- May contain a secret of the owner, so clients can read it only through my_bots.
   webhook_url text check (public.is_bot_address(webhook_url)),
   is_public boolean not null default false
 );
@@ -42,7 +42,7 @@ alter table public.bots enable row level security;
 grant select (user_id, owner_id, name, description, commands, mini_app_url, is_public),
   update (description, commands, mini_app_url, webhook_url, is_public)
   on public.bots to authenticated;
--- Whoever has a chat with a bot must be able to see that it is one.
+-- People who have a chat with a bot must be able to see that it is a bot.
 create policy "listed, own and met bots" on public.bots for select to authenticated using (
   (select public.my_id()) is not null and (
     is_public or owner_id = (select public.my_id()) or exists (
@@ -50,7 +50,7 @@ create policy "listed, own and met bots" on public.bots for select to authentica
     )
   )
 );
--- For the function bot-admin, with what the checks of the table call.
+-- For the function bot-admin. The table's checks call these functions.
 grant insert on public.bots to service_role;
 grant execute on function public.is_name, public.is_bot_address, public.are_bot_commands
   to service_role;
@@ -73,13 +73,14 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.my_bots to authenticated;
 
--- Each is an account with allowances of its own, so making and deleting in turn must not be free.
+-- Each bot is an account with its own allowances, so there must be a limit to creating and deleting bots in
+-- turn.
 insert into public.limits values ('bots', 20, '1 day');
 
 create function public.require_room_for_bot(p_owner_id uuid) returns void
 language plpgsql set search_path = '' as $$
 begin
-  -- Those of one owner come one after another.
+  -- Locks the owner's profile, so that bots created at the same moment can't exceed the limit.
   perform from public.profiles where id = p_owner_id for no key update;
   if exists (select from public.bots where user_id = p_owner_id) then
     raise 'A bot can’t own bots.' using errcode = '42501';
@@ -89,7 +90,7 @@ begin
   end if;
 end $$;
 
--- Asked before the account is made. Gives the owner.
+-- Called before the bot's account is created. Returns the owner's id.
 create function public.begin_bot(p_username public.sent_text) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -115,8 +116,8 @@ end $$;
 create trigger limit_bots before insert on public.bots
   for each row execute function public.limit_bots();
 
--- Puts out whatever runs as this bot, with the ways back in that somebody who had its token may have
--- added to the account.
+-- Signs out every program that runs as this bot. Also removes other ways to sign in, which somebody who had
+-- the bot's token may have added to the account.
 create function public.log_out_bot(p_bot_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -132,7 +133,7 @@ begin
 end $$;
 grant execute on function public.log_out_bot to authenticated;
 
--- When its owner goes, a bot must not stay behind as an account that looks like a person's.
+-- When its owner's account is deleted, a bot must not stay behind as an account that looks like a person's.
 create function public.delete_bot_account() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -142,8 +143,8 @@ end $$;
 create trigger delete_bot_account after delete on public.bots
   for each row execute function public.delete_bot_account();
 
--- A message is encrypted for the devices that exist. In the chat with a bot that has none yet, or that
--- was deleted, it would show as sent and could never be read.
+-- A message is encrypted for the devices that exist. If a bot has none yet or was deleted, a message to it
+-- would show as sent, but could never be read.
 create function public.require_reader() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -163,11 +164,12 @@ begin
   end if;
   return new;
 end $$;
--- By its name it comes after receive_message, which turns strangers away.
+-- Triggers run in the order of their names, so this one runs after receive_message, which refuses strangers.
 create trigger require_reader before insert on public.messages
   for each row when (new.message_type in ('text', 'media')) execute function public.require_reader();
 
--- A bot's webhook is its push: it says that there is something to read, once the message is stored.
+-- A bot's webhook does what a push does for a phone: once a message is stored, it reports that there is
+-- something to read.
 create function public.message_webhooks(p_message_id uuid)
 returns table (url text, bot_id uuid, conversation_id uuid)
 language sql stable security definer set search_path = '' as $$

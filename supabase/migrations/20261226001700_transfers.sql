@@ -1,8 +1,8 @@
--- A new device shows a code, and a device of the account approves it and sends it history. The
--- code holds a secret that the server never learns, so it cannot read the chunks that it carries.
+-- A new device shows a code. A device of the account approves it and sends it the history. The code contains
+-- a secret that the server never gets, so the server can't read the chunks that it passes on.
 
--- A link signs a device in and belongs to nobody until it is approved. A transfer is asked for by a
--- device that is signed in.
+-- A 'link' signs a new device in, and belongs to no account until it is approved. A 'transfer' is requested
+-- by a device that is already signed in.
 create table public.device_link_requests (
   id uuid primary key default gen_random_uuid(),
   kind text not null check (kind in ('link', 'transfer')),
@@ -14,18 +14,19 @@ create table public.device_link_requests (
   sender_device_id uuid references public.devices on delete cascade,
   total_chunks integer check (total_chunks between 1 and 1024),
   uploaded_at timestamptz,
-  -- Of the code.
+  -- The code can be used until then.
   expires_at timestamptz not null,
-  -- Of the row and its chunks.
+  -- The row and its chunks are deleted then.
   data_expires_at timestamptz not null,
 
-  -- Only for links.
+  -- The columns from here on are only used for links.
   device_label text check (char_length(device_label) <= 64),
-  -- Tells those apart who are not signed in; forgotten with the approval.
+  -- Hash of the new device's network address, for the limit of links per address. Deleted when the link is
+  -- approved.
   asked_from text,
   claim_hash text check (claim_hash ~ '^[0-9a-f]{64}$'),
   claimed_at timestamptz,
-  -- The one sign-in that the link gives, sealed with the claim key.
+  -- The link's only sign-in token, encrypted with the claim key.
   sealed_token text
 );
 create index device_link_requests_user_id on public.device_link_requests (user_id);
@@ -54,7 +55,7 @@ create policy "upload once approved" on public.device_transfer_chunks for insert
     where status = 'approved' and uploaded_at is null and data_expires_at > now()
   ));
 
--- Bytes of chunks: the largest history fits once. A request counts as a megabyte.
+-- Bytes of chunks, enough to send the largest history once. Each transfer request counts as a megabyte.
 insert into public.limits values ('transfers', 300000000, '1 hour');
 create trigger one_row_per_request before insert on public.device_transfer_chunks
   for each row execute function public.one_row_per_request();
@@ -102,7 +103,7 @@ begin
     and receiver_public_key = p_receiver_key and p_sender_key is not null
     and p_device_id in (select public.tied_device_ids());
   if found then return; end if;
-  -- Asked again, because the answer was lost.
+  -- A retry after a lost response.
   perform from public.device_link_requests
   where id = p_id and kind = p_kind and status = 'approved' and user_id = public.my_id()
     and receiver_public_key = p_receiver_key
@@ -131,7 +132,7 @@ begin
   where id = p_id and user_id = public.my_id() and status = 'approved' and data_expires_at > now()
     and uploaded_at is null
     and p_total_chunks = (select count(*) from public.device_transfer_chunks where request_id = p_id);
-  -- Asked again, because the answer was lost.
+  -- A retry after a lost response.
   perform from public.device_link_requests
   where id = p_id and user_id = public.my_id() and total_chunks = p_total_chunks
     and status <> 'cancelled';
@@ -157,7 +158,7 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.complete_transfer to authenticated;
 
--- An approved link still signs its device in, which then goes on without history.
+-- An approved link still signs its device in. That device then continues without the history.
 create function public.cancel_transfer(p_id uuid) returns void
 language sql security definer set search_path = '' as $$
   update public.device_link_requests set status = 'cancelled'
@@ -167,8 +168,8 @@ grant execute on function public.cancel_transfer to authenticated;
 
 -- The rest is for the function device-link.
 
--- Nobody pays for these from an allowance, so there are only so many at a time: from one network
--- address, which a whole mobile network may share, and in all.
+-- The callers are not signed in, so they have no allowance. Instead, the number of open links is limited: in
+-- all, and for each network address, which a whole mobile network may share.
 create function public.create_device_link(
   p_claim_hash text, p_public_key text, p_label text, p_asked_from text
 ) returns table (id uuid, expires_at timestamptz)
@@ -207,7 +208,8 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.approve_device_link to authenticated;
 
--- The word of a device counts while it is signed in. Whoever is just ending that is waited for.
+-- A device can vouch for a new one only while it is signed in itself. Waits for a sign-out that is just
+-- happening.
 create function public.is_signed_in(p_device_id uuid) returns boolean
 language plpgsql set search_path = '' as $$
 begin
@@ -217,8 +219,9 @@ begin
   return found;
 end $$;
 
--- One caller is told to make the sign-in and to keep it with keep_link_token. Whoever asks later
--- gets that same one, which works once; a second one would let a second device in.
+-- The first caller gets the status 'make'. It must create the sign-in token and store it with
+-- keep_link_token. Later callers get that same token, which works once. A second token would let a second
+-- device in.
 create function public.claim_device_link(p_id uuid, p_claim_hash text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -249,13 +252,14 @@ begin
 end $$;
 grant execute on function public.claim_device_link to service_role;
 
--- False when there is one already, or the approving device was logged out meanwhile: then this one must
--- not be handed out.
+-- Returns false when the link already has a token, or when the approving device was logged out in between.
+-- The new token must then not be handed out.
 create function public.keep_link_token(p_id uuid, p_sealed_token text) returns boolean
 language plpgsql security definer set search_path = '' as $$
 begin
-  -- The sign-in service also accepts each link as ten digits, which are quickly found from the link's key.
-  -- The time goes back by max_frequency in config.toml, so that a mail for a new password can be sent at once.
+  -- The sign-in service also accepts the ten digits of which the link's key is a hash. Somebody who has the
+  -- key can quickly find them, so clear recovery_token, which turns off the digits but not the link. The time
+  -- goes back by max_frequency in config.toml, so that an email for a new password can be sent at once.
   update auth.users
   set recovery_token = '', recovery_sent_at = recovery_sent_at - interval '60 seconds'
   where id = (select user_id from public.device_link_requests where id = p_id);

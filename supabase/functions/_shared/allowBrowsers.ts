@@ -7,8 +7,8 @@ const HEADERS = {
 };
 
 /**
- * Lets the web build, which has another address than the hosted service, call a function. Open to
- * every page: the access token says who asks, never a cookie.
+ * Lets the web app call a function, although its origin differs from the hosted service's. Every
+ * website may do that, because only an access token identifies the caller, never a cookie.
  */
 export function allowBrowsers(handle: (request: Request) => Promise<Response>) {
   return async (request: Request): Promise<Response> => {
@@ -22,7 +22,10 @@ export function allowBrowsers(handle: (request: Request) => Promise<Response>) {
   };
 }
 
-/** The runtime's own answer lacks the headers, and a page would take it for a lost line. */
+/**
+ * The runtime's own error response lacks the headers, so the web app would take it for a lost
+ * connection.
+ */
 function reportFailure(error: unknown): Response {
   console.error(error);
   return refuse(500, 'Something went wrong');

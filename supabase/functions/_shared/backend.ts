@@ -3,16 +3,16 @@ import type { Database } from './schema.ts';
 
 export type Settings = Record<string, string | undefined>;
 
-/** With the rights of the person who calls the function. */
+/** Client with the rights of the person who calls the function. */
 export function asCaller(request: Request, settings: Settings) {
   const token = request.headers.get('authorization')?.replace('Bearer ', '');
   return connect(settings, publicKey(settings), token);
 }
 
-/** With all rights: only for what the caller has been found to have a right to. */
+/** Client with all rights. Use it only for what the caller was found to be allowed to do. */
 export const asServer = (settings: Settings) => connect(settings, secretKey(settings));
 
-/** Makes, changes and deletes accounts. */
+/** Creates, changes and deletes accounts. */
 export const accountAdmin = (settings: Settings) =>
   createClient(settings.SUPABASE_URL ?? '', secretKey(settings), {
     auth: { persistSession: false, autoRefreshToken: false },
@@ -24,7 +24,9 @@ export const publicKey = (settings: Settings): string =>
 export const secretKey = (settings: Settings): string =>
   defaultKey(settings.SUPABASE_SECRET_KEYS) ?? settings.SUPABASE_SERVICE_ROLE_KEY ?? '';
 
-/** A project gives its keys by their names; only older ones have the two legacy keys. */
+/**
+ * Newer projects have several keys, as JSON by name. Only older projects have the two legacy keys.
+ */
 function defaultKey(keysByName = '{}'): string | undefined {
   const keys: Record<string, string> = JSON.parse(keysByName);
   return keys.default ?? Object.values(keys)[0];
@@ -37,7 +39,10 @@ function connect({ SUPABASE_URL = '' }: Settings, key: string, token?: string) {
   });
 }
 
-/** With 423, the database has done nothing: the caller's account has ten other requests under way. */
+/**
+ * Retries after the status 423. The database then has done nothing, because the caller's account
+ * has ten other requests in progress.
+ */
 export const patientFetch: typeof fetch = async (input, init) => {
   for (let tries = 1; ; tries++) {
     const response = await fetch(input, init);
@@ -46,7 +51,7 @@ export const patientFetch: typeof fetch = async (input, init) => {
   }
 };
 
-/** The database proves by a secret that it asks. */
+/** The database identifies itself with a secret. */
 export const isFromDatabase = (request: Request, { SERVER_SECRET }: Settings): boolean =>
   !!SERVER_SECRET && request.headers.get('authorization') === `Bearer ${SERVER_SECRET}`;
 
@@ -54,20 +59,25 @@ export const refuse = (status: number, error: string) => Response.json({ error }
 
 interface Failed {
   error: { message: string; code: string };
-  /** None when there was no answer. */
+  /** 0 when there was no response. */
   status: number;
 }
 
 const isInTrouble = ({ status }: Failed) => status === 0 || status >= 500;
 
-/** Passes on what the database has refused. By the code, the app knows what is said to people. */
+/**
+ * Returns an error of the database to the app, which knows from the code whether to show its
+ * message.
+ */
 export const passOn = (failed: Failed) =>
   Response.json(
     { error: failed.error.message, code: failed.error.code },
     { status: isInTrouble(failed) ? 502 : failed.status },
   );
 
-/** The id of the person who calls the function, or the answer when that cannot be said. */
+/**
+ * Returns the id of the person who calls the function, or the response for a caller without one.
+ */
 export async function findCaller(request: Request, settings: Settings): Promise<string | Response> {
   const me = await asCaller(request, settings).rpc('my_id');
   if (me.data) return me.data;

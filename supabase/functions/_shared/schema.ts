@@ -3,7 +3,7 @@ import type { Database as Generated } from './schema.generated.ts';
 type Public = Generated['public'];
 type Functions = Public['Functions'];
 
-/** The backend as the app and the functions see it: what is generated, with its corrections. */
+/** The backend's types for the app and the functions: the generated ones, with corrections. */
 export interface Database {
   public: Omit<Public, 'Functions'> & {
     Functions: {
@@ -23,7 +23,7 @@ export type Answer<Name extends keyof Functions> = Database['public']['Functions
 
 type OrNull<Fields> = { [Name in keyof Fields]: Fields[Name] | null };
 
-/** The rows that a procedure answers with, where these columns can be null. */
+/** Rows that a procedure returns, in which these columns can be null. */
 type RowsOf<
   Name extends keyof Functions,
   Nullable extends string,
@@ -31,7 +31,10 @@ type RowsOf<
   ? { [Column in keyof One]: Column extends Nullable ? One[Column] | null : One[Column] }[]
   : never;
 
-/** What the catalogue cannot tell of an answer: the shape of JSON, and what can be null. By name. */
+/**
+ * Return types of procedures, by name, where the generated ones lack the shape of JSON or what can
+ * be null.
+ */
 export interface Answers {
   call_over_tokens: string[];
   claim_prekey_bundle: unknown[];
@@ -95,7 +98,7 @@ export interface Answers {
         'name' | 'handle' | 'description' | 'avatar_data' | 'follower_count' | 'is_following'
       >)
     | null;
-  /** All but the status only while the invite works. */
+  /** Fields other than the status are missing unless the invite can be used. */
   preview_group_invite: {
     status: InviteStatus | 'valid';
     conversation_id?: string;

@@ -9,7 +9,7 @@ import {
 import { credentialsOf, newBotToken } from '../_shared/botToken.ts';
 import type { Row } from '../_shared/schema.ts';
 
-/** As it comes: the table checks it. */
+/** Unchecked fields of the request. The database checks them. */
 interface NewBot {
   username: string;
   name: string;
@@ -21,10 +21,10 @@ interface NewBot {
 
 type Caller = ReturnType<typeof asCaller>;
 
-/** The code of what a procedure or trigger says in words for the person. */
+/** Error code of procedures and triggers whose message is written for people. */
 const RAISED = 'P0001';
 
-/** Makes a bot, replaces its token, or deletes it. */
+/** Creates a bot, replaces its token, or deletes it. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const wish = Object(await request.json().catch(() => null));
   const caller = asCaller(request, settings);
@@ -32,21 +32,24 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
   if (wish.action !== 'rotate' && wish.action !== 'delete')
     return refuse(400, 'The action must be "create", "rotate" or "delete".');
 
-  // Also finds out whether the bot is the caller's.
+  // Also fails if the bot is not the caller's.
   const logOut = () => caller.rpc('log_out_bot', { p_bot_id: wish.botUserId ?? null });
   const { error, status } = await logOut();
   if (error) return passOn({ error, status });
 
   if (wish.action === 'delete') return deleteBot(wish.botUserId, settings);
   const token = newBotToken(wish.botUserId);
-  // The address too: who had the old token may have changed it to one that gets their mail.
+  // Also resets the email address, because somebody who had the old token may have changed it to
+  // their own.
   const changed = await accountAdmin(settings).updateUserById(wish.botUserId, credentialsOf(token));
-  // Until now the old token could bring a new device in.
+  // Logs out again, because until now the old token could sign in a new device.
   if (changed.error || (await logOut()).error) return refuse(503, 'Could not rotate the token');
   return Response.json({ token });
 }
 
-/** Its messages go first and in portions, because a busy bot has too many for one request. */
+/**
+ * Deletes the bot's messages first, in portions, because a busy bot has too many for one request.
+ */
 async function deleteBot(id: string, settings: Settings): Promise<Response> {
   let removed: { data: number | null; error: unknown };
   do {

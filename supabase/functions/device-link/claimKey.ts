@@ -1,4 +1,7 @@
-/** The server keeps only the hash of a claim key, so what is sealed with it opens only in a poll. */
+/**
+ * Encrypts a link's sign-in token with the new device's claim key. The server stores only a hash of
+ * that key, so it can decrypt the token only during a poll, which contains the key.
+ */
 
 const NONCE_BYTES = 12;
 

@@ -14,7 +14,7 @@ const KEY = /^[\w-]{43}$/;
 const HEX = /^[0-9a-f]{64}$/;
 const LABEL = /^[^\p{Cc}]{0,64}$/u;
 
-/** What each action needs. */
+/** The fields of each action, with their formats. */
 const FIELDS = {
   create: { secretHash: HEX, publicKey: KEY, deviceLabel: LABEL },
   poll: { linkId: ID, claimKey: HEX },
@@ -26,10 +26,10 @@ const FIELDS = {
 type Action = keyof typeof FIELDS;
 type Wish<One extends Action> = Record<keyof (typeof FIELDS)[One], string>;
 
-/** Nothing was found that could be approved. */
+/** Error code of the database when no link was found that could be approved. */
 const NO_SUCH_CODE = 'P0002';
 
-/** Signs a new device in on the word of a device of the account. */
+/** Signs a new device in after a device of the account has approved it. */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const wish = Object(await request.json().catch(() => null));
   const action: Action = wish.action;
@@ -41,7 +41,8 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
 }
 
 async function create(wish: Wish<'create'>, settings: Settings, { headers }: Request) {
-  // The gateway writes the first itself; a caller can put anything in front of the second.
+  // The gateway sets the first header itself. In the second, only the last address is the
+  // gateway's, because callers can put anything before it.
   const address =
     headers.get('cf-connecting-ip') ?? headers.get('x-forwarded-for')?.split(',').at(-1) ?? '';
   const { data, error, status } = await asServer(settings)
@@ -56,7 +57,7 @@ async function create(wish: Wish<'create'>, settings: Settings, { headers }: Req
   return Response.json({ linkId: data.id, expiresAt: data.expires_at, now: new Date() });
 }
 
-/** A dead code is no error: after an error the app asks for the same code again. */
+/** An expired code is not an error, because after an error the app asks for the same code again. */
 async function poll({ linkId, claimKey }: Wish<'poll'>, settings: Settings) {
   const server = asServer(settings);
   const { data, error } = await server.rpc('claim_device_link', {

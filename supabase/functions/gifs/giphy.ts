@@ -1,6 +1,6 @@
 import { ask, type Media, type Provider, withFiles } from './provider.ts';
 
-/** Each size comes in several formats; all numbers are texts. */
+/** One size of an image, in several formats. All numbers are strings. */
 type Rendition = Record<
   'url' | 'size' | 'webp' | 'webp_size' | 'mp4' | 'mp4_size' | 'width' | 'height',
   string

@@ -17,8 +17,8 @@ const MAX_TEXT = 500;
 const PLAYABLE = /^(image\/(gif|jpeg|png|webp)|video\/mp4)$/;
 
 /**
- * Searches GIFs and stickers for the app and fetches them for it, so that their provider never
- * hears from a phone.
+ * Searches GIFs and stickers and downloads them for the app, so that phones never contact the
+ * provider.
  */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const secret = secretKey(settings);
@@ -37,7 +37,7 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
     return Response.json({ paths: await Promise.all(addresses.map(String).map(sign)) });
   }
   if (!provider) return refuse(503, 'GIF search isn’t set up on this server yet.');
-  // What a provider gives to everybody together is little.
+  // Each person has a limit, because the provider's own limit is low and shared by everybody.
   const { error, status } = await asCaller(request, settings).rpc('pay_gif_search');
   if (error) return passOn({ error, status });
   try {
@@ -57,7 +57,7 @@ async function isSignedIn(request: Request, settings: Settings): Promise<boolean
   return user.ok;
 }
 
-/** The one whose key is among the settings. */
+/** The provider whose API key is in the settings. */
 function chooseProvider({ KLIPY_API_KEY, TENOR_API_KEY, GIPHY_API_KEY }: Settings) {
   if (KLIPY_API_KEY) return klipy(KLIPY_API_KEY);
   if (TENOR_API_KEY) return tenor(TENOR_API_KEY);
@@ -124,7 +124,7 @@ async function fetchMedia(request: Request, secret: string): Promise<Response> {
   const range = request.headers.get('range');
   const media = await fetch(address, {
     headers: { 'accept-encoding': 'identity', ...(range && { range }) },
-    // It could lead to any other host.
+    // A redirect could lead to any other host.
     redirect: 'error',
   }).catch(() => null);
   const type = media?.headers.get('content-type') ?? '';

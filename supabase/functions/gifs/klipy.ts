@@ -15,7 +15,10 @@ interface Ad {
   height: number;
 }
 
-/** The service asks for the id of a customer. One for everybody tells nobody apart. */
+/**
+ * The service requires a customer id. Everybody has the same one, so that it can't tell people
+ * apart.
+ */
 const EVERYBODY = 'halu';
 
 export function klipy(key: string): Provider {

@@ -1,13 +1,13 @@
 const DAY_MS = 24 * 3600_000;
 const MAX_LENGTH = 2100;
 
-/** Where the providers keep their media. */
+/** Hosts on which the providers store their media. */
 const HOSTS = /^(static\.klipy\.com|(c|media\d*)\.tenor\.com|(i|media\d*)\.giphy\.com)$/;
 
 /**
- * The path under which this function serves a file of a provider to everybody who has the path,
- * for a day or two. Within one day it stays the same, so that devices can keep what they have
- * loaded. Empty for any other address.
+ * Returns the path under which this function serves a provider's file to everybody who has the
+ * path. It is valid for one to two days. During one day it stays the same, so that devices can
+ * cache the file. Returns an empty string for an address that is not a provider's.
  */
 export async function toMediaPath(
   address: string,
@@ -23,7 +23,10 @@ export async function toMediaPath(
   return `/functions/v1/gifs?m=${media}&d=${lastDay}&s=${proof}`;
 }
 
-/** The address behind such a path, if we have made it and it is still good. */
+/**
+ * Returns the address of the file that such a path stands for, or null if the path is forged or
+ * expired.
+ */
 export async function openMediaPath(
   query: URLSearchParams,
   secret: string,

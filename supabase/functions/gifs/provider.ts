@@ -1,22 +1,25 @@
 export type Kind = 'gifs' | 'stickers';
 
-/** A service that knows GIFs and stickers. It hears what is looked for, never by whom. */
+/**
+ * A service for GIFs and stickers. It gets the search text, but nothing about the person who
+ * searches.
+ */
 export interface Provider {
   name: 'klipy' | 'tenor' | 'giphy';
   find(wish: Wish): Promise<Page>;
   categories?(kind: Kind): Promise<{ name: string; query: string; preview: string }[]>;
-  /** Tells that a result was sent, which brings it up in searches. */
+  /** Reports that a result was sent, which ranks it higher in searches. */
   share?(kind: Kind, slug: string, query: string): Promise<unknown>;
 }
 
 export interface Wish {
   kind: Kind;
-  /** Empty for what many people send at the moment. */
+  /** Empty to find what many people send at the moment. */
   query: string;
-  /** Where the page before has ended; empty for the first one. */
+  /** `next` of the previous page. Empty for the first page. */
   cursor: string;
   limit: number;
-  /** The place that the app has for advertisements. */
+  /** The space that the app has for advertisements. */
   ad?: AdPlace;
 }
 
@@ -47,7 +50,7 @@ export interface Media {
   mimeType: string;
   width: number;
   height: number;
-  /** In bytes, where the provider tells it. */
+  /** In bytes. Missing if the provider doesn't report it. */
   size?: number;
 }
 
@@ -57,14 +60,14 @@ const PATIENCE_MS = 8000;
 
 export type Query = Record<string, string | number | undefined>;
 
-/** What has no value is left out of the query. */
+/** Requests JSON from a provider. Parameters without a value are left out of the query. */
 export async function ask(address: string, query: Query, init?: RequestInit) {
   const url = new URL(address);
   for (const [name, value] of Object.entries(query))
     if (value !== undefined && value !== '') url.searchParams.set(name, String(value));
   const signal = AbortSignal.timeout(PATIENCE_MS);
   const answer = await fetch(url, { ...init, signal }).catch(() => {
-    // The failure itself can name the address, and with it the key.
+    // The original error can contain the address, and with it the API key.
     throw new Error('No answer');
   });
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
@@ -72,8 +75,8 @@ export async function ask(address: string, query: Query, init?: RequestInit) {
 }
 
 /**
- * A result with the best of its files, each list the best one first. None when there is nothing to
- * show or to send.
+ * Returns a result with the first usable file of each list. Returns an empty list if there is
+ * nothing to show or nothing to send.
  */
 export function withFiles(
   { id, title = '', slug }: { id: string | number; title?: string; slug?: string },

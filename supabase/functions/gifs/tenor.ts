@@ -8,7 +8,7 @@ interface Item {
 
 const API = 'https://tenor.googleapis.com/v2';
 
-/** The files of GIFs and stickers, the best one first. */
+/** The formats to use for GIFs and stickers, the best one first. */
 const FILES = {
   gifs: { preview: ['tinygif', 'gif'], send: ['mp4', 'tinymp4', 'gif'] },
   stickers: {

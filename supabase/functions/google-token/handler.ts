@@ -3,7 +3,9 @@ import { findCaller, refuse, type Settings } from '../_shared/backend.ts';
 const TOKEN_URL = 'https://oauth2.googleapis.com/token';
 const PATIENCE_MS = 15_000;
 
-/** Renews a person's access to their Google Drive. That takes a secret which no app may hold. */
+/**
+ * Renews a person's access to their Google Drive. This needs a secret that must not be in the app.
+ */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const me = await findCaller(request, settings);
   if (me instanceof Response) return me;
@@ -27,7 +29,7 @@ export async function handle(request: Request, settings: Settings): Promise<Resp
     .catch(() => null);
   const { access_token, expires_in, error } = Object(answer);
   if (access_token) return Response.json({ access_token, expires_in });
-  // Every other refusal is our fault or Google's, and connecting again would not help.
+  // Any other error is our fault or Google's, so connecting again would not help.
   if (error === 'invalid_grant') return refuse(400, 'reconnect');
   return refuse(502, 'Could not reach Google Drive. Try again later.');
 }

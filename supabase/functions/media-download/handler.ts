@@ -2,7 +2,9 @@ import { asCaller, asServer, passOn, refuse, type Settings } from '../_shared/ba
 
 const ADDRESS_SECONDS = 60;
 
-/** Leads those who may open an attachment to its sealed file. */
+/**
+ * Redirects people who may open an attachment to its encrypted file, or returns the file's address.
+ */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const query = new URL(request.url).searchParams;
   const media = await asCaller(request, settings).rpc('get_media_file', {

@@ -1,6 +1,9 @@
 import { asCaller, asServer, passOn, refuse, type Settings } from '../_shared/backend.ts';
 
-/** Takes in an attachment: gives an address for the sealed file, then confirms that it is there. */
+/**
+ * Handles both steps of an upload. "create" returns an address for the encrypted file, and
+ * "confirm" checks that the file has arrived.
+ */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const wish = Object(await request.json().catch(() => null));
   const caller = asCaller(request, settings);

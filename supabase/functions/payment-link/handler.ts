@@ -1,6 +1,6 @@
 import { findCaller, refuse, type Settings } from '../_shared/backend.ts';
 
-/** Of the gateway's record of a link. */
+/** The fields that are used of the gateway's record of a link. */
 interface Link {
   id: string;
   short_url: string;
@@ -11,12 +11,12 @@ interface Link {
 const GATEWAY = 'https://api.razorpay.com';
 const GATEWAY_LIMIT_MS = 15_000;
 const REFERENCE = /^HLU[A-Z\d]{17}$/;
-/** It becomes part of an address. */
+/** Strict, because the id becomes part of a URL. */
 const LINK_ID = /^plink_[A-Za-z\d]{1,58}$/;
 
 /**
- * Makes payment links at the gateway and asks whether they were paid. The money goes to the owner of
- * the keys, so only the accounts that the settings name may make one.
+ * Creates payment links at the gateway, and checks whether they were paid. The money goes to the
+ * owner of the keys, so only the accounts in PAYMENT_LINK_USER_IDS may create links.
  */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const wish = Object(await request.json().catch(() => null));
@@ -58,12 +58,15 @@ async function create(wish: Record<string, unknown>, maker: string, settings: Se
 
 async function check(linkId: string, userId: string, settings: Settings) {
   const link = LINK_ID.test(linkId) ? await askGateway(settings, `/${linkId}`) : null;
-  // The same answer for a link of somebody else as for none.
+  // Somebody else's link gets the same response as one that doesn't exist.
   if (link?.notes?.maker !== userId) return refuse(404, 'Could not check the payment');
   return Response.json({ status: link.status });
 }
 
-/** Null when it refuses or does not answer. Its words are for the operator, not for the person. */
+/**
+ * Returns null when the gateway refuses or doesn't respond. Its error message is only logged,
+ * because it is meant for the operator.
+ */
 async function askGateway(settings: Settings, path: string, body?: object): Promise<Link | null> {
   const { PAYMENT_GATEWAY_URL, PAYMENT_KEY_ID, PAYMENT_KEY_SECRET } = settings;
   try {

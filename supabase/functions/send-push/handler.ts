@@ -6,7 +6,10 @@ import { callWebhooks } from './webhooks.ts';
 type Order =
   News | { type: 'receipts'; tickets: Ticket[] } | { type: 'webhooks'; message_id: string };
 
-/** Tells phones and bots what the database says has happened. A caller may also ask for their own call. */
+/**
+ * Notifies phones and bots of events that the database reports. The caller of a call can also
+ * request its pushes.
+ */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const order: Order | null = await request.json().catch(() => null);
   if (!order) return refuse(400, 'The body is no JSON.');

@@ -8,17 +8,17 @@ export interface Push {
   channelId?: string;
   /** A phone replaces a notification by the next one with the same tag. */
   tag?: string;
-  /** In seconds. */
+  /** How long the push may wait for an offline phone, in seconds. */
   ttl?: number;
   contentAvailable?: boolean;
 }
 
-/** With it, the service can be asked later what has become of a push. */
+/** With a ticket, the push service can later report what has become of the push. */
 export type Ticket = { token: string; id: string; sent_at?: string };
 
 export interface Outcome {
   tickets: Ticket[];
-  /** Without a time, the push was sent just now. */
+  /** Tokens of removed apps. Without `sent_at`, the push was sent just now. */
   deadTokens: Omit<Ticket, 'id'>[];
 }
 
@@ -37,10 +37,15 @@ const EXPO = 'https://exp.host';
 const BATCH_SIZE = 100;
 const PAUSES_MS = [500, 2000, 8000];
 const ANSWER_LIMIT_MS = 10_000;
-/** People write their own tokens, and the service refuses a whole batch for one of another form. */
+/**
+ * Clients write their own tokens, and the service refuses a whole batch because of a malformed one.
+ */
 const TOKEN = /^Expo(nent)?PushToken\[[\w-]+\]$/;
 
-/** Through Expo's service. One batch after another, which keeps below its 600 pushes a second. */
+/**
+ * Sends pushes through Expo's service, one batch after another. That stays below its limit of 600
+ * pushes a second.
+ */
 export async function sendPushes(pushes: Push[], settings: Settings): Promise<Outcome> {
   const outcome: Outcome = { tickets: [], deadTokens: [] };
   const wellFormed = pushes.filter(({ to }) => TOKEN.test(to));
@@ -50,11 +55,12 @@ export async function sendPushes(pushes: Push[], settings: Settings): Promise<Ou
 }
 
 async function sendBatch(batch: Push[], outcome: Outcome, settings: Settings): Promise<void> {
-  // With the usual priority a push waits for as long as the phone sleeps.
+  // With the default priority, a push waits while the phone sleeps.
   const urgent = batch.map((push) => ({ ...push, priority: 'high' }));
   const { data, errors = [] } = await post<Result[]>('send', urgent, settings);
 
-  // A token of another app fails the batch; the refusal sorts the tokens by app.
+  // A token of another app makes the whole batch fail. The error lists the tokens by app, so that
+  // each app's part can be sent by itself.
   const mixed = errors.find(({ code }) => code === 'PUSH_TOO_MANY_EXPERIENCE_IDS');
   const parts = Object.values(mixed?.details ?? {})
     .map((tokens) => batch.filter(({ to }) => tokens.includes(to)))
@@ -71,7 +77,7 @@ async function sendBatch(batch: Push[], outcome: Outcome, settings: Settings): P
   });
 }
 
-/** Of at most 1000 tickets. */
+/** Returns the tickets whose app was removed from the phone. Accepts at most 1000 tickets. */
 export async function findDeadTokens(tickets: Ticket[], settings: Settings): Promise<Ticket[]> {
   const ids = tickets.map(({ id }) => id);
   const { data = {} } = await post<Record<string, Result>>('getReceipts', { ids }, settings);
@@ -79,7 +85,10 @@ export async function findDeadTokens(tickets: Ticket[], settings: Settings): Pro
   return tickets.filter(({ id }) => isDead(data[id]));
 }
 
-/** Logs each kind of error once, such as a wrong Firebase key. Apps are removed all the time. */
+/**
+ * Logs each kind of error once, such as a wrong Firebase key. Removed apps are not logged, because
+ * that happens all the time.
+ */
 function reportErrors(results: Result[]): void {
   const failed = results.filter((result) => result.status === 'error' && !isDead(result));
   const kinds = new Set(failed.map(({ details }) => details?.error ?? 'unknown error'));
@@ -88,7 +97,7 @@ function reportErrors(results: Result[]): void {
 
 const isDead = (result?: Result) => result?.details?.error === 'DeviceNotRegistered';
 
-/** Tries again while the service is busy or away. */
+/** Retries while the service is busy or unreachable. */
 async function post<Data>(name: string, body: object, settings: Settings): Promise<Answer<Data>> {
   const { PUSH_SERVICE_URL = EXPO, EXPO_ACCESS_TOKEN } = settings;
   const headers = new Headers({ 'content-type': 'application/json' });
@@ -105,7 +114,7 @@ async function post<Data>(name: string, body: object, settings: Settings): Promi
       });
       if (response.status !== 429 && response.status < 500) return await response.json();
     } catch {
-      // As good as a busy service.
+      // Retry, as for a busy service.
     }
   }
   return { errors: [{ code: 'UNREACHABLE' }] };

@@ -9,10 +9,10 @@ export type News =
   | { type: 'call'; call_id: string }
   | { type: 'call_over'; call_id: string; user_id?: string };
 
-/** As long as a phone rings: a call that arrives later is over. */
+/** How long a phone rings. A push that arrives later is for a call that is over. */
 const CALL_TTL_SECONDS = 45;
 
-/** What each phone gets. It passes the push service in the clear, so it never holds any content. */
+/** The pushes for each phone. The push service can read them, so they never contain any content. */
 export function pushesFor(news: News, server: Server): Promise<Push[]> {
   switch (news.type) {
     case 'message':
@@ -38,7 +38,7 @@ async function forMessage(id: string, server: Server): Promise<Push[]> {
   }));
 }
 
-/** For some of the channel's followers. `handler.ts` then asks for the next ones. */
+/** Pushes to the next followers of the channel. `handler.ts` then requests the ones after them. */
 async function forPost(id: string, server: Server): Promise<Push[]> {
   const { data: channel } = await server.rpc('take_post_pushes', { p_post_id: id }).throwOnError();
   if (!channel) return [];
@@ -53,7 +53,9 @@ async function forPost(id: string, server: Server): Promise<Push[]> {
   }));
 }
 
-/** Data only: Android would draw a push with a title or a channel by itself, without buttons. */
+/**
+ * Data only, because Android would show a push with a title or a channel itself, without buttons.
+ */
 async function forCall(callId: string, server: Server): Promise<Push[]> {
   const { data } = await server.rpc('claim_call_pushes', { p_call_id: callId }).throwOnError();
   return data.map(({ token, call_type, caller_name }) => ({
@@ -64,7 +66,10 @@ async function forCall(callId: string, server: Server): Promise<Push[]> {
   }));
 }
 
-/** It ends the ringing. It waits for a phone that has gone offline: the notification stays until then. */
+/**
+ * Ends the ringing. Without a `ttl`, the push waits for a phone that is offline, because the
+ * notification of the call stays there until the push arrives.
+ */
 async function forCallOver(callId: string, userId: string | null, server: Server): Promise<Push[]> {
   const { data } = await server
     .rpc('call_over_tokens', { p_call_id: callId, p_user_id: userId })

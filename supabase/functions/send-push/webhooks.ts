@@ -4,18 +4,23 @@ import type { asServer } from '../_shared/backend.ts';
 
 const WEBHOOK_LIMIT_MS = 5000;
 
-/** Tells the bots in a conversation that there is a message, by ids only. Each is tried once. */
+/**
+ * Calls the webhooks of the bots in a conversation after a new message. They get only ids. Failed
+ * calls are not retried.
+ */
 export async function callWebhooks(messageId: string, server: ReturnType<typeof asServer>) {
   const { data } = await server.rpc('message_webhooks', { p_message_id: messageId }).throwOnError();
-  // What fails is the affair of the bot's owner; their address may hold a secret and is not logged.
+  // Failures are not logged. They are the bot owner's problem, and the address may contain a
+  // secret.
   await Promise.allSettled(
     data.map(({ url, ...ids }) => post(url, { type: 'message', ...ids, message_id: messageId })),
   );
 }
 
 /**
- * Anybody can choose the address, so it must not lead into the network around us. A name that
- * changes its answer after the check gains nothing: no host in there has a certificate for it.
+ * Anybody can choose the address, so it must not lead into the server's own network. A hostname
+ * that resolves to another address after the check gains nothing, because no host in that network
+ * has a certificate for it.
  */
 async function post(url: string, notice: object): Promise<void> {
   const { protocol, hostname } = new URL(url);
@@ -40,7 +45,7 @@ const isPublic = ({ address, family }: { address: string; family: number }): boo
 const SPECIAL_V4 = networks(`0.0.0.0/8 10.0.0.0/8 100.64.0.0/10 127.0.0.0/8 169.254.0.0/16
   172.16.0.0/12 192.0.0.0/24 192.168.0.0/16 198.18.0.0/15 224.0.0.0/3`);
 const GLOBAL_V6 = networks('2000::/3');
-/** Tunnels, which end at an IPv4 address of any kind. */
+/** Tunnels, which can lead to any IPv4 address. */
 const SPECIAL_V6 = networks('2001::/32 2002::/16');
 
 function networks(list: string): BlockList {

@@ -1,11 +1,14 @@
 import { findCaller, type Settings } from '../_shared/backend.ts';
 
-/** A connection that starts anew uses the same credentials: they outlive the app's cache and a call. */
+/**
+ * Longer than the app's cache and a call, because a call that reconnects uses the same credentials.
+ */
 const TTL_SECONDS = 86_400;
 
 /**
- * Lets somebody who is signed in use the relays for calls, which know the same secret, for a day at
- * least. Whoever asks all day long stays one user there, with the share of one.
+ * Returns credentials for the call relays, which know the same secret, to people who are signed in.
+ * They are valid for one to two days. The username stays the same for a day, so that somebody who
+ * requests many credentials still gets only one user's share of the relays.
  */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const userId = await findCaller(request, settings);

@@ -1,6 +1,8 @@
 import { asCaller, passOn, type Settings } from '../_shared/backend.ts';
 
-/** Mutes, moves or disconnects somebody in a voice channel of a space, as far as the caller may. */
+/**
+ * Mutes, moves or disconnects somebody in a voice channel of a space, if the caller may do that.
+ */
 export async function handle(request: Request, settings: Settings): Promise<Response> {
   const {
     spaceId = null,
