@@ -25,7 +25,9 @@ async function upload(who: Sender, conversation: string, content: string): Promi
   return mediaId;
 }
 
-/** As the app does: without the official client, with nothing but the access token. */
+/**
+ * Downloads a file as the app does: without the official client, and with only the access token.
+ */
 async function download({ claims }: Sender, mediaId: string, mode = '&mode=url') {
   const answer = await fetch(
     `${backend.address}/functions/v1/media-download?id=${mediaId}${mode}`,
@@ -52,7 +54,7 @@ test('a file reaches the members of its conversation and nobody else', async () 
   expect((await bucket.upload('own', 'x')).error).toBeTruthy();
 });
 
-test('who has left a group opens and forwards the files of their time, and no later ones', async () => {
+test('people who have left a group can open and forward the files of their time there, but no later ones', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const p_conversation_id = await asha.startsGroup(bela);
   const [to, early] = [
@@ -68,7 +70,7 @@ test('who has left a group opens and forwards the files of their time, and no la
   await expect(forward(late)).rejects.toThrow('no longer available');
 });
 
-test('a file counts only once it is there as a whole, and 50 MB are the most', async () => {
+test('a file can be opened only after it has arrived completely, and 50 MB is the limit', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const tooLarge = { status: 413, code: 'PT413', error: 'Halu can send files up to 50 MB.' };
@@ -86,7 +88,7 @@ test('a file counts only once it is there as a whole, and 50 MB are the most', a
     });
 });
 
-test('a forwarded file stays when the original is deleted, and goes with its last message', async () => {
+test('a forwarded file stays when the original is deleted, and is deleted with its last message', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const [from, to] = [await asha.startsChat(bela), await bela.startsChat(chandra)];
   const media_id = await upload(asha, from, 'sealed bytes');
@@ -98,7 +100,7 @@ test('a forwarded file stays when the original is deleted, and goes with its las
   await expect(forward(asha)).rejects.toThrow('You are not a member');
 
   const forwarded = await bela.writes(to, { media_id: copy });
-  // Naming a file of somebody else does not make it one's own to delete.
+  // Bela's message names asha's file. Deleting that message must not delete the file.
   const trick = await bela.writes(from, { media_id });
   await bela.call('delete_message', { p_message_id: trick.id });
   expect(await download(bela, media_id)).toBe('sealed bytes');
@@ -117,7 +119,7 @@ test('a forwarded file stays when the original is deleted, and goes with its las
   expect(await sql('select from public.dropped_files')).toEqual([]);
 });
 
-test('a file that was never sent is given up after 30 days', async () => {
+test('a file that was never sent is deleted after 30 days', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const [sent, forgotten] = [
@@ -135,7 +137,7 @@ test('a file that was never sent is given up after 30 days', async () => {
   expect([await download(bela, sent), await download(bela, forgotten)]).toEqual(['sent', 404]);
 });
 
-test('a file is removed when it is larger than announced, or comes after its row has gone', async () => {
+test('a file is deleted if it is larger than announced, or arrives after its row was deleted', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const [large, late] = [await create(asha, chat, 1), await create(asha, chat, 4)];
@@ -174,7 +176,7 @@ test('a copy of the database, which has the same secrets, cannot remove files of
   expect(await download(bela, media)).toBe('sealed bytes');
 });
 
-test('a database in trouble is told by its code, and not taken for a missing sign-in', async () => {
+test('a failure of the database is reported with its code, not as a missing sign-in', async () => {
   const [asha] = await senders(backend, 'asha');
   await sql(`create or replace function public.my_id() returns uuid language plpgsql as $$
     begin raise 'canceling statement due to statement timeout' using errcode = '57014'; end $$`);

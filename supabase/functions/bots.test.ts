@@ -24,7 +24,7 @@ async function makesBot(owner: SupabaseClient, fields: object = {}) {
   return { id: id as string, token: token as string, username };
 }
 
-/** As its program does. */
+/** Signs in and adds a device, as the bot's program does. */
 async function runs({ id, token }: { id: string; token: string }): Promise<Sender> {
   const auth = { persistSession: false, autoRefreshToken: false, storageKey: randomUUID() };
   const client = createClient(backend.address, PUBLIC_KEY, { auth });
@@ -39,7 +39,7 @@ async function runs({ id, token }: { id: string; token: string }): Promise<Sende
   return new Sender(Object.assign(client, { id }) as unknown as Caller, device.id);
 }
 
-test('a token signs its program in until it is replaced, and is stored nowhere', async () => {
+test('a bot’s token works until it is replaced, and is stored nowhere', async () => {
   const [owner, stranger] = await senders(backend, 'owner', 'stranger');
   const bot = await makesBot(owner.client);
   const program = await runs(bot);
@@ -56,7 +56,7 @@ test('a token signs its program in until it is replaced, and is stored nowhere',
   await expect(ask(owner.client, { action: 'delete', botUserId: stranger.id })).rejects.toThrow();
   expect(await program.call('my_id')).toBe(bot.id);
 
-  // A thief of the token has made other ways in.
+  // Somebody who stole the token has added other ways to sign in.
   await sql(`update auth.users set email = 'thief@halu.test' where id = $1`, bot.id);
   await sql(
     `insert into auth.identities (user_id, provider, provider_id) values ($1, 'google', 'thief')`,
@@ -74,7 +74,7 @@ test('a token signs its program in until it is replaced, and is stored nowhere',
   expect(await owner.call('username_available', { p_username: bot.username })).toBe(true);
 });
 
-test('a phone code that a thief of the token has asked for is refused once the bot has a new token', async () => {
+test('a phone code that was requested with a stolen token is refused once the bot has a new token', async () => {
   const [owner] = await senders(backend, 'owner');
   const bot = await makesBot(owner.client);
   const { auth } = createClient(backend.address, PUBLIC_KEY, { auth: { persistSession: false } });
@@ -87,7 +87,7 @@ test('a phone code that a thief of the token has asked for is refused once the b
   expect(typed.error?.code).toBe('otp_expired');
 });
 
-test('ten bots to an owner, even at once; a bot owns none, and none outlives its owner', async () => {
+test('an owner can have ten bots, even if created at once. Bots can own none, and are deleted with their owner', async () => {
   const [owner] = await senders(backend, 'owner');
   const accounts = async () =>
     (await sql(`select from auth.users where email like '%@bots.%'`)).length;
@@ -107,7 +107,7 @@ test('ten bots to an owner, even at once; a bot owns none, and none outlives its
   expect(await accounts()).toBe(before);
 });
 
-test('a bot has no address book, so bots do not add to what their owner may look up', async () => {
+test('bots cannot look up contacts, so they do not add to what their owner may look up', async () => {
   const [owner] = await senders(backend, 'owner');
   const bot = await runs(await makesBot(owner.client));
   const lookUp = (who: Sender) => who.call('discovery_lookup', { p_prefixes: ['0000'] });
@@ -115,7 +115,7 @@ test('a bot has no address book, so bots do not add to what their owner may look
   await expect(lookUp(bot)).rejects.toThrow('Bots can’t');
 });
 
-test('a bot is seen when it is listed or met, and only its owner changes it or reads its webhook', async () => {
+test('people see bots that are listed or in a chat with them, and only the owner changes a bot or reads its webhook', async () => {
   const [owner, stranger] = await senders(backend, 'owner', 'stranger');
   const [listed, hidden] = [
     await makesBot(owner.client, { isPublic: true }),
@@ -156,7 +156,7 @@ test('a bot is seen when it is listed or met, and only its owner changes it or r
   await change(owner, { commands: [start] }).throwOnError();
 });
 
-test('a message to a bot without a device, or a deleted one, is refused in a sentence', async () => {
+test('a message to a bot without a device, or to a deleted bot, is refused with an explanation', async () => {
   const [owner] = await senders(backend, 'owner');
   const bot = await makesBot(owner.client);
   const chat = await owner.startsChat(bot);
@@ -167,7 +167,7 @@ test('a message to a bot without a device, or a deleted one, is refused in a sen
   await expect(owner.writes(chat)).rejects.toThrow('This account no longer exists.');
 });
 
-test('a webhook gets ids only, at a public address only, and holds up nobody', async () => {
+test('webhooks get only ids, are called only at public addresses, and delay nobody', async () => {
   const HOSTS: Record<string, string[]> = {
     'public.example': ['93.184.215.14', '2606:2800::1'],
     'local.example': ['127.0.0.1'],

@@ -58,7 +58,7 @@ async function signIn(by: { token_hash: string } | { email: string; token: strin
   return (await auth.verifyOtp({ ...by, type: 'magiclink' })).data.user?.id;
 }
 
-test('a claim key signs in one device, once, however often and however fast it asks', async () => {
+test('a claim key signs in one device once, however often and fast it polls', async () => {
   const [asha, eve, link] = await Promise.all([withDevice('asha'), withDevice('eve'), newLink()]);
   const inspect = { action: 'inspect', linkId: link.linkId };
   expect(await link.poll()).toEqual({ status: 'pending' });
@@ -125,12 +125,12 @@ test.for<[string, string, (link: Link, asha: Owner) => PromiseLike<unknown>]>([
   expect((await link.poll()).status).toBe(status);
 });
 
-/** What the function does before and after it makes a sign-in. */
+/** Database calls of the function before and after it creates a sign-in token. */
 const CLAIM =
   'select public.claim_device_link(id, claim_hash) from device_link_requests where id = $1';
 const KEEP = `select public.keep_link_token($1, 'sealed') as "isKept"`;
 
-test('the digits that the service makes for each link sign nobody in', async () => {
+test('the digits that the sign-in service creates for each link cannot be used to sign in', async () => {
   const [asha, link] = await Promise.all([withDevice('asha'), newLink()]);
   await link.approve(asha);
   await onServer(CLAIM, [link.linkId]);
@@ -144,7 +144,7 @@ test('the digits that the service makes for each link sign nobody in', async () 
   expect(await signInWith(String(made?.hashed_token))).toBe(asha.id);
 });
 
-test('an intruder who is logged out does not come back by a link that they have approved', async () => {
+test('an intruder who is logged out cannot sign in again with a link that they have approved', async () => {
   const asha = await withDevice('asha');
   const intruder = await addDevice(await backend.signedInAgain(asha));
   const [link, late] = await Promise.all([newLink(), newLink()]);
@@ -157,18 +157,18 @@ test('an intruder who is logged out does not come back by a link that they have 
   const { auth } = createClient(backend.address, PUBLIC_KEY, { auth: { flowType: 'pkce' } });
   await auth.resetPasswordForEmail(String(account?.email));
 
-  // One more sign-in is being made at that moment.
+  // Another sign-in token is being created at that moment.
   await onServer(CLAIM, [late.linkId]);
   const now = new Date().toISOString();
   await asha.from('devices').update({ revoked_at: now }).eq('id', intruder.deviceId).throwOnError();
   expect(await onServer(KEEP, [late.linkId])).toEqual([{ isKept: false }]);
   expect(await signInWith(tokenHash)).toBeUndefined();
 
-  // Her mail still leads to a new password.
+  // The link in asha's email still lets her set a new password.
   expect(await openMailedLink(backend.mailbox.messages[0]?.link)).toMatch(/[?&]code=/);
 });
 
-test('"Log out all other devices" also ends a link that was fetched and not used', async () => {
+test('"Log out all other devices" also ends a link whose sign-in token was fetched but not used', async () => {
   const [asha, link] = await Promise.all([withDevice('asha'), newLink()]);
   await link.approve(asha);
   const { tokenHash } = await link.poll();
@@ -177,7 +177,7 @@ test('"Log out all other devices" also ends a link that was fetched and not used
   expect(await link.poll()).toEqual({ status: 'expired' });
 });
 
-test('a code lasts two minutes, and one address has fifty at a time', async () => {
+test('a link’s code is valid for two minutes, and one network address can have fifty at a time', async () => {
   const from = { 'cf-connecting-ip': '203.0.113.7' };
   const [asha, link] = await Promise.all([withDevice('asha'), newLink(from)]);
   const more = await Promise.all(Array.from({ length: 52 }, () => newLink(from)));
@@ -191,7 +191,7 @@ test('a code lasts two minutes, and one address has fifty at a time', async () =
 });
 
 test.for(['complete_transfer', 'cancel_transfer', 'time'])(
-  'chunks are only the account’s, from the approval until %s',
+  'only the account can upload and read its chunks, from the approval until %s',
   async (end) => {
     const [asha, eve] = await Promise.all([withDevice('asha'), withDevice('eve')]);
     const p_ephemeral_public_key = newKey();
@@ -241,7 +241,7 @@ test.for(['complete_transfer', 'cancel_transfer', 'time'])(
   },
 );
 
-test('a backup is its owner’s alone, and the only file they can keep there', async () => {
+test('only the owner can read or replace a backup, and they can store no other file there', async () => {
   const [asha, eve] = await Promise.all([backend.signedIn('asha'), backend.signedIn('eve')]);
   const [hers, his] = [asha.storage.from('halu-backups'), eve.storage.from('halu-backups')];
   const path = `${asha.id}/backup.bin`;
@@ -256,7 +256,7 @@ test('a backup is its owner’s alone, and the only file they can keep there', a
   expect((await his.remove([path])).data).toEqual([]);
 });
 
-test('only somebody who is signed in has a Google token renewed', async () => {
+test('only people who are signed in can have a Google token renewed', async () => {
   const body = { refresh_token: 'old' };
   const renew = async (who: Caller | typeof backend.signedOut) =>
     (await who.functions.invoke('google-token', { body })).error.context.json();

@@ -7,7 +7,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { ownBackend } from '../../test/backend.ts';
 
-// A folder with settings of its own.
+// A folder of functions with its own `.env` file.
 const functionsFolder = mkdtempSync(path.join(tmpdir(), 'functions-'));
 const handler = path.join(import.meta.dirname, 'gifs/handler.ts');
 mkdirSync(path.join(functionsFolder, 'gifs'));
@@ -17,7 +17,7 @@ const setKey = (line: string) => writeFileSync(path.join(functionsFolder, '.env'
 const backend = await ownBackend({ functionsFolder });
 const asha = await backend.signedIn('asha');
 
-/** Stands in for all providers: by host and path, what it answers. */
+/** Responses of the server that stands in for all providers, by host and path. */
 const answers = new Map<string, { type?: string; body: unknown; location?: string }>();
 const requests: IncomingMessage[] = [];
 const provider = createServer((request, response) => {
@@ -60,7 +60,7 @@ const file = (name: string, size = 1000) => ({
 });
 const MAX_SEND_BYTES = 8_388_608;
 
-test('GIFs are found and loaded without their provider hearing of the person', async () => {
+test('GIFs are found and loaded without telling their provider anything about the person', async () => {
   const gif = {
     id: 7,
     slug: 'mango-dance',
@@ -109,7 +109,7 @@ test('GIFs are found and loaded without their provider hearing of the person', a
   expect(heard).not.toMatch(new RegExp(`${asha.id}|authorization|apikey`));
 });
 
-test('only what a provider keeps is served, for a day or two, to who has the path', async () => {
+test('only files of the providers are served, for one to two days, to everybody who has the path', async () => {
   const open = async (address: string) => (await fetch(backend.address + address)).status;
   const urls = [
     'https://media4.giphy.com/a.webp',
@@ -142,7 +142,7 @@ test('only what a provider keeps is served, for a day or two, to who has the pat
   expect(await open(image)).toBe(403);
 });
 
-test('a search needs a person, a key and a provider that answers', async () => {
+test('a search fails for people who are not signed in, without an API key, and when the provider fails', async () => {
   const search = { action: 'search', q: 'mango' };
   expect(await ask(backend.signedOut, search)).toEqual({ status: 401, error: 'Not signed in' });
   expect(requests).toEqual([]);
@@ -204,7 +204,7 @@ test.each([
     },
     '24',
   ],
-])('other providers answer in the same form (%s)', async (key, address, body, next) => {
+])('results of other providers have the same form (%s)', async (key, address, body, next) => {
   setKey(key);
   answers.set(address, { body });
   const page = await ask(asha, { action: 'trending', kind: 'gifs', limit: 24 });

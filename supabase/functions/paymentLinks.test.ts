@@ -17,7 +17,7 @@ beforeEach(() => {
   Object.assign(functionSettings, gateway.settings, { PAYMENT_LINK_USER_IDS });
 });
 
-/** Gives the answer, or the status of a refusal. */
+/** Returns the response, or the status code of an error. */
 async function ask(who: SupabaseClient, body: object) {
   const { data, error } = await who.functions.invoke('payment-link', { body });
   return error ? error.context.status : data;
@@ -42,7 +42,7 @@ test('links are offered only with keys, and only to the accounts on the list', a
   expect(gateway.links).toEqual([]);
 });
 
-test('only its maker learns what has become of a link', async () => {
+test('only the person who created a payment link can check whether it was paid', async () => {
   const { shortUrl, linkId } = await ask(asha, WISH);
   expect(gateway.links).toMatchObject([{ short_url: shortUrl, amount: 25_000, currency: 'INR' }]);
   expect(await ask(asha, { action: 'check', linkId })).toEqual({ status: 'created' });
@@ -50,7 +50,7 @@ test('only its maker learns what has become of a link', async () => {
   expect(await ask(asha, { action: 'check', linkId: `x/../${linkId}` })).toBe(404);
 });
 
-test('a wrong wish does not reach the gateway, and its refusal is a failure', async () => {
+test('an invalid request does not reach the gateway, and a refusal by the gateway is reported as a failure', async () => {
   const mistakes = [
     { amountPaise: 99 },
     { amountPaise: 10_000_001 },

@@ -20,7 +20,7 @@ async function phoneOf(owner: Sender, token = pushToken()) {
   return () => service.delivered.filter(({ to }) => to === token).map(({ to, ...push }) => push);
 }
 
-/** Gives each person a phone with the token at the same place. */
+/** Adds a phone for each person, with the token at the same index. */
 const givePhones = (people: { id: string }[], tokens: string[]) =>
   sql(
     `with person as (select * from unnest($1::uuid[], $2::text[]) as person (id, token)),
@@ -52,7 +52,7 @@ const rings = (caller: Sender, chat: string, procedure = 'start_direct_call'): P
     p_device_id: caller.deviceId,
   });
 
-test('a message is pushed without content to those who want it, with a name only by choice', async () => {
+test('a message is pushed without content to members who want pushes, with a name only if they chose that', async () => {
   const people = await senders(backend, 'asha', 'bela', 'chitra', 'muted', 'away');
   const [asha, bela, chitra, muted, away] = people;
   const [own, belas, chitras, ...silent] = await Promise.all(people.map((one) => phoneOf(one)));
@@ -78,20 +78,20 @@ test('a message is pushed without content to those who want it, with a name only
   expect([own, ...silent].flatMap((phone) => phone?.())).toEqual([]);
 });
 
-test('nobody is pushed what somebody writes whom they have blocked', async () => {
+test('people get no pushes for messages from somebody whom they have blocked', async () => {
   const [stranger, bela, chitra] = await senders(backend, 'stranger', 'bela', 'chitra');
   const [belas, chitras] = [await phoneOf(bela), await phoneOf(chitra)];
   const group = await stranger.startsGroup(bela, chitra);
   await bela.client.from('blocks').insert({ blocked_user_id: stranger.id }).throwOnError();
   await stranger.writes(group);
   await expect.poll(chitras).toHaveLength(1);
-  // All phones are told together.
+  // Both phones would get the push at the same time.
   expect(belas()).toEqual([]);
   await chitra.writes(group);
   await expect.poll(belas).toHaveLength(1);
 });
 
-test('one person makes a phone buzz ten times a minute at most, others go on', async () => {
+test('one sender can make a phone buzz at most ten times a minute, and pushes from others still arrive', async () => {
   const [stranger, bela, chitra] = await senders(backend, 'stranger', 'bela', 'chitra');
   const [belas, chitras] = [await phoneOf(bela), await phoneOf(chitra)];
   const chats = await Promise.all([
@@ -128,7 +128,7 @@ test('every message is pushed in a direct chat that the receiver has taken part 
   await expect.poll(() => chats.map(countIn)).toEqual([10, 12]);
 });
 
-test('a post is pushed to followers who have not muted its channel, with its name only by choice', async () => {
+test('a post is pushed to followers who have not muted its channel, with its name only if they chose that', async () => {
   const people = await senders(backend, 'asha', 'bela', 'chitra', 'muted', 'stranger');
   const [asha, bela, chitra, muted] = people;
   const phones = await Promise.all(people.map((one) => phoneOf(one)));
@@ -161,7 +161,7 @@ test('a post is pushed to followers who have not muted its channel, with its nam
   expect(next).toMatchObject({ pushes: { phones: [] } });
 });
 
-test('nobody gives a sound to the device or in the chat of somebody else', async () => {
+test('people cannot set a notification sound for somebody else’s device or chat', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const conversation_id = await asha.startsChat(bela);
   for (const device_id of [stranger.deviceId, asha.deviceId]) {
@@ -170,7 +170,7 @@ test('nobody gives a sound to the device or in the chat of somebody else', async
   }
 });
 
-test('a push service that hangs holds up no message, and gets the push again', async () => {
+test('a push service that does not respond delays no message, and the push is retried', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const phone = await phoneOf(bela);
   const chat = await asha.startsChat(bela);
@@ -184,7 +184,7 @@ test('a push service that hangs holds up no message, and gets the push again', a
   await expect.poll(phone).toHaveLength(1);
 });
 
-test('foreign, malformed and dead tokens fail no batch, and the dead ones are removed', async () => {
+test('tokens that are dead, malformed or of another app do not stop other pushes, and dead ones are deleted', async () => {
   const [asha] = await senders(backend, 'asha');
   const members = await crowd(backend, 130);
   const [foreign, malformed, again] = [pushToken('foreign'), 'nonsense', pushToken('removed')];
@@ -231,7 +231,7 @@ test('a wrong Firebase key is logged once per batch, from tickets and from recei
   await expect.poll(warnings).toEqual([warning, warning]);
 });
 
-test('a call is pushed once, as data, and taken away when it is answered, or its caller blocked', async () => {
+test('a call is pushed once, as data, and another push ends the ringing after an answer or a block', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const phone = await phoneOf(bela);
   const callId = await rings(asha, await asha.startsChat(bela));
@@ -256,7 +256,7 @@ test('a call is pushed once, as data, and taken away when it is answered, or its
   await expect.poll(() => phone()[3]?.data.type).toBe('call_over');
 });
 
-test('a group call stops ringing for who joins it, and for the others after a minute', async () => {
+test('a group call stops ringing for people who join it, and for the others after a minute', async () => {
   const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
   const phones = [await phoneOf(bela), await phoneOf(chitra)];
   const got = () => phones.map((phone) => phone().map(({ data }) => data.type));
@@ -274,7 +274,7 @@ test('a group call stops ringing for who joins it, and for the others after a mi
   await expect.poll(() => got()[1]).toEqual(['call', 'call_over']);
 });
 
-test('phones that were rung learn that the call is over, also after muting or leaving the group', async () => {
+test('phones that were rung are notified when the call is over, also after muting or leaving the group', async () => {
   const people = await senders(backend, 'asha', 'mutes', 'leaves', 'muted');
   const [asha, mutes, leaves, muted] = people;
   const phones = await Promise.all([mutes, leaves, muted].map((one) => phoneOf(one)));
@@ -291,7 +291,7 @@ test('phones that were rung learn that the call is over, also after muting or le
   await expect.poll(got).toEqual([['call', 'call_over'], ['call', 'call_over'], []]);
 });
 
-test('relays are for those who are signed in, for a day or two, and only with a secret', async () => {
+test('only people who are signed in get relay credentials, for one to two days, and only if a secret is set', async () => {
   const [asha] = await senders(backend, 'asha');
   const asks = () => asha.client.functions.invoke('turn-credentials', { body: {} });
   expect((await asks()).data.iceServers).toEqual([]);

@@ -22,7 +22,7 @@ const reports = (who: Sender, call: string, status: string) =>
 const statusOf = async (who: Sender, call: string) =>
   (await who.client.from('call_sessions').select('status').eq('id', call)).data?.[0]?.status;
 
-test('a stranger can neither see a call nor hear, answer, join or end it', async () => {
+test('strangers can neither see a call nor receive its events, answer it, join it or end it', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const [chat, group] = [await asha.startsChat(bela), await asha.startsGroup(bela)];
   const [direct, ofGroup] = [await rings(asha, chat), await ringsGroup(asha, group)];
@@ -44,7 +44,7 @@ test('a stranger can neither see a call nor hear, answer, join or end it', async
   expect(await does(asha, 'answer_call', direct)).toBe(false);
 });
 
-test('who joins a group learns nothing of the calls before, and of a running one who is in it', async () => {
+test('new members of a group see no earlier calls, and of a running call only the people in it now', async () => {
   const [asha, bela, newcomer] = await senders(backend, 'asha', 'bela', 'newcomer');
   const group = await asha.startsGroup(bela);
   const inCall = async (one: Sender, call: string) => {
@@ -68,7 +68,7 @@ test('who joins a group learns nothing of the calls before, and of a running one
   expect(await statusOf(newcomer, running)).toBe('ended');
 });
 
-test('who may not write may not ring, and nobody rings without end', async () => {
+test('only people who may write in a chat can call there, at most 30 times in ten minutes', async () => {
   const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
   const [chat, group] = [await asha.startsChat(bela), await asha.startsGroup(bela, chitra)];
   await bela.client.from('blocks').insert({ blocked_user_id: asha.id }).throwOnError();
@@ -78,7 +78,7 @@ test('who may not write may not ring, and nobody rings without end', async () =>
     where event = 'call.invite' and payload ->> 'call_id' = $1`;
   const ofBela = await ringsGroup(bela, group);
   expect(await sql(invited, ofBela)).toEqual([{ topic: `user:${chitra.id}` }]);
-  // In their group both can take part, as in its chat.
+  // Despite the block, both can join a call of their group.
   for (const procedure of ['join_group_call', 'leave_call']) await does(asha, procedure, ofBela);
 
   await sql('update group_settings set only_admins_send = true where conversation_id = $1', group);
@@ -92,7 +92,7 @@ test('who may not write may not ring, and nobody rings without end', async () =>
   expect(tries.filter(({ status }) => status === 'fulfilled')).toHaveLength(30);
 });
 
-test('a missed ring is found again while it rings, by whom it was meant for and who is not in it', async () => {
+test('a device that missed a ringing call finds it, unless its owner is not rung or has joined already', async () => {
   const people = await senders(backend, 'asha', 'bela', 'chitra', 'blocker', 'newcomer');
   const [asha, bela, chitra, blocker, newcomer] = people;
   const finds = () => Promise.all(people.map((one) => one.call('get_ringing_call')));
@@ -114,7 +114,7 @@ test('a missed ring is found again while it rings, by whom it was meant for and 
   expect(await finds()).toEqual([null, null, null, null, null]);
 });
 
-test('a full group of strangers can be called once a day, and friends go on ringing', async () => {
+test('a full group of strangers can be called once a day, and friends can still be called after that', async () => {
   const [stranger, bela, friend] = await senders(backend, 'stranger', 'bela', 'friend');
   await friend.startsChat(stranger);
   const many = await crowd(backend, 253);
@@ -129,7 +129,8 @@ test('a full group of strangers can be called once a day, and friends go on ring
   await expect(ringsGroup(stranger, second)).rejects.toThrow('too fast');
   expect(await left()).toEqual([{ left: 300 - 254 }]);
 
-  // They know the caller, or have taken part.
+  // These calls don't count, because the people who are rung know the caller or have taken part in
+  // the chat.
   await rings(stranger, await stranger.startsChat(friend));
   const talking = await stranger.startsGroup(bela);
   await bela.writes(talking);
@@ -151,7 +152,7 @@ test.for([
   ['callee', 'active', 'failed', 'failed'],
   ['caller', 'active', 'cancelled', 'ended'],
 ])(
-  'when the %s of a call that is %s reports "%s", it is %s',
+  'when the %s of a call that is %s reports "%s", the call is %s',
   async ([who, before, said, after]) => {
     const [asha, bela] = await senders(backend, 'asha', 'bela');
     const call = await rings(asha, await asha.startsChat(bela));
@@ -166,14 +167,14 @@ test.for([
   },
 );
 
-test('of ten answers at once one gets the call', async () => {
+test('when a call is answered ten times at once, only one answer gets it', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const call = await rings(asha, await asha.startsChat(bela));
   const answers = Array.from({ length: 10 }, () => does(bela, 'answer_call', call));
   expect((await Promise.all(answers)).filter(Boolean)).toHaveLength(1);
 });
 
-test('nine who start at once are in one call, which takes eight and ends with the last', async () => {
+test('nine people who start a group call at once share one call, which has room for eight and ends with the last', async () => {
   const [asha, ...others] = await senders(backend, 'asha', ...Array<string>(8).fill('other'));
   const everybody = [asha, ...others];
   const group = await asha.startsGroup(...others);
@@ -191,7 +192,7 @@ test('nine who start at once are in one call, which takes eight and ends with th
   expect(await statusOf(asha, call)).toBe('ended');
 });
 
-test('who is removed, logged out or silent for a minute has left the call', async () => {
+test('people who are removed from a group, logged out or silent for a minute are no longer in its call', async () => {
   const people = await senders(backend, 'asha', 'removed', 'revoked', 'silent');
   const [asha, removed, revoked, silent] = people;
   const group = await asha.startsGroup(removed, revoked, silent);
@@ -206,7 +207,7 @@ test('who is removed, logged out or silent for a minute has left the call', asyn
     silent.deviceId,
   );
   const present = async () => {
-    // It passes over a call that is just being worked on, such as by its push.
+    // The job skips a call that is locked, such as by its push, so it may have to run again.
     await runJob(backend, 'lost calls');
     return (await asha.client.from('call_participants').select('user_id').is('left_at', null)).data;
   };
@@ -215,7 +216,7 @@ test('who is removed, logged out or silent for a minute has left the call', asyn
   expect(await Promise.all(beats)).toEqual([true, false, false, false]);
 });
 
-test('after a minute a call that still rings is missed, and one that nobody joined is over', async () => {
+test('after a minute, a call that still rings is missed, and a group call that nobody joined has ended', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const direct = await rings(asha, await asha.startsChat(bela));
   const ofGroup = await ringsGroup(asha, await asha.startsGroup(bela));

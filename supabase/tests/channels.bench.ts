@@ -2,7 +2,7 @@ import { type Claims, Database, type Query } from '../../dev-backend/database.ts
 import { askService } from '../../test/askService.ts';
 import { type BenchRow, compare } from '../../test/bench.ts';
 
-/** What a channel costs the server does not depend on how many follow it. */
+/** Checks that the server's work for a channel doesn't grow with the number of followers. */
 export async function bench(): Promise<BenchRow[]> {
   const database = new Database(await askService('database'));
   try {
@@ -63,7 +63,7 @@ async function prepare(query: Query) {
 
   await query(`update public.limits set amount = 1000000 where true`);
   await query(`select set_config('request.jwt.claims', $1, true)`, [JSON.stringify(owner)]);
-  // Counting them one by one within one transaction would take minutes.
+  // Counting the followers one by one within one transaction would take minutes.
   await query('alter table public.channel_followers disable trigger count_follower');
   const startChannel = async (followers: number) => {
     const [channel] = await query<{ id: string }>(

@@ -80,7 +80,7 @@ async function privateChannel() {
   return { channel, owner, admin, follower, stranger };
 }
 
-test('in a private channel, each thing is open to those whose role allows it', async () => {
+test('in a private channel, people can see and do only what their role allows', async () => {
   const { channel, ...people } = await privateChannel();
   const { owner } = people;
   const image = await addImage(owner, channel);
@@ -172,7 +172,7 @@ test('in a private channel, each thing is open to those whose role allows it', a
   }
 });
 
-test('unfollowing a private channel ends access, but not for its admins; an old link is no way back', async () => {
+test('unfollowing a private channel ends access, except for admins, and a replaced invite does not restore it', async () => {
   const { channel, owner, admin, follower } = await privateChannel();
   const token = await on(owner, 'get_channel_invite_token', channel);
   const heard = await follower.hears(`channel:${channel}`);
@@ -193,7 +193,7 @@ test('unfollowing a private channel ends access, but not for its admins; an old 
   });
 });
 
-test('everybody finds a public channel and has one reaction, which goes with their account', async () => {
+test('everybody can find a public channel and has one reaction per post, which is deleted with their account', async () => {
   const [owner, ...readers] = await senders(backend, 'owner', 'asha', 'bela', 'chitra');
   const [asha, bela] = readers;
   const channel = await create(owner, 'public', '100% Monsoon');
@@ -250,7 +250,7 @@ test('reactions to a post are announced once a second, in large channels less of
   await expect.poll(() => heard).toEqual([announced(1), announced(4), announced(3)]);
 });
 
-test('an image is announced, lies in the folder of its channel, and goes after its post or channel', async () => {
+test('channel images must be announced and in their channel’s folder, and are deleted after their post or channel', async () => {
   const [owner] = await senders(backend, 'owner');
   const [channel, other] = [await create(owner, 'public'), await create(owner, 'public')];
   expect((await upload(owner, `${channel}/unannounced.png`)).error).not.toBeNull();
@@ -287,7 +287,7 @@ test('an image is announced, lies in the folder of its channel, and goes after i
   await expect.poll(filesLeft).toEqual([]);
 });
 
-test('when the owner’s account ends, the next person among the admins follows. Without one, the channel ends', async () => {
+test('when the owner’s account is deleted, an admin who is not a bot becomes the owner. Without one, the channel ends', async () => {
   const { channel, owner, admin, follower } = await privateChannel();
   const [bot] = await senders(backend, 'bot');
   await sql(`insert into public.bots (user_id, owner_id, name) values ($1, $2, 'Bot')`, [
@@ -305,7 +305,7 @@ test('when the owner’s account ends, the next person among the admins follows.
   expect(await follower.call('my_channels')).toEqual([]);
 });
 
-test('no stranger makes somebody an admin who neither follows the channel nor knows them', async () => {
+test('strangers cannot make somebody an admin who neither follows the channel nor knows them', async () => {
   const people = await senders(backend, 'stranger', 'bela', 'follower', 'friend');
   const [stranger, bela, follower, friend] = people;
   const channel = await create(stranger, 'public');
@@ -321,7 +321,7 @@ test('no stranger makes somebody an admin who neither follows the channel nor kn
   }
 });
 
-test('posts have a rate', async () => {
+test('an admin who posts more than 120 times in ten minutes is refused', async () => {
   const [owner] = await senders(backend, 'owner');
   const channel = await create(owner, 'private');
   const flood = async () => {

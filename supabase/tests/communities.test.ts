@@ -43,7 +43,7 @@ async function startCommunity(owner: Sender) {
   };
 }
 
-test('each thing is open to those whose role allows it, also by way of the announcements chat', async () => {
+test('in a community, people can do only what their role allows, also through the announcements chat', async () => {
   const [stranger, member, admin, owner, other] = await senders(
     backend,
     'stranger',
@@ -164,7 +164,7 @@ test('each thing is open to those whose role allows it, also by way of the annou
   }
 });
 
-test('the announcements chat is the community, and its groups outlast both', async () => {
+test('a community shares its members and name with its announcements chat, and its groups survive its deletion', async () => {
   const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
   const { call, seenBy, announcements, link } = await startCommunity(asha);
   const group = await startGroup(asha, bela, chitra);
@@ -193,7 +193,7 @@ test('the announcements chat is the community, and its groups outlast both', asy
   for (const who of [asha, bela, chitra]) expect(await isIn(who, group)).toBe(true);
 });
 
-test('a group is linked only if its members fit; later ones come along while there is room', async () => {
+test('a group can be linked to a community only if its members fit, and later members join both while there is room', async () => {
   const [asha, bela, chitra, dev] = await senders(backend, 'asha', 'bela', 'chitra', 'dev');
   const { seenBy, link } = await startCommunity(asha);
   await link(asha, await startGroup(asha, ...(await crowd(backend, 253))));
@@ -207,7 +207,7 @@ test('a group is linked only if its members fit; later ones come along while the
   expect([await isIn(dev, group), await seenBy(dev)]).toEqual([true, undefined]);
 });
 
-test('a group that wants approval is asked from the community, and its admins see who asks', async () => {
+test('people who join a group from its community need approval if the group requires it, and its admins see who asks', async () => {
   const [asha, bela, chitra] = await senders(backend, 'asha', 'bela', 'chitra');
   const { call, announcements, link, join } = await startCommunity(asha);
   await add(asha, announcements, bela);
@@ -215,7 +215,7 @@ test('a group that wants approval is asked from the community, and its admins se
   await link(asha, group);
   await setPermissions(asha, group, { p_join_approval_required: true });
   await inGroup(asha, 'set_group_member_role', group, { p_user_id: chitra.id, p_role: 'admin' });
-  // From here on, she and the one who asks share no chat.
+  // From here on, chitra shares no chat with bela, who asks to join.
   await call(chitra, 'leave_community');
 
   expect([await join(bela, group), await join(bela, group)]).toEqual([

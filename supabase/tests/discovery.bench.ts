@@ -5,7 +5,7 @@ import type { BenchRow } from '../../test/bench.ts';
 const LISTED = 1_000_000;
 const FRIENDS = 2000;
 
-/** The largest request, for an address book in which everybody is listed. */
+/** Measures the largest lookup, for an address book in which everybody is listed. */
 export async function bench(): Promise<BenchRow[]> {
   const database = new Database(await askService('database'));
   try {
@@ -22,7 +22,8 @@ export async function bench(): Promise<BenchRow[]> {
 }
 
 async function listPeople(query: Query) {
-  // Without their accounts and the index of their names, which a lookup never reads.
+  // Adds people without accounts and without the index of their names, because a lookup never reads
+  // those.
   await query(`
     alter table public.profiles drop constraint profiles_id_fkey;
     alter table public.discovery_index drop constraint discovery_index_user_id_fkey;
@@ -52,7 +53,7 @@ async function lookUp(query: Query) {
     );
     return Number(table?.read);
   };
-  // What helpers read would not be counted here.
+  // Rows that parallel workers read would not be counted here.
   await query('set local max_parallel_workers_per_gather = 0');
   const before = await rowsRead();
   const [answer] = await query<{ rows: { identifier_hash: string }[] }>(

@@ -20,7 +20,7 @@ async function finds(who: Caller, identifier: string) {
   return rows.find((row) => row.identifier_hash === hash(identifier))?.user_id;
 }
 
-test('only what is chosen and verified is listed, through every change', async () => {
+test('only verified addresses and numbers that their owner has chosen are listed, also after each change', async () => {
   const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
   const change = (set: string) => sql(`update auth.users set ${set} where id = $1`, asha.id);
   const known = [
@@ -54,7 +54,7 @@ test('only what is chosen and verified is listed, through every change', async (
   expect(await sql('select from public.discovery_index where user_id = $1', asha.id)).toEqual([]);
 });
 
-test('people find neither themselves nor who has blocked them, and no table is open', async () => {
+test('people find neither themselves nor people who have blocked them, and cannot read the tables', async () => {
   const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
   await sql(`update auth.users set email = 'asha@halu.test' where id = $1`, asha.id);
   await chooses(asha, true, false);
@@ -71,13 +71,13 @@ test('people find neither themselves nor who has blocked them, and no table is o
     expect((await lookUp(bela, asked)).error?.message).toMatch(/^Ask for/);
 });
 
-test('10,000 different prefixes a day, however they are asked for', async () => {
+test('a person can look up 10,000 different prefixes a day, even with parallel requests or other time zones', async () => {
   const asha = await backend.signedIn('asha');
   const batches = [0, 1, 2, 3, 4, 5].map((batch) => prefixes(batch * 2000, 2000));
   const answers = await Promise.all(batches.map((batch) => lookUp(asha, batch)));
   expect(answers.flatMap(({ error }) => error?.code ?? [])).toEqual(['PT429']);
   expect((await lookUp(asha, batches[answers.findIndex(({ error }) => !error)])).error).toBeNull();
-  // One of the outer zones always has another day than the middle one.
+  // At any time, the date in one of the two outer time zones differs from the date in UTC.
   for (const zone of ['Pacific/Kiritimati', 'UTC', 'Etc/GMT+12']) {
     const { error } = await lookUp(asha, ['ffff']).setHeader('prefer', `timezone=${zone}`);
     expect(error?.code, zone).toBe('PT429');
@@ -86,7 +86,7 @@ test('10,000 different prefixes a day, however they are asked for', async () => 
   expect((await lookUp(asha, ['ffff'])).error).toBeNull();
 });
 
-test('an answer is not cut off after 1,000 people', async () => {
+test('a lookup is not cut off after 1,000 people', async () => {
   await sql(
     `with people as (insert into auth.users (email) select n from generate_series(1, 1100) n returning id)
      insert into public.discovery_index select id, 'phone', 'eeee' || md5(id::text) from people`,

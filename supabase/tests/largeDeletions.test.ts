@@ -12,7 +12,10 @@ const sql = <Row>(text: string, values?: unknown[]) =>
 const count = async (table: string, column: string, id: string) =>
   (await sql(`select from public.${table} where ${column} = $1`, [id])).length;
 
-/** Inserts rows without what happens for each message or post that somebody sends. */
+/**
+ * Inserts rows without running the table's triggers, which would handle each row like a sent
+ * message or post.
+ */
 const fill = (table: string, insert: string, values: unknown[]) =>
   backend.database.asOwner(async (query) => {
     await query(`alter table public.${table} disable trigger user`);
@@ -28,7 +31,7 @@ const write = (who: Sender, conversation: string, messages: number) =>
     [conversation, who.deviceId, who.id, messages],
   );
 
-test('an ended conversation goes after its messages, of which each run deletes 5,000', async () => {
+test('an ended conversation is deleted after its messages, of which each run deletes 5,000', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup(bela);
   await write(asha, group, 5001);
@@ -63,7 +66,7 @@ test('an ended channel keeps its followers until its posts are deleted', async (
   expect(await count('channels', 'id', id)).toBe(0);
 });
 
-test('deleting a space leaves its messages to a job, which takes all channels at once', async () => {
+test('after a space is deleted, one run of a job deletes the messages of all its channels', async () => {
   const [owner] = await senders(backend, 'owner');
   const { id, open } = await makeSpace(owner, 'community');
   await sql(

@@ -29,7 +29,7 @@ async function posts(who: Sender, to: { id: string }[], file?: { id: string; pat
   return { id, recipients, p_story_id: id };
 }
 
-/** All that a bare client gets. */
+/** Counts what a person can read when they query the API without the app. */
 async function findings(who: Sender, path: string) {
   const count = async (table: string) =>
     (await who.client.from(table).select().throwOnError()).data.length;
@@ -53,7 +53,7 @@ async function friends() {
   return { asha, bela, chandra, dev };
 }
 
-test('outside the audience there is no row, slot, view or file; a recipient has only their own', async () => {
+test('people outside the audience can read nothing of a story, and recipients read only their own key slots', async () => {
   const { asha, bela, chandra, dev } = await friends();
   const heard = await asha.hears(`user:${asha.id}`);
   const file = await uploads(asha);
@@ -88,7 +88,7 @@ test('outside the audience there is no row, slot, view or file; a recipient has 
     ]);
 });
 
-test('with read receipts off, nobody learns of a view, also from a device that does not know it yet', async () => {
+test('with read receipts off, no view is reported, even by a device that does not know the setting yet', async () => {
   const { asha, bela } = await friends();
   const heard = await asha.hears(`user:${asha.id}`);
   const { p_story_id } = await posts(asha, [bela]);
@@ -100,12 +100,12 @@ test('with read receipts off, nobody learns of a view, also from a device that d
   await expect.poll(() => heard.map(([event]) => event)).toEqual(['story.new', 'story.deleted']);
 });
 
-test('who may not get a story is left out, of the devices and of the post', async () => {
+test('people who may not get a story are skipped in the list of devices and when it is posted', async () => {
   const { asha, bela, chandra: blocking, dev: blocked } = await friends();
   const others = await senders(backend, 'stranger', 'intruder', 'addressed', 'bot');
   const [, intruder, addressed, bot] = others;
   await intruder.startsChat(asha);
-  // Whoever has only been written to gets nothing more.
+  // This person has only received a message, and has neither opened the chat nor answered.
   await asha.writes(await asha.startsChat(addressed));
   for (const chat of [asha.startsChat(bot), bot.startsChat(asha)]) await chat;
   await sql("insert into public.bots (user_id, owner_id, name) values ($1, $2, 'Bot')", [
@@ -124,7 +124,7 @@ test('who may not get a story is left out, of the devices and of the post', asyn
   expect((await bela.client.from('stories').select()).data).toHaveLength(1);
 });
 
-test('hiding and blocking take a story away, and say so at once', async () => {
+test('hiding a story from people or blocking them takes it away, and their devices are notified at once', async () => {
   const { asha, bela, chandra, dev } = await friends();
   const file = await uploads(asha);
   const { id, p_story_id } = await posts(asha, [bela, chandra, dev], file);
@@ -139,12 +139,12 @@ test('hiding and blocking take a story away, and say so at once', async () => {
       .toContainEqual(['story.deleted', expect.objectContaining({ story_id: id })]);
   expect(await findings(dev, file.path)).toMatchObject({ stories: 1 });
 
-  // The author's answer was lost, and dev is left out of the second try.
+  // A retry after a lost response. This time, dev is not among the recipients.
   expect((await posts(asha, [], file)).recipients).toBe(0);
   expect(await findings(dev, file.path)).toEqual(NOTHING);
 });
 
-test('nobody posts with the device or the file of another, or uploads what was not announced', async () => {
+test('people cannot post with somebody else’s device or file, or upload a file that was not announced', async () => {
   const { asha, bela } = await friends();
   const file = await uploads(asha);
   await expect(posts(bela, [], file)).rejects.toThrow('has not arrived');
@@ -160,7 +160,7 @@ test('nobody posts with the device or the file of another, or uploads what was n
     expect((await bucket(bela).createSignedUploadUrl(path)).data).toBeNull();
 });
 
-test('what has expired cannot be read, and goes with its file; so does that of a failed post', async () => {
+test('an expired story cannot be read and is deleted with its file, and so is the file of a failed post', async () => {
   const { asha, bela } = await friends();
   const [expired, live, failed, underWay] = [
     await uploads(asha),
@@ -189,7 +189,7 @@ test('what has expired cannot be read, and goes with its file; so does that of a
     expect(await sql(`select from public.${table} where story_id = $1`, [expired.id])).toEqual([]);
 });
 
-test('neither devices nor views are cut at 1,000, and posting to so many is limited', async () => {
+test('lists of devices and views are not cut off at 1,000, and posting to so many people is limited', async () => {
   const [asha] = await senders(backend, 'asha');
   const many = await crowd(backend, 1100);
   const p_user_ids = many.map(({ id }) => id);
@@ -210,7 +210,7 @@ test('neither devices nor views are cut at 1,000, and posting to so many is limi
   await sql('insert into public.story_views select $1, unnest($2::uuid[])', [id, p_user_ids]);
   expect([recipients, await asha.call('count_story_views')]).toEqual([1100, { [id]: 1100 }]);
 
-  // Of the deliveries, a hundredth is left.
+  // Leaves a hundredth of the allowance for deliveries.
   await sql(
     `update public.allowances set whole_at = now() + refilled_in * 0.99 from public.limits
      where user_id = $1 and limits.kind = 'deliveries' and allowances.kind = limits.kind`,
@@ -220,7 +220,7 @@ test('neither devices nor views are cut at 1,000, and posting to so many is limi
   expect((await posts(asha, many.slice(0, 5))).recipients).toBe(5);
 });
 
-test('the audience setting is the person’s alone', async () => {
+test('people can neither read nor change somebody else’s story audience', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const row = { user_id: asha.id, except_user_ids: [bela.id] };
   await asha.client.from('story_privacy').upsert(row).throwOnError();
