@@ -1,16 +1,17 @@
--- What all other migrations rely on: nothing is open unless it is granted.
+-- What all other migrations rely on: callers have access only to what is granted.
 --
--- Each table says who may do what; each function says who may call it. A table that is not
--- granted to signed-out callers answers them with an error instead of an empty list.
+-- Each table grants what callers may do with it, and each function grants who may call it. Signed-out callers
+-- get an error from a table that is not granted to them, instead of an empty list.
 alter default privileges in schema public revoke all on tables from anon, authenticated;
 alter default privileges in schema public revoke all on sequences from anon, authenticated;
 alter default privileges in schema public revoke all on functions from anon, authenticated;
 alter default privileges revoke execute on functions from public;
 
--- The API lets a caller put a choice of columns, a test, an order or a cast behind the answer of a
--- procedure. A slow test would keep the procedure's locks for seconds, and a cast that fails quotes the
--- answer and gives back what was paid for it. Both show only in the API's own statement, so whatever a
--- procedure asks first asks this. Where the API words it otherwise, calls go through.
+-- The API lets callers add a column selection, a filter, an order or a cast to a procedure call. A slow
+-- filter would hold the procedure's locks for seconds. A failing cast quotes the result in its error, and
+-- rolls back what the caller was charged for it. Both can be seen only in the API's own statement. So the
+-- functions that procedures call first, such as my_id, call this one. If a version of the API words its
+-- statement differently, all calls are allowed.
 create function public.refuse_parts() returns void
 language plpgsql stable set search_path = '' as $$
 begin
@@ -21,11 +22,12 @@ begin
   end if;
 end $$;
 
--- The signed-in person. The access token of a device that was logged out stays valid for up to an
--- hour, so this refuses once the sign-in has ended: empty answers would tell the device that its
--- chats are gone. Only the realtime service, which expects no errors, is given null.
+-- Returns the id of the signed-in person. The access token of a device that was logged out stays valid for up
+-- to an hour, so this fails once the sign-in has ended. Otherwise, empty results would make the device
+-- believe that its chats were deleted. Only the realtime service gets null, because it expects no errors.
 --
--- Asked with every request: in PL/pgSQL its plan is kept, in SQL it would be made anew.
+-- This runs with every request. It is in PL/pgSQL because that keeps the query plan, while an SQL function
+-- would be planned each time.
 create function public.my_id() returns uuid
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -42,8 +44,8 @@ begin
 end $$;
 grant execute on function public.my_id to authenticated;
 
--- For procedures that delete something by its id. When an answer is lost, the request can come again:
--- then it has succeeded.
+-- For procedures that delete something by its id. If the response is lost, the app repeats the request. The
+-- row is gone by then, and the procedure has to report success.
 create function public.is_gone(p_table regclass, p_id uuid) returns boolean
 language plpgsql stable set search_path = '' as $$
 declare
@@ -54,12 +56,12 @@ begin
   return not is_there;
 end $$;
 
--- The app names what it makes, so that a request that arrives twice makes one thing. An id that
--- something deleted has had is refused: devices and messages go on knowing that by it.
+-- The app chooses the ids of what it creates, so that a repeated request creates only one thing. Ids of
+-- deleted things cannot be used again, because devices and messages may still refer to them.
 create table public.former_ids (id uuid primary key);
 alter table public.former_ids enable row level security;
 
--- After the insert, which has waited for whoever is deleting the last one with this id.
+-- Runs after the insert, because the insert waits for a running deletion of the row with the same id.
 create function public.use_id_once() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -71,13 +73,13 @@ begin
   return null;
 end $$;
 
--- For "like": finds the text as it stands, also the characters that mean something in a pattern.
+-- For "like": escapes the characters that have a meaning in patterns, so that the text is found literally.
 create function public.as_pattern(p_text text) returns text
 language sql immutable
 return regexp_replace(p_text, '([\\%_])', '\\\1', 'g');
 
--- The id in the private topic that is being joined, such as "user:<id>"; null for a topic of
--- another kind or with a malformed id, so that one rule never breaks the joining of other topics.
+-- The id in the private topic that is being joined, such as "user:<id>". Null for a topic of another kind or
+-- with a malformed id, so that one policy never prevents joining other topics.
 create function public.topic_id(kind text) returns uuid
 language sql stable set search_path = '' as $$
   select case
@@ -87,6 +89,6 @@ language sql stable set search_path = '' as $$
 $$;
 grant execute on function public.topic_id to authenticated;
 
--- A person's own topic: everybody signed in hears their own, and only the server speaks there.
+-- Each person has a topic of their own. Only that person can listen to it, and only the server sends there.
 create policy "own user topic" on realtime.messages for select to authenticated
   using (extension = 'broadcast' and public.topic_id('user') = (select public.my_id()));

@@ -1,5 +1,5 @@
--- What the server does without being asked. Work at set times is declared beside what it is for,
--- and runs with all rights:
+-- Work that the server does without a request. Scheduled jobs are declared next to what they are for, and run
+-- with all rights:
 --   select cron.schedule('lost calls', '15 seconds', 'select public.end_lost_calls()');
 do $$
 begin
@@ -7,13 +7,13 @@ begin
   if to_regnamespace('net') is null then create extension pg_net with schema extensions; end if;
 end $$;
 
--- The service notes every run with its command, some 30,000 a day, and never removes a note.
+-- pg_cron records every run with its command, some 30,000 a day, and never deletes these records.
 select cron.schedule('notes of past runs', '15 * * * *', $$
   delete from cron.job_run_details where start_time < now() - interval '1 day'
 $$);
 
--- Calls a serverless function once the transaction has ended well. The function knows by the secret
--- that the database asks. A project that has no such secrets yet calls nothing.
+-- Calls a serverless function after the transaction is committed. The secret proves to the function that the
+-- database calls it. In a project without these secrets, this does nothing.
 create function public.invoke_function(p_name text, p_body jsonb default '{}') returns void
 language sql security definer set search_path = '' as $$
   select net.http_post(
@@ -28,8 +28,8 @@ language sql security definer set search_path = '' as $$
   where project.name = 'project_url' and own.name = 'server_secret'
 $$;
 
--- Requests to remove files that their function has not taken yet. A copy of this database, such as one in
--- a test project, also has the address and the secret of this project. But the function asks this
+-- Requests to remove files that the function remove-files has not handled yet. A copy of this database, such
+-- as one in a test project, also has the address and the secret of this project. But the function asks this
 -- database whether it knows the request, so a copy removes no files here.
 create table public.file_removals (
   id uuid primary key default gen_random_uuid(),

@@ -1,8 +1,9 @@
 -- Accounts: the public profile that every account has, and its privacy settings.
 
--- Whether a text can stand as a name: on one line, in its own direction, and with something to see
--- beside blanks, joiners and fillers. Letters are spelled in Unicode's form C, because searches compare
--- them like that. The app's cleanName makes one of what people type.
+-- Whether a text can be used as a name. It has to be on one line, without characters that change the text
+-- direction, and with at least one visible character besides blanks, joiners and fillers. Letters are in
+-- Unicode's form C, because searches compare them in that form. The app's cleanName turns typed text into
+-- such a name.
 create function public.is_name(p_text text) returns boolean
 language sql immutable set search_path = '' as $$
   select p_text is normalized
@@ -17,7 +18,7 @@ grant execute on function public.is_name to authenticated;
 
 create table public.profiles (
   id uuid primary key references auth.users on delete cascade,
-  -- Null until someone who came through another sign-in service has chosen one.
+  -- Null for people who came through another sign-in service, until they choose one.
   username text unique check (username ~ '^[a-z0-9_]{3,30}$'),
   display_name text check (char_length(display_name) <= 64 and public.is_name(display_name)),
   avatar_reference text,
@@ -25,15 +26,16 @@ create table public.profiles (
 );
 
 alter table public.profiles enable row level security;
--- Nobody can list people. Each area lets its own be read (members, those who ask to join); a
--- stranger's profile is given by procedures, one at a time. Addresses are never in here.
+-- Nobody can list all people. Other areas add policies for the profiles that they show, such as those of
+-- members and of people who ask to join. Strangers' profiles are returned only by procedures, a few at a
+-- time. Email addresses are never stored here.
 grant select, update (display_name, about) on public.profiles to authenticated;
 create policy "own profile" on public.profiles for select to authenticated
   using (id = (select public.my_id()));
 create policy "own changes" on public.profiles for update to authenticated
   using (id = (select public.my_id()));
 
--- Asked before anybody is signed in.
+-- The app calls this before the person has an account.
 create function public.username_available(p_username text) returns boolean
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -59,8 +61,8 @@ end $$;
 create trigger create_profile after insert on auth.users
   for each row execute function public.create_profile();
 
--- Refuses a sign-up in words that the person can read; what fails in the trigger above reaches the
--- app only as a general database error. config.toml names this function.
+-- Refuses a sign-up with a message that the person can read. An error in the trigger above would reach the
+-- app only as a general database error. config.toml registers this function with the sign-in service.
 create function public.before_user_created(event jsonb) returns jsonb
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -77,20 +79,20 @@ begin
 end $$;
 do $$
 begin
-  -- The account under which the hosted sign-in service calls it.
+  -- The hosted sign-in service calls the function with this role.
   if to_regrole('supabase_auth_admin') is not null then
     grant usage on schema public to supabase_auth_admin;
     grant execute on function public.before_user_created to supabase_auth_admin;
   end if;
 end $$;
 
--- Ways in that somebody has made ready and not used yet: the sign-in of a device link, a phone's code, a
--- visit to Google. Mailed links go on: people ask for them while they log an intruder out.
+-- Ends sign-ins that somebody has prepared but not completed: through a device link, a code sent to a phone,
+-- or a visit to Google. Emailed links stay valid, because people ask for them while they log out an intruder.
 create function public.end_unused_sign_ins(p_user_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
-  -- First the links, so that none of them makes one more sign-in. Their status stays, because a device
-  -- that has signed in by one may still be receiving history.
+  -- Device links come first, so that none of them creates another sign-in. Their status stays, because a
+  -- device that has signed in with one may still be receiving history.
   update public.device_link_requests set claim_hash = null, sealed_token = null
   where user_id = p_user_id and claim_hash is not null;
   delete from auth.one_time_tokens where user_id = p_user_id and token_hash !~ '^pkce_';
@@ -99,34 +101,36 @@ begin
   begin
     delete from auth.flow_state where user_id = p_user_id and authentication_method = 'oauth';
   exception when insufficient_privilege then
-    -- It is worth nothing after five minutes anyway: logging a device out must not fail for it.
+    -- Logging out a device must not fail because of this. These visits expire after five minutes anyway.
     raise warning 'Visits to Google were not ended: %', sqlerrm;
   end;
 end $$;
 
--- For "Log out all other devices". The app then logs out the devices themselves.
+-- For "Log out all other devices". This ends only the sign-ins. The app then logs out the devices themselves.
 create function public.end_other_sign_ins() returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   me uuid := public.my_id();
   this_one uuid := (auth.jwt() ->> 'session_id')::uuid;
 begin
-  -- In the same order as where a device is logged out. Otherwise each could wait for the other.
+  -- Use the same order as keep_device, which logs out one device. Otherwise the two could wait for each
+  -- other.
   delete from auth.sessions where user_id = me and id <> this_one;
   perform public.end_unused_sign_ins(me);
-  -- One of them may have been used until now.
+  -- Delete again, because a prepared sign-in may have been completed just before it was ended.
   delete from auth.sessions where user_id = me and id <> this_one;
 end $$;
 grant execute on function public.end_other_sign_ins to authenticated;
 
--- A minute with somebody's sign-in must not be enough to keep their account. So only the link that is
--- mailed to the account's address leads to a new password. That takes away the Google accounts of other
--- addresses, which would still sign in; whoever has the link has a way in.
+-- Somebody who uses another person's sign-in for a minute must not be able to take over the account. So a new
+-- password needs the link that is emailed to the account's address. A new password also removes Google
+-- accounts with other email addresses, because an intruder could still sign in with them. This locks nobody
+-- out, because people who get that link can always set a password.
 create function public.check_new_password() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  -- By now the service has ended all sign-ins but the one that asks. There is none when a bot gets a new
-  -- token; for a person, that only means that somebody has logged out at the same moment.
+  -- The sign-in service has already ended all sign-ins except the caller's. A bot that gets a new token has
+  -- none. A person has none only if they were logged out at the same moment, and is refused below.
   if not exists (select from auth.sessions where user_id = new.id)
     and exists (select from public.bots where user_id = new.id)
   then
@@ -145,17 +149,17 @@ begin
   perform public.end_unused_sign_ins(new.id);
   return null;
 end $$;
--- The service forgets these tokens with each new password. When it only encrypts what is stored, it
--- writes encrypted_password alone.
+-- The sign-in service clears these tokens with each new password. When it only encrypts a stored password, it
+-- changes encrypted_password alone.
 create constraint trigger check_new_password
   after update of confirmation_token, recovery_token, reauthentication_token on auth.users
   deferrable initially deferred for each row
   when (new.encrypted_password <> '' and new.encrypted_password is distinct from old.encrypted_password)
   execute function public.check_new_password();
 
--- The service notes who asks for that link before it looks whether a mail is due, and a link works only
--- for whoever was noted last. So a second press, or a stranger's, would make the mail useless. The time
--- is that of max_frequency in config.toml.
+-- The sign-in service records each request for that link before it checks whether it may send another email.
+-- The link works only for the latest recorded request. So a second tap, or a request by a stranger, would
+-- make the email useless. This ignores such requests for as long as max_frequency in config.toml.
 create function public.keep_first_request() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -171,13 +175,13 @@ create trigger keep_first_request before insert on auth.flow_state
   for each row when (new.authentication_method = 'recovery')
   execute function public.keep_first_request();
 
--- The service also leads sign-ins back to any address on the person's own device, whatever its list of
--- allowed addresses says. Another app on a phone could wait there, open the browser at our sign-in address,
--- and get the account of anybody who uses Google with Halu. For a mailed link, the address is empty.
+-- After a sign-in, the service also redirects to any address on the person's own device, whatever its list of
+-- allowed addresses says. Another app on a phone could listen there, open our sign-in address in the browser,
+-- and get the account of anybody who uses Google with Halu. For an emailed link, the address is empty.
 create function public.lead_back_to_halu() returns trigger
 language plpgsql set search_path = '' as $$
 begin
-  -- Versions of the service from before 2026 lack the column.
+  -- Versions of the sign-in service from before 2026 lack the column.
   if to_jsonb(new) ->> 'referrer' !~ '^(https:|halu:|$)' then
     raise 'Sign-ins lead back only to Halu.';
   end if;
@@ -186,15 +190,16 @@ end $$;
 create trigger lead_back_to_halu before insert on auth.flow_state
   for each row execute function public.lead_back_to_halu();
 
--- Whoever has mistyped their address gets their username back.
+-- Deletes accounts that were never confirmed, so that people who mistyped their email address can use their
+-- username again.
 select cron.schedule('unconfirmed accounts', '30 * * * *', $$
   delete from auth.users
   where confirmation_sent_at < now() - interval '1 day'
     and email_confirmed_at is null and last_sign_in_at is null
 $$);
 
--- The choices of the privacy screen, the same on all devices of the account. The first device
--- makes the row from what is chosen there.
+-- The settings of the privacy screen, shared by all devices of the account. The first device creates the row
+-- from the settings that are chosen there.
 create table public.user_settings (
   user_id uuid primary key references public.profiles on delete cascade,
   read_receipts boolean not null default true,

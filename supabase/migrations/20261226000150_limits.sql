@@ -1,8 +1,8 @@
--- Nobody spends what belongs to everybody. Whatever a person can make the server store, broadcast
--- or search is paid for from an allowance, which fills up again with time.
+-- Limits how much of the shared server each person can use. Everything that a person makes the server store,
+-- broadcast or search is counted against an allowance, which refills over time.
 
--- The operator's setting: how much a person can have at once, and how long all of it takes to come
--- back. An area adds its own kinds where it is declared.
+-- Settings for the operator: how much a person can use at once, and how long an empty allowance takes to
+-- refill. Each area adds its own kinds in its own migration.
 create table public.limits (
   kind text primary key,
   amount bigint not null check (amount > 0),
@@ -11,12 +11,12 @@ create table public.limits (
 alter table public.limits enable row level security;
 
 insert into public.limits values
-  -- Rows × the people who are told of them.
+  -- Rows × people who are notified of them.
   ('deliveries', 20000, '10 minutes'),
-  -- Of what is stored in tables.
+  -- Bytes stored in tables.
   ('bytes', 10000000, '10 minutes');
 
--- When the allowance is whole again. Who has no row has all of it.
+-- When each allowance is full again. People without a row have a full allowance.
 create table public.allowances (
   user_id uuid references auth.users on delete cascade,
   kind text references public.limits on delete cascade,
@@ -25,13 +25,14 @@ create table public.allowances (
 );
 alter table public.allowances enable row level security;
 
--- For procedures and triggers: takes from the caller's allowance, or refuses the whole request.
--- What the server does by itself is free. The caller's other requests wait from here on, so it
--- comes after a conversation is locked, never before.
+-- For procedures and triggers: charges the caller's allowance, or fails the whole request if too little is
+-- left. Work that the server does by itself is free. From here until the transaction ends, the caller's other
+-- requests wait. So call this after locking a conversation, never before.
 --
--- A procedure that changes or charges anything answers with one value, never with rows. Of rows, a
--- caller can demand that there is exactly one: they are told how many there are, and what they have
--- paid is undone. And from the rows of a table they can have a whole tree built, while others wait.
+-- Procedures that change or charge something return one value, never rows. For rows, the API lets callers
+-- demand that there is exactly one. If there are more, the error says how many, and the charge is rolled
+-- back. If the rows are those of a table, callers can also request a whole tree of related rows, which blocks
+-- others while it is built.
 create function public.spend(p_kind text, p_amount bigint default 1) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -53,9 +54,9 @@ begin
   end if;
 end $$;
 
--- What procedures take from people. It is measured before they begin: looking through megabytes
--- while holding a lock would keep everybody else waiting. The largest text is a picture, but for the
--- envelope of a message.
+-- Types of the parameters that procedures accept from people. Sizes are checked before the procedure starts,
+-- because reading megabytes while holding a lock would block everybody else. The largest text is an avatar,
+-- apart from the envelope of a message.
 create domain public.sent_text as text constraint "too long" check (octet_length(value) <= 200000);
 create domain public.sent_envelope as text
   constraint "too long" check (octet_length(value) <= 1000000);
@@ -63,8 +64,8 @@ create domain public.sent_json as jsonb constraint "too long" check (pg_column_s
 create domain public.sent_ids as uuid[] constraint "too long" check (cardinality(value) <= 10000);
 create domain public.sent_texts as text[] constraint "too long" check (pg_column_size(value) <= 200000);
 
--- For tables into which people insert by themselves. Thousands of rows in one request would be
--- worked through before the allowance refuses, and cost nothing then.
+-- For tables into which people insert directly. Otherwise, a request with thousands of rows would be
+-- processed before the allowance refuses it, and the rollback would make it free.
 create function public.one_row_per_request() returns trigger
 language plpgsql set search_path = '' as $$
 begin
@@ -76,18 +77,20 @@ begin
   return new;
 end $$;
 
--- One account has ten requests under way at most, or a few slow ones would take every connection.
--- The API runs this before each request, in the same transaction: what is refused has done nothing,
--- and the app asks again after a moment. Who has no account is not counted, nor is the server.
+-- Allows each account ten requests at a time. Otherwise, a few slow requests could use up all database
+-- connections. The API runs this before each request, in the same transaction. A refused request has changed
+-- nothing, and the app retries it after a moment. Requests without an account and those of the server are not
+-- counted.
 create function public.take_place() returns void
 language plpgsql security definer set search_path = '' as $$
 declare
   me text := auth.uid();
 begin
-  perform public.refuse_parts(); -- It can be called like any other.
+  perform public.refuse_parts(); -- People can also call this function directly.
   if me is null then return; end if;
   for place in 1..10 loop
-    -- Whoever was logged out would otherwise keep all of them taken until their token ends.
+    -- Fails if the sign-in has ended. Otherwise, a logged-out device could occupy all ten places until its
+    -- token expires.
     if place = 4 then perform public.my_id(); end if;
     if pg_try_advisory_xact_lock(hashtextextended(me, place)) then return; end if;
   end loop;

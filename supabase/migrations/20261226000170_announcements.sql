@@ -1,22 +1,24 @@
--- What the backend tells at once. An announcement is a hint, and the realtime service drops it without
--- a word when the project's rate is used up, or while its own connection to the database is broken:
--- all topics stay joined, and hear nothing. Devices therefore ask every half minute what was said.
+-- Announcements that the backend sends at once. An announcement is only a hint, which can get lost. The
+-- realtime service silently drops announcements when the project's rate limit is reached, and while its own
+-- connection to the database is broken. All topics stay joined, but receive nothing. So devices ask every
+-- half minute what was announced.
 
 create table public.announcements (
   topic text not null,
   at timestamptz not null default clock_timestamp(),
-  -- Of the row in realtime.messages. The announcement carries it, too.
+  -- Id of the row in realtime.messages. The announcement's payload contains it, too.
   id uuid not null,
   primary key (topic, at, id)
 );
 alter table public.announcements enable row level security;
 grant select on public.announcements to authenticated;
--- A topic is set only below, where its rights are asked for.
+-- In API requests, only get_announcements below sets a topic, and it checks the caller's right to that topic.
 create policy "of the topic that is asked for" on public.announcements for select to authenticated
   using (topic = realtime.topic());
 
--- Broadcasts on several topics at once, which realtime.send does one by one. As there, a failure
--- undoes nothing: whoever missed it finds out at the next look.
+-- Broadcasts on several topics in one statement, while realtime.send needs one call for each topic. As with
+-- realtime.send, a failure does not roll back the transaction. Devices that missed the announcement find the
+-- change the next time they check.
 create function public.announce(p_topics text[], p_event text, p_payload jsonb) returns void
 language plpgsql set search_path = '' as $$
 begin
@@ -31,8 +33,8 @@ exception when others then
   raise warning '% was not announced: %', p_event, sqlerrm;
 end $$;
 
--- The ids of what was announced, by topic. The device says for each topic how many seconds it looks
--- back. The latest are left out: they may still be on their way.
+-- Returns the ids of recent announcements by topic. For each topic, the device sends how many seconds to look
+-- back. The latest announcements are left out, because they may still be arriving.
 create function public.get_announcements(p_seconds public.sent_json) returns jsonb
 language plpgsql set search_path = '' as $$
 declare
@@ -42,13 +44,13 @@ declare
   v_ids uuid[];
   found_ids jsonb := '{}';
 begin
-  -- The rights on a topic are the same for all messages, so any will do to try them. On their own topic
-  -- people hear each.
+  -- The right to a topic is the same for all messages, so any message can be used to check it. Find one
+  -- through the caller's own topic, where the caller may read every message.
   perform set_config('realtime.topic', 'user:' || public.my_id(), true);
   select id into v_any from realtime.messages limit 1;
   for v_topic, v_seconds in select key, value from jsonb_each_text(p_seconds) limit 100 loop
     perform set_config('realtime.topic', v_topic, true);
-    -- First, or the time that it takes would tell strangers whether there is something.
+    -- Check the right first. Otherwise, the response time would show strangers whether there is something.
     continue when not exists (select from realtime.messages where id = v_any);
     v_ids := array(
       select id from public.announcements

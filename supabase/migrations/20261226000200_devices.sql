@@ -3,7 +3,7 @@
 create table public.devices (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null default public.my_id() references public.profiles on delete cascade,
-  -- The sign-in that the device used last: logging the device out ends it.
+  -- The sign-in that the device used last. It ends when the device is logged out.
   session_id uuid,
   identity_public_key text not null check (identity_public_key ~ '^[A-Za-z0-9_-]{43}$'),
   device_label text check (char_length(device_label) <= 64),
@@ -21,7 +21,7 @@ create policy "own devices" on public.devices to authenticated
   using (user_id = (select public.my_id()));
 
 insert into public.limits values ('devices', 100, '1 day');
--- Changes too: one request could tie all devices of the account to the sign-in that asks.
+-- Also for updates. Otherwise, one request could tie all devices of the account to the caller's sign-in.
 create trigger one_row_per_request before insert or update on public.devices
   for each row execute function public.one_row_per_request();
 
@@ -30,14 +30,15 @@ language plpgsql security definer set search_path = '' as $$
 begin
   if tg_op = 'UPDATE' and old.revoked_at is not null then return old; end if;
   if new.revoked_at is null then
-    -- What the server changes ties it to no other.
+    -- Changes by the server come without a sign-in, so the device keeps its own.
     new.session_id := coalesce((auth.jwt() ->> 'session_id')::uuid, old.session_id);
     if tg_op = 'INSERT' then return new; end if;
-    -- The device's own clock may be wrong by years.
+    -- Ignore the time that the device sent, because its clock may be wrong by years.
     new.last_seen_at := now();
     if new.session_id = old.session_id then return new; end if;
-    -- A device has one sign-in. So nobody takes a phone over unnoticed, and who signs in on their
-    -- phone again ends the sign-in of an intruder. One that has ended meanwhile comes too late.
+    -- Each device has only one sign-in, so a new one ends the old one. That way nobody can take over a phone
+    -- unnoticed, and people who sign in on their phone again end an intruder's sign-in. If the new sign-in
+    -- has ended already, my_id fails.
     perform public.my_id();
     delete from auth.sessions where id = old.session_id and user_id = old.user_id;
     if found then
@@ -45,7 +46,8 @@ begin
     end if;
   else
     delete from auth.sessions where id = old.session_id and user_id = old.user_id;
-    -- Not while the account is being deleted: that fails once something has changed the account's row.
+    -- Skip this while the account is being deleted. The deletion fails after anything has changed the
+    -- account's row.
     if current_setting('halu.ending_account', true) is distinct from old.user_id::text then
       perform public.end_unused_sign_ins(old.user_id);
     end if;
@@ -58,7 +60,8 @@ end $$;
 create trigger keep_device before insert or update on public.devices
   for each row execute function public.keep_device();
 
--- The app registers its device at once. A sign-in that never does would show in no list.
+-- Ends sign-ins that have no device after a day. The app registers its device right after signing in. A
+-- sign-in without a device would be missing from the person's list of devices.
 select cron.schedule('sign-ins without a device', '50 * * * *', $$
   delete from auth.sessions
   where created_at < now() - interval '1 day' and not exists (
@@ -66,12 +69,12 @@ select cron.schedule('sign-ins without a device', '50 * * * *', $$
   )
 $$);
 
--- Whoever writes to a person encrypts for each of their devices. So there are ten at most: one more
--- logs out the one that was away for longest.
+-- Allows each person ten devices, because senders encrypt each message for all of them. An eleventh device
+-- logs out the one that has been away for longest.
 create function public.limit_devices() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
-  -- Registrations take turns, so that each counts those before it.
+  -- Registrations run one after the other, so that each one counts the earlier ones.
   perform from public.profiles where id = new.user_id for no key update;
   perform public.spend('devices');
   update public.devices set revoked_at = now() where id in (
@@ -84,7 +87,7 @@ end $$;
 create trigger limit_devices after insert on public.devices
   for each row execute function public.limit_devices();
 
--- The asking person's devices that may still send and receive.
+-- The caller's devices that are not logged out. They may still send and receive.
 create function public.my_device_ids() returns setof uuid
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -93,8 +96,9 @@ begin
 end $$;
 grant execute on function public.my_device_ids to authenticated;
 
--- Those of them that use this very sign-in. Only a device itself changes its keys and where its pushes go,
--- and lets a new one in: a sign-in that is in no list could otherwise stay for ever, or cut phones off.
+-- The caller's devices that use the sign-in of this request. Only the device itself may change its keys and
+-- its push token, and approve a new device. Otherwise, a sign-in that is in no list of devices could stay
+-- forever, or cut off the person's phones.
 create function public.tied_device_ids() returns setof uuid
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -117,7 +121,7 @@ create table public.device_keys (
 );
 alter table public.device_keys enable row level security;
 
--- Claimed ones stay for 30 days: an upload that is repeated must not bring them back.
+-- Claimed prekeys are kept for 30 days, so that a repeated upload does not make them available again.
 create table public.one_time_prekeys (
   device_id uuid not null references public.devices on delete cascade,
   id integer not null check (id >= 0),
@@ -144,8 +148,8 @@ begin
   raise exception 'This device is not signed in to your account.' using errcode = '42501';
 end $$;
 
--- Unclaimed one-time prekeys are dropped: a device publishes its signing key again only when it has
--- lost its store, and with it the secret halves.
+-- Also deletes unclaimed one-time prekeys. A device publishes its signing key again when it has lost its
+-- stored data, and with it the secret keys of these prekeys.
 create function public.publish_device_signing_key(
   p_device_id uuid, p_signing_key public.sent_text, p_identity_signature public.sent_text
 ) returns void
@@ -195,7 +199,8 @@ begin
 end $$;
 grant execute on function public.upload_prekeys to authenticated;
 
--- Also the keys themselves: a device publishes them again when somebody with its sign-in has replaced them.
+-- Also returns the keys themselves. A device publishes them again if somebody with its sign-in has replaced
+-- them.
 create function public.get_prekey_status(p_device_id uuid)
 returns table (
   one_time_count integer, signed_prekey_id integer, signing_public_key text, identity_signature text,
@@ -212,9 +217,9 @@ begin
 end $$;
 grant execute on function public.get_prekey_status to authenticated;
 
--- Everything needed to open a session with each of these devices. A one-time prekey goes to one
--- caller only, however many ask at once; a device that has run out is opened without. A person gets
--- ten of the same device in a day at most, so that nobody uses them up.
+-- Returns everything needed to open a session with each of these devices. Each one-time prekey is returned to
+-- only one caller, even if many ask at once. If a device has none left, the session is opened without one. A
+-- person gets at most ten one-time prekeys of the same device in a day, so that nobody can use them up.
 create function public.claim_prekey_bundle(p_device_ids public.sent_ids) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -225,7 +230,7 @@ begin
   if cardinality(p_device_ids) > 200 then
     raise exception 'At most 200 devices can be asked for at once.';
   end if;
-  -- Questions of one person take turns.
+  -- Requests of one person run one after the other, so that each one counts the earlier claims.
   perform from public.profiles where id = me for no key update;
   with reachable as (
     select device.id, device.user_id, device.identity_public_key, key.*
@@ -259,8 +264,8 @@ begin
 end $$;
 grant execute on function public.claim_prekey_bundle to authenticated;
 
--- Also for revoked devices, and for those of people who have left: their old messages can still be
--- read.
+-- Also returns the keys of revoked devices and of people who have left, because their old messages can still
+-- be read.
 create function public.get_device_keys(p_device_ids uuid[])
 returns table (device_id uuid, user_id uuid, identity_public_key text, revoked_at timestamptz)
 language sql stable security definer set search_path = '' as $$
@@ -280,8 +285,8 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.get_device_signing_keys to authenticated;
 
--- The active devices of a person, the same for everybody who asks: both sides work out the safety
--- number from them.
+-- Returns the active devices of a person. They are the same for every caller, because both people compute the
+-- safety number from them.
 create function public.get_user_device_keys(p_user_id uuid)
 returns table (device_id uuid, identity_public_key text)
 language sql stable security definer set search_path = '' as $$
@@ -290,7 +295,7 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.get_user_device_keys to authenticated;
 
--- Where the push service finds a device.
+-- The address of each device at the push service.
 create table public.push_tokens (
   device_id uuid primary key references public.devices on delete cascade,
   token text not null check (char_length(token) <= 512),
@@ -304,7 +309,7 @@ grant select, insert, update, delete on public.push_tokens to authenticated;
 create policy "devices themselves" on public.push_tokens to authenticated
   using (device_id in (select public.tied_device_ids()));
 
--- An installation belongs to who used it last: the one before may have signed out without a line.
+-- A push token belongs to the last account on the phone. The previous one may have signed out offline.
 create function public.take_over_push_token() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

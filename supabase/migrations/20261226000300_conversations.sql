@@ -1,4 +1,4 @@
--- Conversations, who is in them, and who wants nothing to do with whom.
+-- Conversations, their members, and who has blocked whom.
 
 create table public.blocks (
   user_id uuid not null default public.my_id() references public.profiles on delete cascade,
@@ -11,8 +11,8 @@ grant select, insert (blocked_user_id), delete on public.blocks to authenticated
 create policy "own blocks" on public.blocks to authenticated
   using (user_id = (select public.my_id()));
 
--- Whether the asking person can turn to all of these: each has an account and has not blocked them.
--- Refusals do not say which of the two it is, so that nobody learns of a block.
+-- Whether the caller may contact all of these people: each has an account and has not blocked the caller.
+-- Refusals do not say which of the two is missing, so that nobody finds out that they are blocked.
 create function public.may_reach(p_user_ids uuid[]) returns boolean
 language sql stable set search_path = '' as $$
   select public.my_id() is not null
@@ -36,14 +36,15 @@ create table public.conversations (
   id uuid primary key default gen_random_uuid(),
   conversation_type text not null check (conversation_type in ('direct', 'group')),
   group_name text check (char_length(group_name) <= 64 and public.is_name(group_name)),
-  -- Both people of a direct chat, so that two never have more than one.
+  -- Both people of a direct chat. Unique, so that two people never have more than one chat.
   direct_pair uuid[] unique check ((direct_pair is null) = (conversation_type = 'group')),
   created_at timestamptz not null default now(),
-  -- The latest moment at which something was written or somebody came or went.
+  -- When something was last written, or the members or the group last changed.
   updated_at timestamptz not null default now(),
-  -- As the latest notice has set it: who comes later cannot read that one.
+  -- After how many seconds new messages disappear, 0 for never. The latest notice about it sets this, but
+  -- people who join later cannot read that notice.
   timer_seconds integer not null default 0,
-  -- Nobody is there any more.
+  -- True when all members have left. The conversation is then deleted.
   has_ended boolean not null default false
 );
 create index conversations_ended on public.conversations (id) where has_ended;
@@ -52,10 +53,11 @@ create table public.conversation_members (
   conversation_id uuid not null references public.conversations on delete cascade,
   user_id uuid not null references public.profiles on delete cascade,
   role text not null default 'member' check (role in ('owner', 'admin', 'member')),
-  -- Whether they have opened the chat themselves or written there: anybody can open one with them.
+  -- Whether this person has opened the chat or written there. Being a member is not enough, because anybody
+  -- can start a chat with them.
   has_taken_part boolean not null default false,
   joined_at timestamptz not null,
-  -- Who left keeps the row, and gets it back on joining again.
+  -- The row is kept when a member leaves, and used again when they come back.
   left_at timestamptz,
   last_delivered_at timestamptz not null,
   last_read_at timestamptz not null,
@@ -63,7 +65,7 @@ create table public.conversation_members (
 );
 create index conversation_members_user_id on public.conversation_members (user_id);
 
--- When each person was a member, once or several times: what was written then is theirs to read.
+-- Each time from joining until leaving. A person can have several, and may read what was written in them.
 create table public.conversation_stays (
   user_id uuid not null references public.profiles on delete cascade,
   conversation_id uuid not null references public.conversations on delete cascade,
@@ -73,16 +75,17 @@ create table public.conversation_stays (
 );
 create index conversation_stays_conversation_id on public.conversation_stays (conversation_id);
 
--- Who may write into a group. What else its admins choose is added where groups are changed.
+-- Whether only admins may write in a group. The migration for groups adds the other settings that admins
+-- choose.
 create table public.group_settings (
   conversation_id uuid primary key references public.conversations on delete cascade,
   only_admins_send boolean not null default false,
-  -- From then on members only read.
+  -- When the group was deleted. Since then, members can only read.
   deleted_at timestamptz
 );
 
--- The asking person's chats, read once per query by every policy that needs them: with "in" where
--- the query names the conversation, as an array where an index has to find the rows by it.
+-- The caller's chats. Each policy that needs them reads them once per query. Policies use "in" where the
+-- query names the conversation, and an array where an index has to find the rows by conversation.
 create function public.my_conversation_ids() returns setof uuid
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -98,7 +101,8 @@ create policy "members read" on public.conversations for select to authenticated
 
 alter table public.conversation_members enable row level security;
 grant select on public.conversation_members to authenticated;
--- Whoever has an invite link is a member in a moment: they do not learn who was there before them.
+-- Members do not see people who left before they joined. Otherwise, anybody with an invite link could join
+-- for a moment and find out who was there before.
 create policy "members read" on public.conversation_members for select to authenticated using (
   conversation_id in (select public.my_conversation_ids()) and (
     left_at is null or exists (
@@ -122,8 +126,8 @@ grant select on public.group_settings to authenticated;
 create policy "members read" on public.group_settings for select to authenticated
   using (conversation_id in (select public.my_conversation_ids()));
 
--- The next moment of a conversation, later than all before it. Who asks has the conversation to
--- themselves until the transaction ends, so times rise in the order in which others see them.
+-- Returns a time for something new in a conversation, later than all earlier ones. The conversation stays
+-- locked until the transaction ends, so that times increase in the order in which others see the changes.
 create function public.next_moment(p_conversation_id uuid) returns timestamptz
 language plpgsql set search_path = '' as $$
 declare
@@ -142,11 +146,11 @@ language sql stable set search_path = '' as $$
   where conversation_id = p_conversation_id and left_at is null
 $$;
 
--- Of a group, and of a community.
+-- For groups and for communities.
 create function public.max_members() returns integer
 language sql immutable set search_path = '' return 256;
 
--- People whom somebody brings into chats and groups.
+-- How many people each person can add to chats and groups.
 insert into public.limits values ('memberships', 3000, '1 hour');
 
 create function public.add_members(p_conversation_id uuid, p_user_ids uuid[]) returns void
@@ -185,7 +189,7 @@ begin
   perform public.announce(array['user:' || p_user_id], 'chats.changed', '{}');
 end $$;
 
--- Everything in a conversation is for those who are in it now.
+-- Also fails for people who have left.
 create function public.require_member(p_conversation_id uuid) returns void
 language plpgsql stable set search_path = '' as $$
 begin
@@ -219,13 +223,12 @@ begin
 end $$;
 grant execute on function public.create_direct_conversation to authenticated;
 
--- However somebody has gone, by leaving or with their account: a conversation ends with its last
--- person.
+-- Runs when somebody leaves or their account is deleted. A conversation without members ends.
 create function public.settle_conversation() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
   perform from public.conversations where id = old.conversation_id for no key update;
-  if not found then return null; end if; -- Is being deleted.
+  if not found then return null; end if; -- The conversation is being deleted.
   if public.count_members(old.conversation_id) = 0 then
     update public.conversations set has_ended = true where id = old.conversation_id;
   else
@@ -237,8 +240,8 @@ create trigger settle_after_leaving after update of left_at on public.conversati
   for each row when (new.left_at is not null) execute function public.settle_conversation();
 create trigger settle_after_deletion after delete on public.conversation_members
   for each row execute function public.settle_conversation();
--- A conversation can have more messages than one statement can delete in its time. What a statement that is
--- cut off has deleted comes back, so each run deletes only some of them.
+-- Each run deletes only some of the messages, because a conversation can have more than one statement can
+-- delete before its timeout. After a timeout, all messages of the statement would be back.
 create function public.remove_ended_conversations() returns void
 language plpgsql set search_path = '' as $$
 begin

@@ -1,22 +1,23 @@
--- Messages. The server sees who writes to whom and when; what is written is an envelope that only
--- the members' devices can open.
+-- Messages. The server sees who writes to whom and when. The content is in an envelope that only the members'
+-- devices can decrypt.
 
 create table public.messages (
   id uuid primary key,
   conversation_id uuid not null references public.conversations on delete cascade,
   sender_device_id uuid not null,
   sender_user_id uuid not null references public.profiles on delete cascade,
-  -- Enough for ten devices each of 256 people.
+  -- Enough for 256 people with ten devices each.
   ciphertext text not null check (octet_length(ciphertext) <= 1000000),
   message_type text not null
     check (message_type in ('text', 'media', 'reaction', 'system', 'control')),
   media_id uuid,
-  -- The answered message may be gone already.
+  -- Not a foreign key, because the answered message may already be deleted.
   reply_to_message_id uuid,
-  -- Of a notice that sets the timer. The expiry of the next message would tell it anyway.
+  -- For a notice that changes after how many seconds messages disappear. Not encrypted, because the expiry of
+  -- the next message would reveal it anyway.
   timer_seconds integer
     check (timer_seconds is null or timer_seconds between 0 and 31536000 and message_type = 'system'),
-  -- The one member who can read it, and so the only one who is told.
+  -- The only member who can read the message, and so the only one who is notified.
   only_for uuid check (only_for is null or message_type in ('reaction', 'control')),
   created_at timestamptz not null default now(),
   expires_at timestamptz,
@@ -33,8 +34,8 @@ grant select on public.messages to authenticated;
 create policy "members read what was written in their time" on public.messages
   for select to authenticated using (
     conversation_id = any (array(select public.my_conversation_ids()))
-    -- Follows from the next, but an index can use it: the long past of a group costs a newcomer to
-    -- Halu no time.
+    -- The next condition implies this one, but an index can use this one. It spares people who are new to
+    -- Halu a search through the long past of a group.
     and created_at >= (select min(joined_at) from public.conversation_stays)
     and exists (
       select from public.conversation_stays stay
@@ -45,8 +46,9 @@ create policy "members read what was written in their time" on public.messages
     and (expires_at is null or expires_at > now())
   );
 
--- Gives the time at which the message was taken, and nothing else: the conversation waits until the
--- answer is there. After an insert, people could ask back a whole tree of rows, and stop the others.
+-- Returns only the time at which the server accepted the message, because the conversation stays locked until
+-- the response is ready. With a direct insert, callers could request a whole tree of related rows, and block
+-- the other members.
 create function public.send_message(
   p_id uuid, p_conversation_id uuid, p_sender_device_id uuid, p_ciphertext public.sent_envelope,
   p_message_type public.sent_text, p_media_id uuid default null,
@@ -58,7 +60,7 @@ declare
   taken_at timestamptz;
 begin
   perform public.require_own_device(p_sender_device_id);
-  -- Whether they may write into this conversation is checked by receive_message.
+  -- receive_message checks whether the sender may write into this conversation.
   insert into public.messages (
     id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id,
     reply_to_message_id, timer_seconds, only_for, expires_at
@@ -71,8 +73,8 @@ begin
 end $$;
 grant execute on function public.send_message to authenticated;
 
--- The devices that a message to this conversation is encrypted for. One value instead of rows, of
--- which the service would hand out only the first thousand: the others could not read the message.
+-- Returns the devices for which a message to this conversation is encrypted. They are in one JSON value,
+-- because the API cuts off rows after the first thousand. The remaining devices could not read the message.
 create function public.get_conversation_devices(p_conversation_id uuid) returns json
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -90,7 +92,7 @@ begin
 end $$;
 grant execute on function public.get_conversation_devices to authenticated;
 
--- Why the asking person may not write this kind of message here; null when they may.
+-- Returns why the caller may not write this kind of message here, or null if they may.
 create function public.refusal_to_write(p_conversation_id uuid, p_message_type text) returns text
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -113,7 +115,7 @@ begin
   select only_admins_send, deleted_at into settings from public.group_settings
   where conversation_id = p_conversation_id;
   if settings.deleted_at is not null then return 'This group has been deleted.'; end if;
-  -- Reactions and votes stay open to all, and so does what devices tell each other.
+  -- All members may still react and vote, and devices may still send each other control messages.
   if settings.only_admins_send and my_role = 'member'
     and p_message_type not in ('reaction', 'control')
   then
@@ -123,7 +125,8 @@ begin
 end $$;
 grant execute on function public.refusal_to_write to authenticated;
 
--- Devices catch up with "everything after the newest that I have", which next_moment makes safe.
+-- To catch up, devices load "everything after my newest message". They miss nothing, because times from
+-- next_moment only increase.
 create function public.receive_message() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -132,7 +135,7 @@ begin
   new.created_at := public.next_moment(new.conversation_id);
   refusal := public.refusal_to_write(new.conversation_id, new.message_type);
   if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
-  -- Devices keep what has happened in a group among its messages: one with the same id would hide it.
+  -- Devices store group events among the messages. A message with the id of an event would hide that event.
   if exists (select from public.group_events where id = new.id) then
     raise exception 'This id is taken.' using errcode = '42501';
   end if;
@@ -143,7 +146,7 @@ begin
   if new.timer_seconds is not null then
     update public.conversations set timer_seconds = new.timer_seconds where id = new.conversation_id;
   end if;
-  -- Other kinds are also sent by devices on their own.
+  -- Other kinds do not count, because devices also send them on their own.
   if new.message_type in ('text', 'media') then
     update public.conversation_members set has_taken_part = true
     where conversation_id = new.conversation_id and user_id = new.sender_user_id
@@ -168,11 +171,11 @@ language plpgsql security definer set search_path = '' as $$
 declare
   members text[] := public.member_topics(new.conversation_id);
 begin
-  -- All members load it, whoever is told.
+  -- Charge for all members, even if only one is notified, because all of them load the message.
   perform public.spend('deliveries', cardinality(members) + 1);
   perform public.spend('bytes', octet_length(new.ciphertext));
   if new.only_for is null then
-    -- Without the envelope: the realtime service keeps for days what it has passed on.
+    -- Leave out the envelope, because the realtime service keeps for days what it has sent.
     perform public.announce(
       array['conversation:' || new.conversation_id], 'message.new',
       jsonb_build_object('id', new.id, 'created_at', new.created_at)
@@ -189,12 +192,13 @@ end $$;
 create trigger announce_message after insert on public.messages
   for each row execute function public.announce_message();
 
--- The next page of what a device has not read, from all its chats in the order in which it was
--- written: one chain of keys serves all chats of two devices, and who overtakes loses keys.
+-- Returns the next page of messages that a device has not loaded, from all its chats together, in the order
+-- in which they were sent. Two devices use one chain of keys for all their chats. A device that reads
+-- messages in another order loses keys.
 --
--- p_marks has, by conversation, the time until which the device has read it. The device names only
--- those of which it expects news. If another one has changed since p_since, when it last had
--- everything, the answer is only that chat's id under "unmarked".
+-- p_marks has the time up to which the device has loaded each conversation, by its id. The device includes
+-- only conversations in which it expects new messages. p_since is when the device last had everything. If
+-- other conversations have changed since then, the result has only their ids, as "unmarked".
 create function public.get_new_messages(p_marks jsonb, p_since timestamptz) returns json
 language plpgsql stable set search_path = '' as $$
 declare
@@ -234,7 +238,7 @@ begin
         from public.profiles
         where id in (select sender_user_id from page) and concat(display_name, username) <> ''
       ),
-      -- Only on the last page: how far each chat has been read then, and the next p_since.
+      -- Only on the last page: up to which time each chat is now loaded, and the next p_since.
       'end', case when (select count(*) from page) = (select count(*) from waiting) then
         json_build_object(
           'marks', (select coalesce(json_object_agg(id, updated_at), '{}') from marked),
@@ -246,8 +250,8 @@ begin
 end $$;
 grant execute on function public.get_new_messages to authenticated;
 
--- By it a device finds out whether its data came back from a backup. Under the row rules, the
--- question would read all messages of all the person's chats.
+-- With this, a device finds out whether its data was restored from a backup. A normal query under the table's
+-- policies would read all messages of all the person's chats.
 create function public.get_last_sent_message(p_device_id uuid)
 returns table (id uuid, conversation_id uuid, created_at timestamptz)
 language plpgsql stable security definer set search_path = '' as $$
@@ -257,13 +261,14 @@ begin
   return query
   select message.id, message.conversation_id, message.created_at from public.messages message
   where message.sender_user_id = me and message.sender_device_id = p_device_id
-    -- A device does not follow the chats that it has left.
+    -- Skip chats that the person has left, because their devices no longer load those.
     and public.role_in(message.conversation_id, me) is not null
   order by message.created_at desc limit 1;
 end $$;
 grant execute on function public.get_last_sent_message to authenticated;
 
--- The row stays for a while, without its content, to tell the devices that are away.
+-- The row is kept for 90 days without its content, so that devices that are offline notice the deletion
+-- later.
 create function public.delete_message(p_message_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -291,22 +296,24 @@ begin
     members, 'inbox.deleted',
     jsonb_build_object('conversation_id', message.conversation_id, 'message_id', message.id)
   );
-  -- All deletions take turns here, because devices ask for "everything deleted since" in all their
-  -- chats at once: what can be read later has a later time. Last, because others wait from now on.
+  -- All deletions wait for each other here, so that one that becomes visible later also has a later time.
+  -- Devices rely on that when they load "everything deleted since" for all their chats at once. This comes
+  -- last, because other deletions are blocked from here on.
   perform pg_advisory_xact_lock(hashtext('deletions'));
   update public.messages set deleted_at = clock_timestamp(), ciphertext = '', media_id = null
   where id = message.id;
 end $$;
 grant execute on function public.delete_message to authenticated;
 
--- What was written until then has reached the asking person, or they have read it. Gives the number
--- of broadcasts, to be paid for when no more rows are locked.
+-- Stores that messages up to p_until were delivered to the caller, or that the caller has read them. Returns
+-- the number of broadcasts. They are charged at the end, when no more rows have to be locked.
 create function public.keep_receipt(p_conversation_id uuid, p_kind text, p_until timestamptz)
 returns integer
 language plpgsql set search_path = '' as $$
 declare
   me uuid := public.my_id();
-  -- Of a message: with each microsecond being news, one request could tell all members thousands.
+  -- Use the time of a message. If each microsecond counted as a new receipt, one request could send thousands
+  -- of receipts to all members.
   moment timestamptz := (
     select max(created_at) from public.messages
     where conversation_id = p_conversation_id and created_at <= coalesce(p_until, 'infinity')
@@ -315,7 +322,7 @@ begin
   if p_kind not in ('delivered', 'read') then
     raise exception 'There is no receipt of the kind "%".', p_kind;
   end if;
-  -- A new device learns only after a moment what the person has chosen.
+  -- Check the setting here, too, because a new device loads it only after a moment.
   if exists (select from public.user_settings where user_id = me and not read_receipts) then
     p_kind := 'delivered';
   end if;
@@ -324,7 +331,7 @@ begin
     last_read_at = case p_kind when 'read' then moment else last_read_at end
   where conversation_id = p_conversation_id and user_id = me and left_at is null
     and moment > case p_kind when 'read' then last_read_at else last_delivered_at end;
-  if not found then return 0; end if; -- They have told so already.
+  if not found then return 0; end if; -- This receipt is not new.
   perform public.announce(
     array['conversation:' || p_conversation_id], 'receipt',
     jsonb_build_object('user_id', me, 'kind', p_kind, 'at', moment)
@@ -340,7 +347,8 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.mark_conversation_receipt to authenticated;
 
--- Those of many chats at once, always in the same order: a person's devices may do it together.
+-- Stores receipts of many chats at once. The order is always the same, so that two devices of a person cannot
+-- wait for each other.
 create function public.mark_conversation_receipts(p_receipts public.sent_json) returns void
 language sql security definer set search_path = '' as $$
   select public.spend('deliveries', sum(public.keep_receipt(conversation_id, kind, until)))
@@ -352,9 +360,9 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.mark_conversation_receipts to authenticated;
 
--- The topic of a conversation: members hear it, and say there that they are typing if they may
--- write. Rights cover a whole topic, so they could say other things too: devices believe only what
--- they read from the tables.
+-- The topic of a conversation. All members can listen to it. Members who may write also send there that they
+-- are typing. They could send other events, too, because a right covers a whole topic. So devices trust only
+-- what they read from the tables.
 create policy "members hear their conversations" on realtime.messages for select to authenticated
   using (
     extension = 'broadcast'
@@ -369,7 +377,7 @@ create policy "members tell that they are typing" on realtime.messages for inser
 select cron.schedule('expired messages', '*/5 * * * *', $$
   delete from public.messages where expires_at <= now()
 $$);
--- By then every device that is still in use has heard of the deletion.
+-- After 90 days, every device that is still in use has noticed the deletion.
 select cron.schedule('deleted messages', '0 3 * * *', $$
   delete from public.messages where deleted_at < now() - interval '90 days'
 $$);

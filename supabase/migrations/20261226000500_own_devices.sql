@@ -1,4 +1,5 @@
--- What the devices of one person share: the marks on their chats, and sealed events such as stars.
+-- Data that the devices of one person share: which chats are pinned or archived, and encrypted events such as
+-- stars.
 
 create table public.conversation_prefs (
   user_id uuid not null references public.profiles on delete cascade,
@@ -24,7 +25,7 @@ end $$;
 create trigger announce_prefs after insert or update on public.conversation_prefs
   for each row execute function public.announce_prefs();
 
--- Gives the time of the pin. A chat that is pinned already keeps its time.
+-- Returns when the chat was pinned, or null after unpinning it. A chat that is already pinned keeps its time.
 create function public.pin_conversation(p_conversation_id uuid, p_pinned boolean)
 returns timestamptz
 language plpgsql security definer set search_path = '' as $$
@@ -33,7 +34,7 @@ declare
   pinned timestamptz;
 begin
   perform public.require_member(p_conversation_id);
-  -- The person's devices take turns, so that they do not pin one too many together.
+  -- Requests of one person run one after the other, so that two devices cannot pin too many chats together.
   perform from public.profiles where id = me for no key update;
   if p_pinned and (
     select count(*) >= 3 from public.conversation_prefs
@@ -70,13 +71,14 @@ begin
 end $$;
 grant execute on function public.archive_conversation to authenticated;
 
--- A number for each of the asking person's chats, which changes with every row that the list of
--- chats shows of it. Null when their sum is the given one: then the device has them all.
+-- Returns a version number for each of the caller's chats. It changes with every row that the list of chats
+-- shows. Returns null if the sum of all versions is p_sum, because the device is up to date then.
 create function public.get_conversation_versions(p_sum bigint) returns json
 language sql stable security definer set search_path = '' as $$
-  -- Both the sum and the list need each version: it is worked out once.
+  -- Materialized, so that each version is computed only once for the sum and the list.
   with versions as materialized (
-    -- xmin names the transaction that last wrote a row. 40 bits: JavaScript can add them up.
+    -- xmin is the transaction that last wrote a row. Versions have 40 bits, so that JavaScript can add them
+    -- exactly.
     select id, hashtextextended(concat_ws(
       ' ', id, xmin,
       (
@@ -104,7 +106,7 @@ create table public.self_sync_events (
   id uuid primary key,
   user_id uuid not null default public.my_id() references public.profiles on delete cascade,
   sender_device_id uuid not null,
-  -- Enough for 200 stars, told to nine devices.
+  -- Enough for 200 stars, encrypted for nine devices.
   ciphertext text not null check (octet_length(ciphertext) <= 100000),
   created_at timestamptz not null default now()
 );
@@ -118,9 +120,9 @@ create policy "own devices write" on public.self_sync_events for insert to authe
 create trigger one_row_per_request before insert on public.self_sync_events
   for each row execute function public.one_row_per_request();
 
--- Devices read on from the latest event that they know, so the events of a person take turns: one
--- that can be read later has a later time. A device that was away for more than 90 days begins anew
--- with what it is told next.
+-- Devices load the events after the latest one that they know. So the events of a person are stored one after
+-- the other, and an event that becomes visible later also has a later time. Events are deleted after 90 days.
+-- A device that was offline for longer starts over with the next event that it receives.
 create function public.receive_self_sync_event() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin

@@ -1,5 +1,5 @@
--- Attachments. The bytes are sealed on the device and lie in a bucket that nobody can open; the
--- functions media-upload and media-download give out addresses for single files.
+-- Attachments. Files are encrypted on the device and stored in a bucket that nobody can open. The functions
+-- media-upload and media-download return addresses for single files.
 
 insert into storage.buckets (id, name, public, file_size_limit)
 values ('halu-media', 'halu-media', false, 52428800);
@@ -7,9 +7,9 @@ values ('halu-media', 'halu-media', false, 52428800);
 create table public.media (
   id uuid primary key default gen_random_uuid(),
   conversation_id uuid not null references public.conversations on delete cascade,
-  -- Who sent it there.
+  -- The sender.
   user_id uuid not null references public.profiles on delete cascade,
-  -- Its name in the bucket. Forwarded copies share one file.
+  -- The file's name in the bucket. Forwarded copies share one file.
   file text not null,
   size integer not null,
   created_at timestamptz not null default now(),
@@ -32,10 +32,10 @@ begin
   if refusal is not null then raise exception '%', refusal using errcode = '42501'; end if;
 end $$;
 
--- Bytes of files. Each counts as a megabyte at least.
+-- Bytes of uploaded files. Each file counts as at least one megabyte.
 insert into public.limits values ('uploads', 2000000000, '1 hour');
 
--- The file is then uploaded under the id that this gives.
+-- Returns the id under which the file is then uploaded.
 create function public.create_media(p_conversation_id uuid, p_size integer) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -52,8 +52,8 @@ begin
 end $$;
 grant execute on function public.create_media to authenticated;
 
--- Gives the id of the stored file. The storage knows its size; its hash is checked by those who
--- receive it.
+-- Returns the id of the stored file. Only the size is checked here, because the storage knows it. The
+-- recipients check the hash.
 create function public.confirm_media(p_media_id uuid) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -71,7 +71,8 @@ begin
 end $$;
 grant execute on function public.confirm_media to authenticated;
 
--- Whoever has left can still open what was sent in their time.
+-- Whether the person was in the conversation at that moment, or joined it later. People who have left can
+-- still open what was sent before.
 create function public.was_there(p_user_id uuid, p_conversation_id uuid, p_moment timestamptz)
 returns boolean
 language sql stable set search_path = '' as $$
@@ -82,7 +83,7 @@ language sql stable set search_path = '' as $$
   )
 $$;
 
--- The file behind an attachment; null for those who may not open it.
+-- Returns the file of an attachment, or null if the caller may not open it.
 create function public.get_media_file(p_media_id uuid) returns text
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -96,7 +97,7 @@ begin
 end $$;
 grant execute on function public.get_media_file to authenticated;
 
--- Gives the id of a copy that belongs to the other conversation.
+-- Returns the id of a copy that belongs to the given conversation.
 create function public.forward_media(p_media_id uuid, p_conversation_id uuid) returns uuid
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -104,7 +105,7 @@ declare
   copy_id uuid;
 begin
   perform public.require_writer(p_conversation_id);
-  -- Locked, so that the file stays while the copy is made.
+  -- Lock the original, so that its file is not deleted while the copy is made.
   select * into original from public.media
   where id = p_media_id and arrived_at is not null
     and public.was_there(public.my_id(), conversation_id, created_at)
@@ -119,7 +120,7 @@ begin
 end $$;
 grant execute on function public.forward_media to authenticated;
 
--- From then on it stays as long as the message.
+-- Ties an attachment to its message. From then on, it is kept as long as the message.
 create function public.send_media() returns trigger
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -131,12 +132,12 @@ end $$;
 create trigger send_media after insert on public.messages
   for each row when (new.media_id is not null) execute function public.send_media();
 
--- A message that has failed can be sent again until then.
+-- Unsent attachments are kept for 30 days, because a failed message can be sent again until then.
 select cron.schedule('attachments that were never sent', '0 * * * *', $$
   delete from public.media where message_id is null and created_at < now() - interval '30 days'
 $$);
 
--- The address of an upload cannot be tied to a size.
+-- Checked afterwards, because the address for an upload cannot limit the file's size.
 select cron.schedule('files larger than announced', '* * * * *', $$
   delete from public.media using storage.objects object
   where message_id is null and arrived_at is null
@@ -144,9 +145,9 @@ select cron.schedule('files larger than announced', '* * * * *', $$
     and (object.metadata ->> 'size')::bigint > media.size
 $$);
 
--- Files of which an attachment has gone. Only the storage can remove them, through a function that
--- may fail: they stay in this list until it has succeeded, and until the address of their upload,
--- which is good for two hours, can bring none of them (back).
+-- Files of deleted attachments. Only the storage can delete files, through a function that may fail, so files
+-- stay in this list until that has worked. They also stay for at least three hours, because the address for
+-- their upload is valid for two hours and could create them again.
 create table public.dropped_files (
   file text not null,
   dropped_at timestamptz not null default now()
@@ -180,7 +181,7 @@ select cron.schedule('removed files', '* * * * *', $$
     )
 $$);
 
--- Pages of GIFs and stickers. The function that fetches them asks for the payment.
+-- Pages of GIFs and stickers. The function that loads them calls pay_gif_search.
 insert into public.limits values ('gif searches', 300, '10 minutes');
 
 create function public.pay_gif_search() returns void

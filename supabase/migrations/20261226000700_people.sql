@@ -1,16 +1,18 @@
--- Finding people, seeing when they are there, and reporting them.
+-- Finding people, seeing whether they are online, and reporting them.
 
 create extension if not exists pg_trgm with schema extensions;
 
--- People are searched by both names; with a blank in front, each word is found by its beginning.
+-- People are searched by username and display name. With a blank in front, the beginning of each word can be
+-- found.
 create index profiles_names on public.profiles using gin (
   lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, '')) extensions.gin_trgm_ops
 );
 
--- Each question by name, so that nobody goes through the alphabet.
+-- Searches by name. They are limited, so that nobody can list all people letter by letter.
 insert into public.limits values ('searches', 200, '20 minutes');
 
--- An id cannot be guessed: who has one has met the person somewhere.
+-- Returns any person's profile, because ids cannot be guessed. A caller who has the id has met the person
+-- somewhere.
 create function public.get_profile(p_user_id uuid)
 returns table (id uuid, username text, display_name text, avatar_reference text, about text)
 language sql stable security definer set search_path = '' as $$
@@ -19,8 +21,9 @@ language sql stable security definer set search_path = '' as $$
 $$;
 grant execute on function public.get_profile to authenticated;
 
--- Newcomers are found as soon as they have published the keys with which others write to them.
--- Nobody finds who has blocked them. Whom one has blocked is found, to be unblocked.
+-- New people can be found as soon as they have published the keys that others need to write to them. People
+-- who have blocked the caller are left out. People whom the caller has blocked are included, so that they can
+-- be unblocked.
 create function public.search_profiles(p_query public.sent_text) returns json
 language plpgsql security definer set search_path = '' set plan_cache_mode = force_custom_plan as $$
 declare
@@ -28,7 +31,7 @@ declare
   wanted text := lower(normalize(ltrim(trim(p_query), '@')));
   pattern text := '% ' || public.as_pattern(wanted) || '%';
 begin
-  -- The index knows only letters and digits: without any, every profile would be read.
+  -- The index contains only letters and digits. A search without any would read every profile.
   if char_length(wanted) < 2 or wanted !~ '[[:alnum:]]' then return '[]'; end if;
   perform public.spend('searches');
   return (
@@ -37,10 +40,10 @@ begin
         select * from public.profiles where username = wanted
         union all (
           select * from public.profiles
-          -- The index has the same expression.
+          -- The same expression as in the index profiles_names. Otherwise, the index would not be used.
           where lower(' ' || coalesce(username, '') || ' ' || coalesce(display_name, '')) like pattern
             and username is distinct from wanted
-          -- Some of those who share a name with thousands.
+          -- If thousands of people share a name, search only some of them.
           limit 1000
         )
       ) found
@@ -57,8 +60,8 @@ begin
 end $$;
 grant execute on function public.search_profiles to authenticated;
 
--- Whether a person has a direct chat with the other one, and has opened it or written there: otherwise
--- strangers could make themselves known.
+-- Whether a person has a direct chat with the other one, and has opened it or written there. Without the
+-- second condition, strangers could become contacts just by starting a chat.
 create function public.knows(p_user_id uuid, p_other_id uuid) returns boolean
 language sql stable set search_path = '' as $$
   select exists (
@@ -87,7 +90,8 @@ language sql security definer set search_path = '' as $$
 $$;
 grant execute on function public.touch_last_seen to authenticated;
 
--- Null for those whom the person does not want to tell. Who tells nobody is told by nobody.
+-- Null if the person hides the time from the caller. People who hide theirs from everybody cannot see anybody
+-- else's.
 create function public.get_last_seen(p_user_id uuid) returns timestamptz
 language plpgsql stable security definer set search_path = '' as $$
 declare
@@ -106,7 +110,7 @@ begin
 end $$;
 grant execute on function public.get_last_seen to authenticated;
 
--- People see who of their contacts is online, if both show themselves.
+-- People see whether their contacts are online, if both sides show it.
 create function public.may_see_online(p_user_id uuid) returns boolean
 language plpgsql stable security definer set search_path = '' as $$
 begin
@@ -117,13 +121,14 @@ begin
 end $$;
 grant execute on function public.may_see_online to authenticated;
 
--- Not only the right to see who is present: the service may let nobody in without the right to hear.
+-- Not limited to presence, because the realtime service may refuse people who have no right to receive
+-- broadcasts.
 create policy "contacts see who is online" on realtime.messages for select to authenticated
   using (public.may_see_online(public.topic_id('presence')));
 create policy "only oneself is online" on realtime.messages for insert to authenticated
   with check (extension = 'presence' and public.topic_id('presence') = (select public.my_id()));
 
--- For those who run the service. A report outlasts the account that wrote it.
+-- Reports for the people who run the service. A report is kept when the account that wrote it is deleted.
 create table public.reports (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null default public.my_id(),

@@ -1,7 +1,7 @@
--- Groups: what their admins decide, what has happened in them, and how people get in.
+-- Groups: their settings, their events, and how people join them.
 
--- Pictures of groups lie in their rows. Whoever sees the group draws them, so they can be nothing
--- but a small JPEG: no address that tells who has looked, and no drawing that runs code.
+-- Avatars of groups are stored in their rows. Every device that shows the group displays them, so only small
+-- JPEGs are allowed. A web address would reveal who has looked at the avatar, and an SVG could run code.
 create function public.is_picture(p_data text) returns boolean
 language sql immutable set search_path = '' as $$
   select char_length(p_data) <= 131072
@@ -25,7 +25,7 @@ grant select on public.community_groups to authenticated;
 create policy "members read" on public.community_groups for select to authenticated
   using (conversation_id in (select public.my_conversation_ids()));
 
--- What has happened in a group. Devices show it between the messages.
+-- Events of a group, such as a new member or a new name. Devices show them between the messages.
 create table public.group_events (
   id uuid primary key default gen_random_uuid(),
   conversation_id uuid not null references public.conversations on delete cascade,
@@ -43,7 +43,8 @@ create index group_events_actor_id on public.group_events (actor_id);
 create index group_events_target_id on public.group_events (target_id);
 alter table public.group_events enable row level security;
 grant select on public.group_events to authenticated;
--- Also afterwards: who is removed has to learn it.
+-- People can read these events even after leaving, because removed members have to find out that they were
+-- removed.
 create policy "members read what happened in their time" on public.group_events
   for select to authenticated using (
     conversation_id = any (array(select conversation_id from public.conversation_stays))
@@ -76,7 +77,7 @@ begin
   insert into public.group_events
     (conversation_id, actor_id, target_id, event_type, details, created_at)
   values (
-    -- Nobody has done it when it happens because an account ends.
+    -- The actor is null if this happens because an account is deleted.
     p_conversation_id, public.my_id(), p_target_id, p_event_type, p_details,
     public.next_moment(p_conversation_id)
   )
@@ -86,7 +87,7 @@ begin
   );
 end $$;
 
--- Null for those who are not in it.
+-- Returns null for people who are not members.
 create function public.role_in(p_conversation_id uuid, p_user_id uuid) returns text
 language plpgsql stable set search_path = '' as $$
 begin
@@ -100,9 +101,9 @@ insert into public.limits values
   ('group changes', 600, '10 minutes'),
   ('new groups', 100, '1 day');
 
--- Begins a change to a group, for those who have at least this role. Changes take turns until they
--- are done, and each is judged by what the one before has left: of two admins who remove each other
--- at the same moment, one stays.
+-- Starts a change to a group. Fails unless the caller has at least the given role. The group stays locked
+-- until the change is done, so that the next change is checked against the result. If two admins remove each
+-- other at the same moment, one of them stays.
 create function public.begin_change(p_conversation_id uuid, p_role text) returns void
 language plpgsql set search_path = '' as $$
 declare
@@ -134,7 +135,7 @@ begin
   raise exception 'Group names have 1 to 64 characters.';
 end $$;
 
--- Nobody puts into a group whom they have blocked, or who has blocked them.
+-- Fails if one of these people has no account, has blocked the caller or is blocked by the caller.
 create function public.require_addable(p_user_ids uuid[]) returns void
 language plpgsql stable set search_path = '' as $$
 begin
@@ -162,7 +163,7 @@ begin
   insert into public.conversations (id, conversation_type, group_name)
   values (p_id, 'group', public.valid_group_name(p_name)) on conflict (id) do nothing;
   if not found then
-    -- The request has arrived twice.
+    -- This is a repeated request. begin_change checks that the caller owns the existing group.
     perform public.begin_change(p_id, 'owner');
     return p_id;
   end if;
@@ -177,22 +178,23 @@ begin
 end $$;
 grant execute on function public.create_group_conversation to authenticated;
 
--- A block also takes the person out of the groups that the blocked one has made for the two of them,
--- if they have never written there: a stranger can fill a list with such groups. Of these nothing
--- stays, as if they had never been in them.
+-- Somebody who blocks a person also leaves the groups that this person has created for only the two of them,
+-- unless they have written there. Otherwise, a stranger could fill their list of chats with such groups.
+-- Nothing of these groups stays for them, as if they had never been members.
 create function public.drop_groups_on_block() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   dropped uuid[];
 begin
-  -- Like every other change this one locks what it changes first, in the same order as others.
+  -- Lock the conversations before changing them, in the same order as other changes. Otherwise, two changes
+  -- could wait for each other.
   dropped := array(
     select id from public.conversations
     where id in (
       select conversation_id from public.conversation_members
       where user_id = new.user_id and not has_taken_part
     )
-    -- The first event of a group is its making.
+    -- The first event is the creation of the group.
     and new.blocked_user_id = (
       select actor_id from public.group_events
       where conversation_id = conversations.id order by created_at limit 1
@@ -215,7 +217,7 @@ end $$;
 create trigger drop_groups after insert on public.blocks
   for each row execute function public.drop_groups_on_block();
 
--- Lets people in who are not members yet.
+-- Adds people who are not members yet.
 create function public.admit(
   p_conversation_id uuid, p_user_ids uuid[], p_event_type text, p_details jsonb default '{}'
 ) returns void
@@ -261,7 +263,7 @@ begin
   select conversation_type into kind from public.conversations
   where id = p_conversation_id for no key update;
   if kind = 'direct' then raise exception 'Only groups can be left.'; end if;
-  if public.role_in(p_conversation_id, me) is null then return; end if; -- Has gone already.
+  if public.role_in(p_conversation_id, me) is null then return; end if; -- Has already left.
   perform public.record_group_event(p_conversation_id, 'left', me);
   perform public.remove_member(p_conversation_id, me);
 end $$;
@@ -278,7 +280,7 @@ begin
   end if;
   perform public.begin_change(p_conversation_id, 'admin');
   their_role := public.role_in(p_conversation_id, p_user_id);
-  if their_role is null then return; end if; -- Has gone already.
+  if their_role is null then return; end if; -- Has already left.
   if their_role = 'owner' then
     raise exception 'The owner cannot be removed from a group.' using errcode = '42501';
   end if;
@@ -339,7 +341,7 @@ begin
 end $$;
 grant execute on function public.set_group_member_role to authenticated;
 
--- The old owner stays as an admin.
+-- The previous owner becomes an admin.
 create function public.transfer_group_ownership(p_conversation_id uuid, p_new_owner_id uuid)
 returns void
 language plpgsql security definer set search_path = '' as $$
@@ -347,7 +349,7 @@ begin
   if public.role_in(p_conversation_id, public.my_id()) is not null
     and public.role_in(p_conversation_id, p_new_owner_id) = 'owner'
   then
-    return; -- Theirs already.
+    return; -- This person already owns the group.
   end if;
   perform public.begin_change(p_conversation_id, 'owner');
   if public.role_in(p_conversation_id, p_new_owner_id) is null then
@@ -361,7 +363,7 @@ begin
 end $$;
 grant execute on function public.transfer_group_ownership to authenticated;
 
--- What is null stays as it is; an empty description is taken away.
+-- Parameters that are null change nothing. An empty text removes the description.
 create function public.update_group_info(
   p_conversation_id uuid, p_name public.sent_text, p_description public.sent_text,
   p_avatar_data public.sent_text, p_clear_avatar boolean
@@ -388,7 +390,7 @@ begin
     );
     perform public.spend('deliveries', public.count_members(p_conversation_id));
     perform public.announce(public.member_topics(p_conversation_id), 'chats.changed', '{}');
-    -- Open chats read the name again together with their members.
+    -- Open chats load the name again together with their members.
     perform public.announce(array['conversation:' || p_conversation_id], 'members.changed', '{}');
   end if;
 
@@ -448,7 +450,7 @@ begin
 end $$;
 grant execute on function public.set_group_permissions to authenticated;
 
--- Members keep what was written until they leave.
+-- Members can still read the messages until they leave.
 create function public.delete_group(p_conversation_id uuid) returns void
 language plpgsql security definer set search_path = '' as $$
 begin
@@ -466,7 +468,7 @@ begin
 end $$;
 grant execute on function public.delete_group to authenticated;
 
--- Whoever knows the token of an invite can join. 122 random bits cannot be guessed.
+-- Anybody who knows an invite's token can join. It has 122 random bits, so it cannot be guessed.
 create function public.new_invite_token() returns text
 language sql volatile set search_path = '' as $$
   select translate(encode(uuid_send(gen_random_uuid()), 'base64'), '+/=', '-_')
@@ -477,9 +479,9 @@ create table public.group_invites (
   conversation_id uuid not null references public.conversations on delete cascade,
   token text not null unique default public.new_invite_token(),
   created_at timestamptz not null default now(),
-  -- Null: never.
+  -- Null if the invite never expires.
   expires_at timestamptz,
-  -- Null: as many as want to.
+  -- Null if any number of people can use the invite.
   max_uses integer check (max_uses > 0),
   uses integer not null default 0,
   requires_approval boolean not null,
@@ -488,7 +490,8 @@ create table public.group_invites (
 create index group_invites_conversation_id on public.group_invites (conversation_id);
 alter table public.group_invites enable row level security;
 
--- Who has used it: asking and cancelling, or coming and going, uses up no link for the others.
+-- People who have used an invite. Each person counts only once. Otherwise, somebody could use up a link for
+-- the others by repeatedly asking and cancelling, or joining and leaving.
 create table public.group_invite_uses (
   invite_id uuid references public.group_invites on delete cascade,
   user_id uuid references public.profiles on delete cascade,
@@ -497,7 +500,7 @@ create table public.group_invite_uses (
 create index group_invite_uses_user_id on public.group_invite_uses (user_id);
 alter table public.group_invite_uses enable row level security;
 
--- People who wait to be let in. When they are answered, the row goes.
+-- People who have asked to join. The row is deleted when an admin answers.
 create table public.group_join_requests (
   id uuid primary key default gen_random_uuid(),
   conversation_id uuid not null references public.conversations on delete cascade,
@@ -519,7 +522,7 @@ create policy "admins read" on public.group_join_requests for select to authenti
   )
 );
 
--- For admins who have the group's screen open. It says nothing of what has changed.
+-- For admins who have the group's screen open. The event does not say what has changed.
 create function public.announce_to_admins(p_conversation_id uuid) returns void
 language sql set search_path = '' as $$
   select public.announce(array['group:' || p_conversation_id], 'group.event', '{}')
@@ -545,8 +548,8 @@ language sql stable set search_path = '' as $$
   ) is not true
 $$;
 
--- For admins, the newest first, with the latest of those that no longer work. It stays short: a link
--- that no admin finds in it could never be reset.
+-- Returns a group's invites to admins, the newest first: all that work, and the latest ten that no longer do.
+-- The list has to stay short, because admins can reset only links that they find in it.
 create function public.list_group_invites(p_conversation_id uuid) returns setof public.group_invites
 language sql stable security definer set search_path = '' as $$
   select * from public.group_invites invite
@@ -593,8 +596,8 @@ begin
 end $$;
 grant execute on function public.revoke_group_invite to authenticated;
 
--- When each person has last opened invites, the latest time first. 30 times an hour are enough for
--- people, and too few for programs that try out tokens.
+-- When each person last opened invites, the latest time first. 30 times an hour are enough for people, but
+-- too few for programs that guess tokens.
 create table public.invite_attempts (
   user_id uuid primary key references public.profiles on delete cascade,
   latest timestamptz[] not null
@@ -619,8 +622,8 @@ language sql stable set search_path = '' as $$
   from public.group_settings where conversation_id = invite.conversation_id
 $$;
 
--- What an invite is good for to the asking person; "valid" when it lets them in. An open one does so
--- although their request to join is still waiting.
+-- Returns what an invite does for the caller. "valid" means that they can join with it, or ask to join. An
+-- invite that needs no approval is valid even if the caller's earlier request to join is still waiting.
 create function public.judge_invite(invite public.group_invites) returns text
 language plpgsql stable set search_path = '' as $$
 begin
@@ -643,7 +646,8 @@ begin
   end;
 end $$;
 
--- Tells of the group only its members and those whom the invite still lets in.
+-- Returns details of the group only to members, to people who have asked to join, and to people who can still
+-- use the invite.
 create function public.preview_group_invite(p_token public.sent_text) returns json
 language plpgsql security definer set search_path = '' as $$
 declare
@@ -682,7 +686,7 @@ declare
   status text;
 begin
   if not public.may_try_invite() then return '{"status": "rate_limited"}'; end if;
-  -- Those who come at the same moment take turns, also for the last place.
+  -- People who join at the same moment have to take turns. Otherwise, two could get the last place.
   perform from public.conversations where id = (
     select conversation_id from public.group_invites where token = p_token
   ) for no key update;
@@ -715,7 +719,7 @@ begin
 end $$;
 grant execute on function public.join_group_via_invite to authenticated;
 
--- Takes a request off the list, for an admin who answers it.
+-- Deletes and returns a request to join, for an admin who answers it.
 create function public.take_join_request(p_request_id uuid) returns public.group_join_requests
 language plpgsql set search_path = '' as $$
 declare

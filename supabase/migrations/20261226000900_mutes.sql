@@ -1,8 +1,8 @@
--- Until when somebody wants no notifications of a chat. Messages arrive all the same.
+-- Muted chats. Their messages still arrive, but without notifications.
 
 alter table public.conversation_prefs add column muted_until timestamptz;
 
--- Gives the end that holds from now on: null when it has passed already.
+-- Returns until when the chat is muted now, or null if that time has already passed.
 create function public.mute_conversation(p_conversation_id uuid, p_until timestamptz)
 returns timestamptz
 language plpgsql security definer set search_path = '' as $$
