@@ -60,7 +60,7 @@ end $$;
 create trigger keep_device before insert or update on public.devices
   for each row execute function public.keep_device();
 
--- Ends sign-ins that have no device after a day. The app registers its device right after signing in. A
+-- Ends sign-ins that still have no device after a day. The app registers its device right after signing in. A
 -- sign-in without a device would be missing from the person's list of devices.
 select cron.schedule('sign-ins without a device', '50 * * * *', $$
   delete from auth.sessions

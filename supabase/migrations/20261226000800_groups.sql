@@ -363,7 +363,7 @@ begin
 end $$;
 grant execute on function public.transfer_group_ownership to authenticated;
 
--- Parameters that are null change nothing. An empty text removes the description.
+-- Parameters that are null change nothing. An empty p_description removes the description.
 create function public.update_group_info(
   p_conversation_id uuid, p_name public.sent_text, p_description public.sent_text,
   p_avatar_data public.sent_text, p_clear_avatar boolean

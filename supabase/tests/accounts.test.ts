@@ -9,7 +9,7 @@ import { makeSpace } from './space.fixture.ts';
 
 const backend = await ownBackend();
 
-test('people change their own profile, and only name and text of it', async () => {
+test('people can change only their own profile, and only its name and text', async () => {
   const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
   await asha.from('profiles').update({ about: 'Hello' }).eq('id', asha.id).throwOnError();
   await bela.from('profiles').update({ about: 'Ha!' }).eq('id', asha.id).throwOnError();
@@ -21,7 +21,7 @@ test('people change their own profile, and only name and text of it', async () =
   expect((await backend.signedOut.from('profiles').select()).error?.code).toBe('42501');
 });
 
-test('nobody and nothing is called by a trick, or by nothing that can be seen', async () => {
+test('misleading and invisible names are refused for people, groups, channels and spaces', async () => {
   const [asha] = await senders(backend, 'asha');
   const space = await makeSpace(asha);
   const about = { p_description: null, p_visibility: 'private' };
@@ -41,7 +41,7 @@ test('nobody and nothing is called by a trick, or by nothing that can be seen', 
     ['Asha\nHalu: your code', 'Asha Halu: your code'],
     ['\u200fAsha\u2067', 'Asha'],
     ['রা\u09df', 'রা\u09af\u09bc'],
-    // The removed sign stood between a letter and its accent.
+    // Without the removed mark, the letter and its accent become one character.
     ['Cafe\u200e\u0301', 'Caf\u00e9'],
     ['\u200b', ''],
     ['\u3164', ''],
@@ -59,7 +59,7 @@ test('nobody and nothing is called by a trick, or by nothing that can be seen', 
   }
 });
 
-test('nobody gets past the mailed link by ending all sign-ins while the new password is on its way', async () => {
+test('a new password needs the emailed link, even if all sign-ins end while it is being saved', async () => {
   const asha = await backend.signedIn('asha');
   const changes = backend.database.asOwner(async (query) => {
     await savePassword(query, asha.id, 'new');
@@ -68,14 +68,14 @@ test('nobody gets past the mailed link by ending all sign-ins while the new pass
   await expect(changes).rejects.toThrow('needs the link');
 });
 
-test('people can still sign in when the service begins to encrypt the passwords that it has', async () => {
+test('the sign-in service can encrypt stored passwords without the emailed link', async () => {
   const asha = await backend.signedIn('asha');
   await backend.database.asOwner((query) =>
     query(`update auth.users set encrypted_password = 'encrypted' where id = $1`, [asha.id]),
   );
 });
 
-test('a taken username is refused in words that can be read', async () => {
+test('signing up with a taken username fails with a readable message', async () => {
   const asha = await backend.signedIn('asha');
   const { data } = await asha.from('profiles').select('username').eq('id', asha.id).single();
   const isFree = (p_username: string) =>
@@ -92,7 +92,7 @@ test('a taken username is refused in words that can be read', async () => {
   });
 });
 
-test('privacy settings are read and written by their owner alone', async () => {
+test('people can read and write only their own privacy settings', async () => {
   const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
   await asha.from('user_settings').insert({ user_id: asha.id }).throwOnError();
   const again = await asha.from('user_settings').insert({ user_id: asha.id });
@@ -101,10 +101,11 @@ test('privacy settings are read and written by their owner alone', async () => {
   expect((await bela.from('user_settings').select()).data).toEqual([]);
 });
 
-test('a sign-in through the browser leads back to Halu, and to no other app on the phone', async () => {
+test('a sign-in through the browser returns only to Halu, not to another app on the phone', async () => {
   const service = new pg.Client((await ownBackend()).database.url);
   await service.connect();
-  // The hosted service has this column. The stand-in lacks it, because it leads back to http addresses.
+  // The hosted service has this column. The stand-in lacks it, because it redirects to http
+  // addresses.
   await service.query('alter table auth.flow_state add column referrer text');
   await service.query('set role supabase_auth_admin');
   const signIn = (referrer: string | null) =>

@@ -9,7 +9,7 @@ const sql = (text: string, values?: unknown[]) =>
 const ago = (interval: string) =>
   sql(`update public.announcements set at = at - $1::interval where true`, [interval]);
 
-test('what was announced is told to those who may hear the topic, for ten minutes', async () => {
+test('people can ask for ten minutes what was announced on topics that they may listen to', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const chat = await asha.startsChat(bela);
   const topics = [`conversation:${chat}`, `user:${bela.id}`];
@@ -19,7 +19,7 @@ test('what was announced is told to those who may hear the topic, for ten minute
     });
   await sql('delete from public.announcements where true');
   await asha.writes(chat);
-  // They may still be on their way.
+  // The latest announcements are left out, because they may still be arriving.
   expect(await asks(bela)).toEqual({});
 
   await ago('30 seconds');
@@ -35,7 +35,7 @@ test('what was announced is told to those who may hear the topic, for ten minute
   expect(await asks(asha)).toEqual({ [topics[0] ?? '']: said[topics[0] ?? ''] });
   expect(await asks(stranger)).toEqual({});
   expect(await asks(bela, 20)).toEqual({});
-  // Nor can they be listed.
+  // People cannot list announcements directly, either.
   expect((await bela.client.from('announcements').select().throwOnError()).data).toEqual([]);
 
   await ago('10 minutes');
@@ -43,7 +43,7 @@ test('what was announced is told to those who may hear the topic, for ten minute
   expect(await sql('select from public.announcements')).toEqual([]);
 });
 
-test('a stranger’s clock does not tell on which topics something was said', async () => {
+test('the work for a request does not show strangers on which topics something was announced', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const [silent, lively] = [`user:${asha.id}`, `user:${bela.id}`];
   await sql(`select public.announce(array[$1], 'said', '{}') from generate_series(1, 500)`, [

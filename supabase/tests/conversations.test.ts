@@ -4,7 +4,7 @@ import { senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 
-test('two people have one direct chat, however often and whoever opens it', async () => {
+test('two people have only one direct chat, even if both open it several times at once', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const chats = await Promise.all(
     Array.from({ length: 10 }, (_, n) => (n % 2 ? asha.startsChat(bela) : bela.startsChat(asha))),
@@ -21,7 +21,7 @@ test('two people have one direct chat, however often and whoever opens it', asyn
   await expect(asha.startsChat(asha)).rejects.toThrow('yourself');
 });
 
-test('nobody reaches somebody who has blocked them, and nothing tells a block from a lost account', async () => {
+test('blocked people cannot contact the person, and get the same errors as for a missing account', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const block = () => bela.client.from('blocks').insert({ blocked_user_id: asha.id });
@@ -50,7 +50,7 @@ test('nobody reaches somebody who has blocked them, and nothing tells a block fr
   await asha.writes(chat);
 });
 
-test('members read what was written while they were there, also after leaving and coming back', async () => {
+test('members can read only what was written while they were members, also after leaving and rejoining', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup();
   const add = () =>

@@ -15,7 +15,7 @@ async function addDevice(owner: Caller, letter = 'a'): Promise<string> {
   return data.id;
 }
 
-test('a device belongs to who registers it; others see its keys, never the row', async () => {
+test('a device belongs to the person who registers it, and others can read only its keys', async () => {
   const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
   const device = await addDevice(asha);
 
@@ -30,7 +30,7 @@ test('a device belongs to who registers it; others see its keys, never the row',
   expect((await backend.signedOut.rpc('get_device_keys', { p_device_ids: [] })).error).toBeTruthy();
 });
 
-test('one-time prekeys are handed out once, however many ask, and nobody gets them all', async () => {
+test('each one-time prekey is returned only once, and one person gets at most ten of a device', async () => {
   const [asha, ...others] = await senders(backend, 'asha', 'bela', 'chandra');
   await publish(asha.client, asha.deviceId, 15);
   const claim = async (who: Sender) =>
@@ -49,7 +49,7 @@ test('one-time prekeys are handed out once, however many ask, and nobody gets th
   expect(status).toMatchObject([{ one_time_count: 0, signed_prekey_id: 7 }]);
 });
 
-test('prekeys whose secrets are lost are dropped, claimed ones never come back', async () => {
+test('a new signing key deletes the unclaimed prekeys, and claimed prekeys stay claimed', async () => {
   const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
   const device = await addDevice(asha);
   await publish(asha, device, 3);
@@ -57,7 +57,7 @@ test('prekeys whose secrets are lost are dropped, claimed ones never come back',
   expect(await publish(asha, device, 2)).toBe(1);
 });
 
-test('a device that was logged out can do nothing, and its sign-in registers no other', async () => {
+test('a device that was logged out has no access, and its sign-in cannot register another device', async () => {
   const asha = await backend.signedIn('asha');
   const device = await addDevice(asha);
   await publish(asha, device, 1);
@@ -90,7 +90,7 @@ test('a sign-in that registers no device ends after a day', async () => {
       ),
     );
   await dayPasses(asha.client, hidden, loggedOut);
-  // A device that was logged out names its sign-in for ever.
+  // The row of a logged-out device keeps the id of its sign-in forever.
   await backend.database.asOwner((query) =>
     query(
       `insert into public.devices (user_id, identity_public_key, session_id, revoked_at)
@@ -103,7 +103,7 @@ test('a sign-in that registers no device ends after a day', async () => {
   expect(await Promise.all(all.map(isIn))).toEqual([true, false, false, true]);
 });
 
-test('a sign-in without a device lets no other in, and neither silences nor locks the phones of the person', async () => {
+test('a sign-in without a device cannot approve devices, or change the keys and push tokens of other devices', async () => {
   const [asha] = await senders(backend, 'asha');
   const intruder = await backend.signedInAgain(asha);
   await publish(asha.client, asha.deviceId, 3);
@@ -135,7 +135,7 @@ test('a sign-in without a device lets no other in, and neither silences nor lock
   expect((await approve(asha.client)).error).toBeNull();
 });
 
-test('who takes over a phone of the account logs it out, and its next sign-in ends theirs', async () => {
+test('an intruder who takes over a device logs it out, and is logged out when its owner signs in again', async () => {
   const [asha] = await senders(backend, 'asha');
   const phone = asha.client;
   const tablet = await backend.signedInAgain(asha);
@@ -151,7 +151,7 @@ test('who takes over a phone of the account logs it out, and its next sign-in en
   await expect.poll(() => told).toEqual([['device.revoked', expect.anything()]]);
 
   const again = await backend.signedInAgain(asha);
-  // What the intruder has under way meanwhile comes too late.
+  // A request that the intruder has already sent has to wait here, and then comes too late.
   const late = await backend.database.asOwner(async (query) => {
     await query(`select set_config('request.jwt.claims', $1, true)`, [
       { sub: asha.id, session_id: again.sessionId },
@@ -167,9 +167,9 @@ test('who takes over a phone of the account logs it out, and its next sign-in en
   expect(await Promise.all([again, tablet, intruder].map(isIn))).toEqual([true, true, false]);
 });
 
-test('a person has ten devices: one more logs out the one that was away for longest', async () => {
+test('an eleventh device logs out the one that has been away for longest', async () => {
   const [asha] = await senders(backend, 'asha');
-  // By a clock that is wrong.
+  // The clock of this device is wrong, so the server has to ignore this time.
   const lastSeen = { last_seen_at: '2020-01-01T00:00:00Z' };
   await asha.client.from('devices').update(lastSeen).eq('id', asha.deviceId).throwOnError();
   const added = await backend.database.asOwner((query) =>
@@ -185,7 +185,7 @@ test('a person has ten devices: one more logs out the one that was away for long
   expect(data?.map(({ id }) => id).sort()).toEqual(active.sort());
 });
 
-test('an installation is told only what is for the person who used it last', async () => {
+test('a push token belongs only to the last person who used the phone', async () => {
   const [asha, bela] = [await backend.signedIn('asha'), await backend.signedIn('bela')];
   const register = async (owner: Caller, device_id: string) =>
     owner.from('push_tokens').upsert({ device_id, token: 'phone', platform: 'android' });
@@ -196,7 +196,7 @@ test('an installation is told only what is for the person who used it last', asy
   expect((await asha.from('push_tokens').select()).data).toEqual([]);
 });
 
-test('a device can be logged out also where the sign-in service keeps visits to Google to itself', async () => {
+test('a device can be logged out even if the database may not delete visits to Google', async () => {
   const asha = await backend.signedIn('asha');
   const device = await addDevice(asha);
   const service = new pg.Client(backend.database.url);

@@ -7,7 +7,8 @@ import { ownBackend } from '../../test/backend.ts';
 import { key, publish, rightsOn, runJob, type Sender, senders } from './sender.fixture.ts';
 import { addFile, makeSpace, say, upload } from './space.fixture.ts';
 
-// These tests ask the catalogue, so they hold for later tables and procedures too.
+// These tests read the catalogue of the database, so they also cover tables and procedures that are
+// added later.
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -37,7 +38,7 @@ const store = async ({ client }: Sender, bucket: string, path: string) => {
   if (error) throw error;
 };
 
-/** Asha owns and has done one of everything, most of it together with the others. */
+/** Creates one thing of each kind for Asha, most of them shared with the others. */
 async function scene() {
   const [asha, bela, chitra, bot] = await senders(backend, 'asha', 'bela', 'chitra', 'bot');
   const device = { p_device_id: asha.deviceId };
@@ -73,7 +74,7 @@ async function scene() {
     p_device_id: bela.deviceId,
   });
 
-  // Her bot has been there longest.
+  // After Asha, her bot has been in the group for longest.
   const group = await asha.startsGroup(bot);
   await asha.call('add_group_members', { p_conversation_id: group, p_member_ids: [bela.id] });
   await asha.writes(group);
@@ -152,7 +153,7 @@ async function scene() {
   return { asha, bela, bot, topics, ringing, groupCall: p_call_id, ...made };
 }
 
-/** With nothing to work on, some would not ask who calls. */
+/** Ids that exist, because some procedures check the caller only if they find something. */
 const parametersFor = (made: Awaited<ReturnType<typeof scene>>): Record<string, unknown> => ({
   p_call_id: made.groupCall,
   p_device_id: made.asha.deviceId,
@@ -169,7 +170,10 @@ const parametersFor = (made: Awaited<ReturnType<typeof scene>>): Record<string, 
   p_bot_id: made.bot.id,
 });
 
-/** They say something about their parameters or the topic, and nothing about anybody. */
+/**
+ * Procedures that may answer a logged-out device. Their results depend only on the parameters or
+ * the topic, and reveal nothing about people.
+ */
 const OF_NOBODY = [
   'username_available',
   'channel_handle_available',
@@ -196,7 +200,7 @@ test('a device that was logged out is refused by every table, procedure, functio
 
   const served: string[] = [];
   for (const topic of topics) if (await mayUse(topic)) served.push(topic);
-  // An empty list would be no refusal: the app would take its chats for gone.
+  // An empty list is not a refusal, because the app would believe that its chats were deleted.
   for (const table of tables) {
     const [{ data }, rows] = [
       await client.from(table).select(),
@@ -225,12 +229,15 @@ test('a device that was logged out is refused by every table, procedure, functio
     spaceFile: client.storage.from('space-media').upload(late, 'bytes'),
   };
   for (const [name, answer] of Object.entries(files)) if (!(await answer).error) served.push(name);
-  // One is an empty list for everybody, one answers that the device is no longer in the call, and one
-  // comes before every request.
+  // `announcements` is an empty list for everybody, `call_heartbeat` returns that the device is no
+  // longer in the call, and `take_place` runs before every request.
   expect(served.sort()).toEqual(['announcements', 'call_heartbeat', 'take_place']);
 });
 
-/** The API's own statement. What a caller wants to know of the answer stands in its last part. */
+/**
+ * Calls a procedure with the same statement as the API. The columns and filters that a caller adds
+ * are in its last part.
+ */
 function asksApi(claims: Claims, asked: Procedure, known: object, columns: string, tests = '') {
   const { name, parameters, types } = asked;
   const sent = parameters.map((one, at) => `"${one}" ${types[at]}`);
@@ -247,7 +254,7 @@ function asksApi(claims: Claims, asked: Procedure, known: object, columns: strin
 const SLOW_TEST = `WHERE  "f"."concat" ~ 'slow'`;
 const REFUSAL = 'The answer of a procedure is given whole.';
 
-test('no procedure keeps its locks, or gives back what was paid, while its answer is looked through', async () => {
+test('no procedure accepts a filter, which could prolong its locks or undo its charge', async () => {
   const made = await scene();
   const others: string[] = [];
   for (const procedure of procedures.filter(({ hasEffects }) => hasEffects)) {
@@ -255,7 +262,7 @@ test('no procedure keeps its locks, or gives back what was paid, while its answe
     const refusal = await answer.then(() => '', String);
     if (!refusal.includes(REFUSAL)) others.push(procedure.name);
   }
-  // They find nothing to work on here, and say so first.
+  // These procedures find no row to work on here, and fail earlier with another error.
   expect(others.sort()).toEqual([
     'approve_device_link',
     'approve_group_join_request',
@@ -267,7 +274,7 @@ test('no procedure keeps its locks, or gives back what was paid, while its answe
   ]);
 });
 
-test('nor can anybody without an account have more done with an answer than to give it', async () => {
+test('signed-out callers cannot add filters, sorting, casts or columns to procedure calls', async () => {
   for (const procedure of procedures) {
     if (!['take_place', 'username_available'].includes(procedure.name)) continue;
     const asks = (columns: string, tests?: string) =>
@@ -284,8 +291,9 @@ test('nor can anybody without an account have more done with an answer than to g
 });
 
 /**
- * Where the bare id of a deleted account, or of what has ended with it, stays: for minutes, in what
- * belongs to others, or so that nothing gets it again.
+ * Tables that may still contain the id of a deleted account, or of something that was deleted with
+ * it. The id stays only for minutes, or in rows that belong to others, or so that it is not used
+ * again.
  */
 const KEEP_THE_ID = [
   'announcements',
@@ -296,7 +304,7 @@ const KEEP_THE_ID = [
   'space_files',
 ];
 
-test('of a deleted account nothing is left, and the others go on with what they had', async () => {
+test('deleting an account deletes all its data, and other people keep what they shared with it', async () => {
   const { asha, bela, bot, ...made } = await scene();
   const { chat, group, channel, community, space, lonely, said, story, ringing, groupCall } = made;
   const [told, toldInChannel] = [
@@ -305,7 +313,7 @@ test('of a deleted account nothing is left, and the others go on with what they 
   ];
   const toldHer = await asha.hears(`user:${asha.id}`);
   await store(bela, 'halu-backups', `${bela.id}/backup.bin`);
-  // Both have asked for a phone code and not typed it.
+  // Both have requested a code for a phone number, but have not entered it.
   await sql(
     `update auth.users set phone_change = id::text, phone_change_token = 'code' where id in ($1, $2)`,
     [asha.id, bot.id],

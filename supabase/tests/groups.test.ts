@@ -60,7 +60,7 @@ async function roles(group: string) {
   return Object.fromEntries(rows.map(({ user_id, role }) => [user_id, role]));
 }
 
-/** All of them have begun before one goes on. */
+/** Starts all calls before any of them can continue. */
 async function atOnce(group: string, ...calls: (() => Promise<unknown>)[]) {
   const { answers } = await backend.database.asOwner(async (query) => {
     await query('select from public.conversations where id = $1 for update', [group]);
@@ -77,7 +77,7 @@ const joinAtOnce = async (group: string, link: Invite, ...people: Sender[]) => {
   return answers.map((answer) => answer.status === 'fulfilled' && answer.value).sort();
 };
 
-test('a block clears away the groups that the blocked one has made for the two of them', async () => {
+test('people who block somebody leave the groups that this person created for only the two of them', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const flood = Array.from({ length: 110 }, () => stranger.startsGroup(bela));
   const made = (await Promise.allSettled(flood)).filter(({ status }) => status === 'fulfilled');
@@ -122,7 +122,7 @@ test('a block clears away the groups that the blocked one has made for the two o
   expect(await sql(here, [bela.id])).toEqual([{ left_at: expect.any(Date) }]);
 });
 
-test('each change is open to those whose role allows it, and to nobody else', async () => {
+test('only people with the right role can change a group', async () => {
   const names = ['owner', 'admin', 'member', 'removed', 'stranger'];
   const people = await senders(backend, ...names);
   const [owner, admin, member, removed] = people as [Sender, Sender, Sender, Sender];
@@ -148,7 +148,7 @@ test('each change is open to those whose role allows it, and to nobody else', as
     ['owner admin', (who, group) => setPermissions(who, group, { p_only_admins_send: true })],
     ['owner admin', (who, group) => add(who, group, friend)],
     ['owner admin', (who, group) => remove(who, group, secondAdmin)],
-    ['owner', (who, group) => remove(who, group, owner)], // Leaves.
+    ['owner', (who, group) => remove(who, group, owner)], // The owner leaves.
     ['owner admin', (who, group) => setRole(who, group, member, 'admin')],
     ['owner', (who, group) => setRole(who, group, secondAdmin, 'member')],
     ['', (who, group) => setRole(who, group, owner, 'member')],
@@ -172,7 +172,7 @@ test('each change is open to those whose role allows it, and to nobody else', as
   }
 });
 
-test('nothing of a group is read by others or changed past its procedures', async () => {
+test('only members can read data of a group, and nobody can change it without its procedures', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const group = await asha.startsGroup(bela);
   await join(stranger, await invite(asha, group, { p_requires_approval: true }));
@@ -207,7 +207,7 @@ test('nothing of a group is read by others or changed past its procedures', asyn
   expect(await rightsOn(backend, stranger, topic)).toEqual({ receives: [], sends: [] });
 });
 
-test('the history tells members who did what while they were there', async () => {
+test('the events of a group show members who did what while they were there', async () => {
   const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
   const names = new Map(Object.entries({ asha, bela, chandra, dev }).map(([n, { id }]) => [id, n]));
   const inbox = await chandra.hears(`user:${chandra.id}`);
@@ -284,7 +284,8 @@ test('the history tells members who did what while they were there', async () =>
   expect((await history(dev)).map(({ event_type }) => event_type)).toEqual(
     (await history(asha)).slice(5).map(({ event_type }) => event_type),
   );
-  // Until she left, so that whoever is removed learns of it.
+  // Bela can read the events until she left, because removed members have to find out about their
+  // removal.
   expect((await history(bela)).map(({ id }) => id)).toEqual(
     (await history(asha)).slice(0, 16).map(({ id }) => id),
   );
@@ -294,7 +295,7 @@ test('the history tells members who did what while they were there', async () =>
   expect(inbox[0]).toMatchObject(['chats.changed', {}]);
 });
 
-test('nobody hides what has happened behind a message with the same id', async () => {
+test('a message cannot hide a group event by using the same id', async () => {
   const [asha, bela, spy] = await senders(backend, 'asha', 'bela', 'spy');
   const group = await asha.startsGroup(bela);
   await add(asha, group, spy);
@@ -302,7 +303,7 @@ test('nobody hides what has happened behind a message with the same id', async (
   await expect(asha.writes(group, data?.[0])).rejects.toThrow('This id is taken.');
 });
 
-test('a newcomer learns nothing of those who had left before', async () => {
+test('new members do not see people who had already left the group', async () => {
   const [asha, before, after, guest] = await senders(backend, 'asha', 'before', 'after', 'guest');
   const group = await asha.startsGroup(before, after);
   await change(before, 'leave_group', group);
@@ -316,7 +317,7 @@ test('a newcomer learns nothing of those who had left before', async () => {
   expect(await known(asha)).toBe('after asha before guest');
 });
 
-test('no link that works can be buried under others', async () => {
+test('admins always see all working invite links, because a group has at most 100', async () => {
   const [asha] = await senders(backend, 'asha');
   const group = await asha.startsGroup();
   const first = await invite(asha, group);
@@ -353,7 +354,7 @@ test('a group has an owner, a name and up to 256 people', async () => {
   expect(Object.keys(await roles(group))).toHaveLength(256);
 });
 
-test('whoever leaves at the same moment, a group keeps one owner and ends with its last member', async () => {
+test('a group has one owner even if several people leave at once, and ends with its last member', async () => {
   const [asha, bela, chandra, dev] = await senders(backend, 'asha', 'bela', 'chandra', 'dev');
   const leave = (who: Sender, group: string) => change(who, 'leave_group', group);
   const first = await asha.startsGroup(bela);
@@ -383,7 +384,7 @@ test('whoever leaves at the same moment, a group keeps one owner and ends with i
   await expect(leave(bela, await bela.startsChat(chandra))).rejects.toThrow('Only groups');
 });
 
-test('when the owner leaves, a person follows before a bot that is an admin and came earlier', async () => {
+test('when the owner leaves, a person becomes the owner before a bot that is an admin and joined earlier', async () => {
   const [asha, bela, bot] = await senders(backend, 'asha', 'bela', 'bot');
   await sql(`insert into public.bots (user_id, owner_id, name) values ($1, $2, 'Bot')`, [
     bot.id,
@@ -396,7 +397,7 @@ test('when the owner leaves, a person follows before a bot that is an admin and 
   expect(await roles(group)).toEqual({ [bela.id]: 'owner', [bot.id]: 'admin' });
 });
 
-test('an account can end while its groups change', async () => {
+test('an account can be deleted while one of its groups is being changed', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup(bela);
   let ending: Promise<unknown> | undefined;
@@ -423,7 +424,7 @@ test('of two admins who remove each other at the same moment, one stays', async 
   expect(Object.keys(await roles(group))).toHaveLength(2);
 });
 
-test('members of a deleted group keep reading, nobody writes or changes it, leaving hides it', async () => {
+test('members can read a deleted group until they leave it, and nobody can write in it or change it', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup(bela);
   await asha.writes(group);
@@ -440,7 +441,7 @@ test('members of a deleted group keep reading, nobody writes or changes it, leav
   expect(await join(bela, link)).toMatchObject({ status: 'invalid', conversation_id: null });
 });
 
-test('members change name, description and photo where the admins allow it', async () => {
+test('members can change the name, description and photo of a group if its admins allow it', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup(bela);
   await setPermissions(asha, group, { p_only_admins_edit_info: false });
@@ -464,7 +465,7 @@ test('members change name, description and photo where the admins allow it', asy
   await expect(updateInfo(asha, chat, { p_name: 'Us' })).rejects.toThrow('Only admins');
 });
 
-test('an invite shows the group to whom it lets in, as often as it may be used', async () => {
+test('an invite shows the group only to people who can join with it, and works only for its number of uses', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const group = await asha.startsGroup();
   const [open, revoked] = [await invite(asha, group), await invite(asha, group)];
@@ -496,7 +497,7 @@ test('an invite shows the group to whom it lets in, as often as it may be used',
   expect(uses).toBe(1);
 });
 
-test('where joining needs approval, people wait until one admin answers', async () => {
+test('if joining needs approval, people wait until the first admin answers', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const group = await asha.startsGroup(bela);
   await setRole(asha, group, bela, 'admin');
@@ -525,7 +526,7 @@ test('where joining needs approval, people wait until one admin answers', async 
   expect(await preview(chandra, link)).toMatchObject({ has_pending_request: false });
 });
 
-test('an open link also lets in somebody whose request to join is waiting', async () => {
+test('a link that needs no approval also works for a person whose request to join is pending', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const group = await asha.startsGroup();
   const single = await invite(asha, group, { p_max_uses: 1, p_requires_approval: true });
@@ -538,7 +539,7 @@ test('an open link also lets in somebody whose request to join is waiting', asyn
   expect(await join(bela, open)).toMatchObject({ status: 'joined', request_id: null });
 });
 
-test('one person, who asks and cancels or comes and goes, uses up no link', async () => {
+test('an invite counts each person once, even if they cancel their request or leave and rejoin', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const group = await asha.startsGroup();
   for (const p_requires_approval of [true, false]) {
@@ -552,7 +553,7 @@ test('one person, who asks and cancels or comes and goes, uses up no link', asyn
   }
 });
 
-test('one person tries invites 30 times an hour', async () => {
+test('each person can open invites 30 times an hour', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const link = await invite(asha, await asha.startsGroup());
   const statuses = await Promise.all(

@@ -31,7 +31,7 @@ const popularPost = (async () => {
   return p_id;
 })();
 
-// The whole of it would take a thousand pieces.
+// The test uses a lower limit, because reaching the real one would take a thousand pieces.
 await sql(`update public.limits set amount = 3000000 where kind = 'transfers'`);
 const transferOf = async ({ id }: Sender) => {
   const [request] = await sql<{ id: string }>(
@@ -76,7 +76,7 @@ test.each<[string, number, Flood]>([
     40,
     (who, chat) => who.call('create_media', { p_conversation_id: chat, p_size: 50_000_000 }),
   ],
-])('%s are refused in a sentence after about %i, and pass again later', async (_, count, once) => {
+])('%s get an error message after about %i, and pass again later', async (_, count, once) => {
   const [asha] = await senders(backend, 'asha');
   const chat = await asha.startsGroup(...many);
   let passed = 0;
@@ -89,7 +89,7 @@ test.each<[string, number, Flood]>([
   await once(asha, chat);
 });
 
-test('whatever has an allowance is paid for', async () => {
+test('every kind of allowance is charged when people use what it is for', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup(bela);
   const community = await makeSpace(asha);
@@ -166,7 +166,7 @@ test('whatever has an allowance is paid for', async () => {
   expect(free).toEqual([]);
 });
 
-test('forwarding 30 long messages to 5 small chats passes', async () => {
+test('30 long messages can be forwarded to 5 small chats without reaching a limit', async () => {
   const [asha] = await senders(backend, 'asha');
   for (let n = 0; n < 5; n++) {
     const chat = await asha.startsGroup(...many.slice(0, 20));
@@ -174,7 +174,7 @@ test('forwarding 30 long messages to 5 small chats passes', async () => {
   }
 });
 
-test('a request carries one row, and no row is larger than it needs to be', async () => {
+test('inserting two rows at once, or a row that is too large, is refused', async () => {
   const [asha] = await senders(backend, 'asha');
   for (const [table, rows] of Object.entries({
     self_sync_events: [event(asha), event(asha)],
@@ -191,7 +191,7 @@ test('a request carries one row, and no row is larger than it needs to be', asyn
     await expect(inserts(asha, table, row), table).rejects.toThrow('check constraint');
 });
 
-test('a text of megabytes is refused before anybody has to wait for it', async () => {
+test('a text of several megabytes is refused before the procedure waits for any lock', async () => {
   const [asha] = await senders(backend, 'asha');
   const named = { p_name: key('x', 9_000_000), p_description: null, p_visibility: null };
   const changes = { ...named, p_avatar_data: null, p_clear_avatar: false };
@@ -203,7 +203,7 @@ test('a text of megabytes is refused before anybody has to wait for it', async (
   const { p_visibility, ...ofGroup } = changes;
   const space = await makeSpace(asha);
   await backend.database.asOwner(async (query) => {
-    // Whoever waits for these comes too late.
+    // A procedure that waits for these locks checks the size too late.
     await query('select from public.conversations for update');
     await query('select from public.channels for update');
     await query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [space.id]);
@@ -220,7 +220,7 @@ test('a text of megabytes is refused before anybody has to wait for it', async (
   });
 });
 
-test('of 30 devices that register at once, ten stay', async () => {
+test('if 30 devices register at once, only ten stay active', async () => {
   const [asha] = await senders(backend, 'asha');
   await Promise.all(
     Array.from({ length: 30 }, (_, n) =>
@@ -229,7 +229,7 @@ test('of 30 devices that register at once, ten stay', async () => {
           asha.id,
           String(n).padStart(43, 'k'),
         ]);
-        // So that they overlap.
+        // Keeps the transaction open, so that the registrations overlap.
         await query('select pg_sleep(0.02)');
       }),
     ),
@@ -242,7 +242,7 @@ await sql(`create function public.wait_long() returns void language sql security
   as 'select pg_advisory_xact_lock_shared(1)'`);
 await sql('grant execute on function public.wait_long to authenticated');
 
-test('who was logged out leaves most places to the devices of the person', async () => {
+test('a logged-out device can occupy only three of the ten requests that its account can have at a time', async () => {
   const [asha] = await senders(backend, 'asha');
   const intruder = await backend.signedInAgain(asha);
   await sql('delete from auth.sessions where id = $1', [intruder.sessionId]);
@@ -257,7 +257,7 @@ test('who was logged out leaves most places to the devices of the person', async
   });
 });
 
-test('of one account ten requests are under way at most, and the others are answered', async () => {
+test('an account can have ten requests at a time, and more are refused at once', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const asksFunction = () => asha.client.functions.invoke('turn-credentials');

@@ -8,7 +8,7 @@ const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
   backend.database.asOwner((query) => query<Row>(text, values));
 
-test('only members write, in their own name and from a device that is still theirs', async () => {
+test('only members can write, as themselves and from a device that is not logged out', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const chat = await asha.startsChat(bela);
   const { id } = await asha.writes(chat);
@@ -39,7 +39,7 @@ test('only members write, in their own name and from a device that is still thei
   ]);
 });
 
-test('nobody stops a chat by asking a tree of rows back, or sets its timer without a notice', async () => {
+test('messages cannot be inserted directly, which could block a chat or set its timer without a notice', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const { id } = await asha.writes(chat);
@@ -64,7 +64,7 @@ test('nobody stops a chat by asking a tree of rows back, or sets its timer witho
   expect(await sql(timer, [chat])).toEqual([{ timer_seconds: 0 }]);
 });
 
-test('a message reaches all devices of a large group, and is small enough to be loaded', async () => {
+test('a message can be encrypted for all devices of a large group, and has at most a megabyte', async () => {
   const [asha] = await senders(backend, 'asha');
   const people = await crowd(backend, 255);
   const group = await asha.startsGroup(...people);
@@ -80,7 +80,7 @@ test('a message reaches all devices of a large group, and is small enough to be 
   await expect(tooLarge).rejects.toThrow('too long');
 });
 
-test('where only admins send, members still react, vote and keep their sessions', async () => {
+test('if only admins can send messages, members can still react, vote and keep their encrypted sessions', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const group = await asha.startsGroup(bela);
   await sql('update public.group_settings set only_admins_send = true where conversation_id = $1', [
@@ -92,7 +92,7 @@ test('where only admins send, members still react, vote and keep their sessions'
   await asha.writes(group);
 });
 
-test('whoever reads on from the latest known time misses nothing that was stored meanwhile', async () => {
+test('loading everything after the latest known time misses nothing, even if transactions overlap', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const [chat, otherChat] = [await asha.startsChat(bela), await asha.startsChat(chandra)];
   const [early, late] = [await asha.writes(chat), await asha.writes(otherChat)];
@@ -143,7 +143,7 @@ test('whoever reads on from the latest known time misses nothing that was stored
   }
 });
 
-test('what is new comes in the order of all chats, a megabyte at a time, and only to members', async () => {
+test('members load new messages of all chats in the order of sending, a megabyte at a time', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const chats = [await asha.startsChat(bela), await asha.startsGroup(bela)];
   const ids: string[] = [];
@@ -165,7 +165,7 @@ test('what is new comes in the order of all chats, a megabyte at a time, and onl
   expect(await stranger.call('get_last_sent_message', { p_device_id: asha.deviceId })).toEqual([]);
 });
 
-test('a deleted message is empty and is told to those who are away, even 300 in one transaction', async () => {
+test('devices that were offline find all deleted messages, without content, even 300 of one transaction', async () => {
   const [asha, bela, chandra] = await senders(backend, 'asha', 'bela', 'chandra');
   const chats = [await asha.startsChat(bela), await asha.startsChat(chandra)];
   const ids: string[] = [];
@@ -189,7 +189,7 @@ test('a deleted message is empty and is told to those who are away, even 300 in 
   expect(first[0]?.ciphertext).toBe('');
 });
 
-test('people delete only their own messages, within 48 hours', async () => {
+test('people can delete only their own messages, and only within 48 hours', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const { id } = await asha.writes(chat);
@@ -207,7 +207,7 @@ test('people delete only their own messages, within 48 hours', async () => {
   await remove(asha);
 });
 
-test('an expired message is nowhere, and soon its row is gone', async () => {
+test('an expired message cannot be read, and its row is soon deleted', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const hourFromNow = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
@@ -222,13 +222,13 @@ test('an expired message is nowhere, and soon its row is gone', async () => {
   expect(await sql('select from public.messages where id = $1', [id])).toEqual([]);
 });
 
-test('members hear at once what happens in a conversation, others cannot listen', async () => {
+test('members are notified at once of what happens in a conversation, and others cannot listen', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   const chat = await asha.startsChat(bela);
   await expect(stranger.hears(`conversation:${chat}`)).rejects.toThrow('Unauthorized');
   await expect(asha.hears(`user:${bela.id}`)).rejects.toThrow('Unauthorized');
   const heard = await bela.hears(`conversation:${chat}`);
-  // That the chat began may be told only now.
+  // Ignore the event for the start of the chat, which may arrive only now.
   const inChat = () => heard.filter(([event]) => event !== 'members.changed');
   const inbox = await bela.hears(`user:${bela.id}`);
 
@@ -255,7 +255,7 @@ test('members hear at once what happens in a conversation, others cannot listen'
   ]);
 });
 
-test('what somebody has read is told once for each message, however often they say so', async () => {
+test('each message causes one read receipt at most, however many the device sends', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const inChat = await asha.hears(`conversation:${chat}`);
@@ -276,7 +276,7 @@ test('what somebody has read is told once for each message, however often they s
     .toMatchObject([first, second].map(({ created_at: at }) => ['receipt', { kind: 'read', at }]));
 });
 
-test('who tells nobody what they have read tells it from no device', async () => {
+test('if read receipts are off, no device of the person can send them', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const settings = { user_id: bela.id, read_receipts: false };
@@ -289,7 +289,7 @@ test('who tells nobody what they have read tells it from no device', async () =>
     .toMatchObject([['receipt', { kind: 'delivered', at }]]);
 });
 
-test('members tell that they are typing, unless the other has blocked them', async () => {
+test('members can show that they are typing, unless the other person has blocked them', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const topic = `conversation:${await asha.startsChat(bela)}`;
   expect(await rightsOn(backend, asha, topic)).toEqual({

@@ -5,7 +5,7 @@ import { blocksFor, crowd, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 
-test('an archived chat is not pinned, and all devices hear of both', async () => {
+test('a chat is either pinned or archived, and all devices of the person are notified of changes', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const heard = await asha.hears(`user:${asha.id}`);
@@ -33,7 +33,7 @@ test('an archived chat is not pinned, and all devices hear of both', async () =>
   expect((await bela.client.from('conversation_prefs').select()).data).toEqual([]);
 });
 
-test('three chats can be pinned, also when several devices pin at once', async () => {
+test('only three chats can be pinned, even if several devices pin at once', async () => {
   const [asha, ...others] = await senders(backend, 'asha', 'b', 'c', 'd', 'e', 'f');
   const chats = await Promise.all(others.map((other) => asha.startsChat(other)));
   const pins = await Promise.allSettled(
@@ -43,7 +43,7 @@ test('three chats can be pinned, also when several devices pin at once', async (
   expect(refusals).toEqual(Array(2).fill('You can only pin up to 3 chats.'));
 });
 
-test('a chat is muted for one of its members, and only until then', async () => {
+test('muting a chat affects only the member who does it, and ends at the chosen time', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const chat = await asha.startsChat(bela);
   const mute = (p_until: string | null) =>
@@ -78,10 +78,11 @@ test('events between the devices of a person reach nobody else, and are kept for
   expect((await asha.client.from('self_sync_events').select()).data).toHaveLength(1);
 });
 
-test('whether any of 100 chats has changed takes one look at each', async () => {
+test('checking 100 chats for changes computes the version of each chat only once', async () => {
   const [asha] = await senders(backend, 'asha');
   for (const other of await crowd(backend, 100)) await asha.startsChat(other);
-  // Eight blocks for each; sixteen, when its version is worked out for the sum and again for the list.
+  // Eight blocks for each chat, or sixteen if its version is computed for the sum and again for the
+  // list.
   const asks = 'select public.get_conversation_versions(0)';
   expect(await blocksFor(backend, asha, asks)).toBeLessThan(1000);
 });

@@ -4,7 +4,7 @@ import { publish, rightsOn, type Sender, senders } from './sender.fixture.ts';
 
 const backend = await ownBackend();
 
-test('who can be written to is found by the beginning of the username or of a word in the name', async () => {
+test('people who have published keys are found by the beginning of their username or of a word in their name', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const { data } = await bela.client.from('profiles').select('username').eq('id', bela.id).single();
   const username: string = data?.username;
@@ -27,7 +27,8 @@ test('who can be written to is found by the beginning of the username or of a wo
     expect(await finds(query), query).toBe(false);
   expect(await finds(username, bela)).toBe(false);
 
-  // Whom one has blocked is found, to be unblocked; who has blocked one is not, by no link either.
+  // People can find somebody whom they have blocked, to unblock them. They cannot find somebody who
+  // has blocked them, not even through a link.
   for (const [who, whom, isFound] of [
     [asha, bela, true],
     [bela, asha, false],
@@ -38,7 +39,7 @@ test('who can be written to is found by the beginning of the username or of a wo
   }
 });
 
-test('nobody lists people: they read those of their conversations, and others one by one', async () => {
+test('people can list only the profiles of their conversations, and read others one by one', async () => {
   const [asha, bela, chandra, stranger] = await senders(backend, 'asha', 'bela', 'chandra', 'x');
   const group = await asha.startsGroup(bela, chandra);
   await asha.call('remove_group_member', { p_conversation_id: group, p_user_id: chandra.id });
@@ -51,14 +52,15 @@ test('nobody lists people: they read those of their conversations, and others on
   ]);
 });
 
-test('searches are limited, and none reads every profile', async () => {
+test('the number of searches is limited, and no search reads every profile', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   await bela.client.from('profiles').update({ display_name: '.. 🙂🙂 आशा' }).eq('id', bela.id);
   await publish(bela.client, bela.deviceId, 0);
   const search = (p_query: string) => asha.call('search_profiles', { p_query });
   expect([await search('..'), await search('🙂🙂')]).toEqual([[], []]);
   expect(await search('आशा')).toMatchObject([{ id: bela.id }]);
-  // Whoever demands exactly one row is told how many there are, and their payment is undone.
+  // Callers who demand exactly one row must not get their charge rolled back, or find out how many
+  // rows there are.
   const count = async () =>
     asha.client.rpc('search_profiles', { p_query: 'as' }).single().throwOnError();
   await expect(Promise.all(Array.from({ length: 220 }, count))).rejects.toThrow(
@@ -66,7 +68,7 @@ test('searches are limited, and none reads every profile', async () => {
   );
 });
 
-test('who shares a name with thousands is found by their own username', async () => {
+test('a person is found by their username even if it is the name of a thousand others', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   await publish(bela.client, bela.deviceId, 0);
   const [profile] = await backend.database.asOwner((query) =>
@@ -79,13 +81,13 @@ test('who shares a name with thousands is found by their own username', async ()
       [profile?.username],
     ),
   );
-  // Her row lies behind those of the others from now on.
+  // This update moves Bela's row behind those of the others.
   await bela.client.from('profiles').update({ about: 'Hello' }).eq('id', bela.id).throwOnError();
   const found = await asha.call('search_profiles', { p_query: profile?.username });
   expect(found).toMatchObject([{ id: bela.id }]);
 });
 
-test('last seen and online follow the settings of both, and blocks', async () => {
+test('"last seen" and "online" depend on the settings of both people, and on blocks', async () => {
   const [asha, bela, stranger] = await senders(backend, 'asha', 'bela', 'stranger');
   await asha.startsChat(bela);
   await asha.call('touch_last_seen');
@@ -127,7 +129,7 @@ test('last seen and online follow the settings of both, and blocks', async () =>
   expect(own).toEqual({ receives: ['broadcast', 'presence'], sends: ['presence'] });
 });
 
-test('a stranger becomes a contact when they are answered, not by opening a chat', async () => {
+test('a stranger becomes a contact when the person answers, not by starting a chat', async () => {
   const [asha, stranger] = await senders(backend, 'asha', 'stranger');
   const chat = await stranger.startsChat(asha);
   const sees = async () => (await rightsOn(backend, stranger, `presence:${asha.id}`)).receives;
@@ -138,7 +140,7 @@ test('a stranger becomes a contact when they are answered, not by opening a chat
   expect(await sees()).toEqual(['broadcast', 'presence']);
 });
 
-test('reports are written by people and read by none of them', async () => {
+test('people can write reports, but cannot read any', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const report = (fields: object) =>
     asha.client.from('reports').insert({ reported_user_id: bela.id, reason: 'spam', ...fields });

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { describeDatabase, TYPES_FILE } from '../../scripts/generateDatabaseTypes.ts';
 import { askService } from '../../test/askService.ts';
 
-test('the compiler knows the database as the migrations make it', async () => {
+test('the generated types match the database that the migrations create', async () => {
   const types = await describeDatabase(await askService('database'));
   expect(readFileSync(TYPES_FILE, 'utf8'), 'npm run fix writes it anew').toBe(types);
 });
@@ -52,12 +52,13 @@ test.each([
       and prosecdef and not coalesce('search_path=""' = any (proconfig), false)`,
   ],
   [
-    // The service refuses every call that fits both, and with it all installed apps.
+    // The API refuses every call that matches both forms, so all installed apps would fail.
     'a procedure in two forms',
     `select proname from ${OUR_FUNCTIONS} group by proname having count(*) > 1`,
   ],
   [
-    // A story locks nothing of others, and can be for thousands of them.
+    // post_story is an exception, because it locks nothing of other people and can have thousands
+    // of recipients.
     'a procedure that begins its work, and may lock, before it has measured what it was sent',
     `select proname from ${OUR_FUNCTIONS}
       and provolatile = 'v' and has_function_privilege('authenticated', f.oid, 'execute')
@@ -65,7 +66,7 @@ test.each([
         select from pg_type where pg_type.oid = any (proargtypes) and typlen < 0 and typtype <> 'd'
       )`,
   ],
-])('nowhere is there %s', async (_, question) => {
+])('the database does not contain %s', async (_, question) => {
   const catalogue = new pg.Client(await askService('database'));
   await catalogue.connect();
   onTestFinished(() => catalogue.end());

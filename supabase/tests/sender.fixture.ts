@@ -4,7 +4,7 @@ import type { Claims } from '../../dev-backend/database.ts';
 import type { Rights } from '../../dev-backend/realtimeTopics.ts';
 import type { Caller, OwnBackend } from '../../test/backend.ts';
 
-/** Somebody with a device, who can write. */
+/** A person with a device, who can write messages. */
 export class Sender {
   readonly client: Caller;
   readonly deviceId: string;
@@ -18,13 +18,13 @@ export class Sender {
     return this.client.id;
   }
 
-  /** What their access token says. */
+  /** The claims in the person's access token. */
   get claims(): Claims {
     const { id, sessionId } = this.client;
     return { role: 'authenticated', sub: id, session_id: sessionId };
   }
 
-  /** Gives what a procedure answers, or fails with its refusal. */
+  /** Calls a procedure and returns its result, or fails with its error. */
   async call(procedure: string, parameters: object = {}) {
     return (await this.client.rpc(procedure, parameters).throwOnError()).data;
   }
@@ -43,7 +43,7 @@ export class Sender {
     return { id: message.p_id, created_at: await this.call('send_message', message) };
   }
 
-  /** As "send_message" takes it. */
+  /** The parameters of "send_message". */
   message(conversation: string, fields: object = {}) {
     const named = Object.entries(fields).map(([name, value]) => [`p_${name}`, value]);
     return {
@@ -67,7 +67,7 @@ export class Sender {
     return data.map(({ ciphertext }) => ciphertext);
   }
 
-  /** What is said on a private topic from now on. */
+  /** Listens to a private topic. Events that arrive later are added to the returned list. */
   async hears(topic: string): Promise<Heard[]> {
     const heard: Heard[] = [];
     await this.client.realtime.setAuth();
@@ -89,7 +89,7 @@ export interface Written {
   created_at: string;
 }
 
-/** Several new people with a device each. */
+/** Creates several people with one device each. */
 export function senders<Names extends string[]>(backend: OwnBackend, ...names: Names) {
   return Promise.all(names.map((name) => sender(backend, name))) as Promise<{
     [Place in keyof Names]: Sender;
@@ -109,7 +109,10 @@ async function sender(backend: OwnBackend, name: string) {
 
 export const key = (letter: string, length = 43) => letter.repeat(length);
 
-/** Publishes what others need to write to a device; gives the number of its unused one-time prekeys. */
+/**
+ * Publishes the keys that others need to write to a device. Returns the number of its unclaimed
+ * one-time prekeys.
+ */
 export async function publish(owner: Caller, device: string, prekeys: number): Promise<number> {
   await owner
     .rpc('publish_device_signing_key', {
@@ -131,7 +134,7 @@ export async function publish(owner: Caller, device: string, prekeys: number): P
   return data;
 }
 
-/** People without a device, for full groups. */
+/** Creates people without a device, for full groups. */
 export function crowd(backend: OwnBackend, size: number) {
   return backend.database.asOwner((query) =>
     query<{ id: string }>(
@@ -142,7 +145,7 @@ export function crowd(backend: OwnBackend, size: number) {
   );
 }
 
-/** What somebody may do on a private topic, as the realtime service finds out when they join. */
+/** What a person may do on a private topic. The realtime service checks the same when they join. */
 export async function rightsOn(backend: OwnBackend, { claims }: Sender, topic: string) {
   const [rights] = await backend.database.asOwner((query) =>
     query<Rights>('select * from realtime.rights($1, $2)', [claims, topic]),
@@ -150,11 +153,14 @@ export async function rightsOn(backend: OwnBackend, { claims }: Sender, topic: s
   return rights as Rights;
 }
 
-/** How many blocks the database reads to answer somebody: that takes time, and needs no clock. */
+/**
+ * How many blocks the database reads for a person's query. Unlike the time that the query takes,
+ * this does not depend on the machine.
+ */
 export function blocksFor(backend: OwnBackend, { claims }: Sender, question: string) {
   return backend.database.asCaller(claims, async (query) => {
     const counts: number[] = [];
-    // The first times also read the catalogue.
+    // The first runs also read the catalogue.
     for (let turn = 0; turn < 10; turn++) {
       const [answer] = await query<{ 'QUERY PLAN': { Plan: Record<string, number> }[] }>(
         `explain (analyze, buffers, format json) ${question}`,
@@ -165,7 +171,7 @@ export function blocksFor(backend: OwnBackend, { claims }: Sender, question: str
   });
 }
 
-/** Until so many statements wait for locks. */
+/** Waits until this many statements are waiting for locks. */
 export async function untilWaiting(backend: OwnBackend, count: number) {
   const waiting = () =>
     backend.database.asOwner((query) =>
@@ -175,7 +181,7 @@ export async function untilWaiting(backend: OwnBackend, count: number) {
   await expect.poll(waiting, { interval: 5 }).toHaveLength(count);
 }
 
-/** Does scheduled work now. */
+/** Runs a scheduled job now. */
 export async function runJob(backend: OwnBackend, name: string) {
   await backend.database.asOwner(async (query) => {
     const jobs = await query<{ command: string }>(

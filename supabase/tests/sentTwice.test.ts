@@ -23,7 +23,7 @@ const space = (): Request => {
   return ['space_create', { p_payload: { space: look, roles: [role], channels: [] } }];
 };
 
-/** When an answer is lost on its way, browsers and phones send the request again by themselves. */
+/** If a response is lost, browsers and phones repeat the request by themselves. */
 test.each<[what: string, prepare: () => Promise<Request> | Request]>([
   ['a space', space],
   ['a channel', () => channel('tides')],
@@ -113,7 +113,7 @@ test.each<[what: string, prepare: () => Promise<Request> | Request]>([
     'the end of a community',
     async () => ['delete_community', { p_community_id: await makeCommunity() }],
   ],
-])('%s: a request that arrives twice is answered as the first time', async (_, prepare) => {
+])('%s: a repeated request gets the same response as the first one', async (_, prepare) => {
   const request = await prepare();
   const answer = await asha.call(...request);
   expect(await asha.call(...request)).toEqual(answer);
@@ -135,7 +135,7 @@ test.each<[procedure: string, prepare: () => object, end: string, id: string]>([
   ['create_community_group', innerGroup, 'leave_group', 'p_conversation_id'],
   ['space_create_channel', room, 'space_delete_channel', 'p_channel'],
   ['space_create_role', role, 'space_delete_role', 'p_role'],
-])('%s: two requests with one id make one thing, and nothing has that id again', async (...row) => {
+])('%s: two requests with one id create one thing, and its id is never reused', async (...row) => {
   const [procedure, prepare, end, id] = row;
   const p_id = randomUUID();
   const parameters = { ...(await prepare()), p_id };
@@ -156,7 +156,7 @@ const folder = async (): Promise<Request> => {
   return ['space_add_file', { ...entry, p_url: null, p_size: null, p_id: randomUUID() }];
 };
 
-test('two at once make one, and what somebody else has made stays theirs', async () => {
+test('two equal requests at once create one thing, and nobody else can take it over', async () => {
   for (const request of [space(), channel('ebb'), await folder()]) {
     const [one, other] = await Promise.all([1, 2].map(() => asha.call(...request)));
     expect(other).toEqual(one);
@@ -168,7 +168,7 @@ test('two at once make one, and what somebody else has made stays theirs', async
   await expect(another).rejects.toThrow('This handle is taken.');
 });
 
-test('an update with a picture is posted once, and the second request hears that it is there', async () => {
+test('a channel update with a photo is posted once, and a repeated request is reported as a duplicate', async () => {
   const p_channel_id = await makeChannel();
   const p_media_path = `${p_channel_id}/a.png`;
   await asha.call('announce_channel_image', { p_channel_id, p_path: p_media_path });
