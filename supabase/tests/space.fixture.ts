@@ -2,11 +2,17 @@ import { randomUUID } from 'node:crypto';
 import type { Sender } from './sender.fixture.ts';
 
 export const VIEW = 2 ** 10;
-/** To view, send, read history, attach, react, invite, connect and begin threads. */
+/**
+ * The permissions to view, send, read history, attach files, react, invite, connect, and use
+ * threads.
+ */
 export const USUAL = [10, 11, 16, 15, 6, 0, 20, 35, 38].reduce((all, bit) => all + 2 ** bit, 0);
 export const SEALED = `{"v":1,"n":"${'n'.repeat(32)}","c":"${'c'.repeat(30)}"}`;
 
-/** With an open channel, and a channel and a stage that only the role "Staff" may view. */
+/**
+ * Creates a space with an open channel, and with a channel and a stage that only the role "Staff"
+ * may view.
+ */
 export async function makeSpace(owner: Sender, mode = 'community', ...members: Sender[]) {
   const [id, staff, category, open, hidden, stage] = [
     randomUUID(),
@@ -66,7 +72,7 @@ export const addFile = (who: Sender, space: string, more: object = {}) =>
     ...more,
   });
 
-/** Gives its address, or fails. */
+/** Uploads a file and returns its URL. */
 export async function upload(who: Sender, path: string, contentType = 'image/png') {
   await who.call('space_begin_upload', { p_name: path, p_size: 5 });
   const bucket = who.client.storage.from('space-media');

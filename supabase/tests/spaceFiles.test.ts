@@ -9,7 +9,7 @@ const sql = <Row>(text: string, values?: unknown[]) =>
 
 const PHOTO = { p_name: 'photo', p_url: 'https://files.invalid/photo', p_size: 5 };
 
-test('the empty folders of one member hide no files, and a member can make only so many', async () => {
+test('a thousand empty folders of one member hide no files, and a member can create 100 folders a day', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id } = await makeSpace(owner, 'community', member);
   const photo = await addFile(owner, id, PHOTO);
@@ -25,7 +25,7 @@ test('the empty folders of one member hide no files, and a member can make only 
   await addFile(member, id, PHOTO);
 });
 
-test('a ban that cleans up deletes what the person has lately added, but nothing of others', async () => {
+test('a ban with cleanup deletes what the person has recently added to the files, but nothing of others', async () => {
   const [owner, spammer] = await senders(backend, 'owner', 'spammer');
   const { id } = await makeSpace(owner, 'community', spammer);
   const add = async (who: typeof owner, name: string, p_parent: string | null = null, more = {}) =>

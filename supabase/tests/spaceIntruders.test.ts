@@ -4,7 +4,8 @@ import { ownBackend } from '../../test/backend.ts';
 import { rightsOn, type Sender, senders, untilWaiting } from './sender.fixture.ts';
 import { addFile, makeSpace, say, USUAL, upload } from './space.fixture.ts';
 
-// Bare clients, which call whatever the catalogue offers. What is not for plain members says "secret".
+// These tests call every table and procedure of spaces without the app. Data that plain members may
+// not read contains the word "secret".
 
 const backend = await ownBackend();
 const sql = <Row>(text: string, values?: unknown[]) =>
@@ -86,7 +87,7 @@ const everything = async () => {
   return (await sql<{ row: string }>(rows.join(' union all '))).map(({ row }) => row);
 };
 
-/** What a member's screen offers. */
+/** Procedures that the app offers to every member. */
 const OFFERED = ['space_leave', 'space_create_invite', 'space_add_file', 'space_set_notification'];
 const OFFERED_IN_THE_OPEN = ['space_ack_channel'];
 const OFFERED_WITHOUT_TIMEOUT = [
@@ -96,7 +97,7 @@ const OFFERED_WITHOUT_TIMEOUT = [
 ];
 
 test.for(['stranger', 'kicked', 'banned', 'loggedOut', 'timedOut', 'plain'] as const)(
-  'no table or procedure gives more or changes more than the screen offers: %s',
+  'no table or procedure lets somebody read or change more than the app does: %s',
   async (kind) => {
     const { owner, other, intruders, space, rule, hidden, open, shared, folder } = await scene();
     const who = intruders[kind];
@@ -162,7 +163,7 @@ test.for(['stranger', 'kicked', 'banned', 'loggedOut', 'timedOut', 'plain'] as c
         p_order: [{ id: channel, parentId: space.category, position: 7 }],
         p_files: [{ url: shared.url, name: 'mine' }],
       };
-      // Where one name stands for different things.
+      // Parameters that have another meaning in these procedures.
       const special: Record<string, object> = {
         space_add_file: { p_parent: null },
         space_move_file: { p_parent: null },
@@ -182,7 +183,7 @@ test.for(['stranger', 'kicked', 'banned', 'loggedOut', 'timedOut', 'plain'] as c
     expect(await everything()).toEqual(before);
     expect(JSON.stringify(learned)).not.toMatch(isMember ? /secret/ : /secret|Chess|lobby|Staff/);
     expect(JSON.stringify(learned)).not.toContain(space.code);
-    // Or this would pass with parameters that every procedure refuses.
+    // Otherwise the test would pass with parameters that every procedure refuses.
     if (isMember) expect(JSON.stringify(learned)).toContain('Chess at noon');
   },
 );
@@ -195,7 +196,7 @@ const viewOf = async (channel: string) => {
   return `spview:${row?.view}`;
 };
 
-test('topics are heard by those whom they concern; clients are only present, and type', async () => {
+test('only people whom a topic concerns can join it, and they can send only presence and typing events', async () => {
   const { owner, intruders, space } = await scene();
   const view = await viewOf(space.hidden);
   const rightsOf = async (who: Sender) => {
@@ -218,7 +219,7 @@ test('topics are heard by those whom they concern; clients are only present, and
     expect(await rightsOf(intruders[kind]), kind).toEqual([none, none, none, none, none]);
 });
 
-test('who stays on a topic hears nothing of hidden channels, and never what a message says', async () => {
+test('events on the topics of a plain member contain no hidden channels and no texts, also after a kick', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const space = await makeSpace(owner, 'community', member);
   const heard = await Promise.all(
@@ -258,7 +259,7 @@ test('who stays on a topic hears nothing of hidden channels, and never what a me
   );
 });
 
-test('who has lost a role still hears ids on the topic of its channels, and no word', async () => {
+test('after losing a role, a member who stays on its channels’ topic gets only ids, no names or texts', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const space = await makeSpace(owner, 'community', member);
   const give = (...p_roles: string[]) =>
@@ -281,7 +282,7 @@ test('who has lost a role still hears ids on the topic of its channels, and no w
   });
 });
 
-test('the bucket takes files of members under their space, once, and lists none', async () => {
+test('only members can upload to a space, each file once and announced, and nobody can list the bucket', async () => {
   const { intruders, space, owner, other } = await scene();
   const { plain, stranger, kicked, loggedOut } = intruders;
   const closed = await makeSpace(owner, 'private', plain);
@@ -303,7 +304,7 @@ test('the bucket takes files of members under their space, once, and lists none'
   expect((await bucket.remove([`${space.id}/secret.png`])).data).toEqual([]);
   expect((await fetch(url)).headers.get('content-security-policy')).toContain("script-src 'none'");
 
-  // Nor what somebody has announced who may not attach files any more.
+  // Members who lose the permission to attach files can't upload what they have announced.
   const late = { p_name: `${space.id}/late.png`, p_size: 5 };
   await other.call('space_begin_upload', late);
   const ban = { p_user: other.id, p_reason: null, p_purge_seconds: 0 };
@@ -311,7 +312,7 @@ test('the bucket takes files of members under their space, once, and lists none'
   const stored = await other.client.storage.from('space-media').upload(late.p_name, 'bytes');
   expect(stored.data).toBeNull();
 
-  // Nothing that was not announced, and no more for having many spaces.
+  // Files must be announced, and having several spaces doesn't raise the limit.
   const path = `${space.id}/more.png`;
   expect((await bucket.createSignedUploadUrl(path)).data).toBeNull();
   const announce = ({ id }: { id: string }) =>
@@ -324,7 +325,7 @@ test('the bucket takes files of members under their space, once, and lists none'
   await expect(upload(intruders.timedOut, `${space.id}/more.png`)).rejects.toThrow();
 });
 
-test('nobody gains by what they put into a new space, or by moving what they cannot see', async () => {
+test('creating a space with forged fields or moving a hidden channel gives nobody more access', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const space = await makeSpace(owner, 'community', member);
   const create = (more: object, spaceFields: object = {}) => {
@@ -364,7 +365,7 @@ test('nobody gains by what they put into a new space, or by moving what they can
     JSON.stringify(await member.call('space_get_snapshot', { p_space: space.id })),
   ).not.toContain('secret');
 
-  // Too many to go with their channel at once.
+  // Too many messages to be deleted together with their channel.
   await sql(
     `insert into public.space_messages (channel_id, space_id, author_id, kind, content, created_at)
      select $1, $2, $3, 'default', 'secret', now() - n * interval '1 second' from generate_series(1, 1500) n`,

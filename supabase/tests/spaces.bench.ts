@@ -3,7 +3,10 @@ import { type Claims, Database, type Query } from '../../dev-backend/database.ts
 import { askService } from '../../test/askService.ts';
 import { type BenchRow, compare } from '../../test/bench.ts';
 
-/** A space of 5,000 members and a million messages, beside one of 10 and 100, as the server has them. */
+/**
+ * Compares a space with 5,000 members and a million messages to one with 10 members and 100
+ * messages, in the real database.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const database = new Database(await askService('database'));
   try {
@@ -59,9 +62,9 @@ export async function bench(): Promise<BenchRow[]> {
   }
 }
 
-/** Gives how many messages it has read. */
+/** Searches for a rare word, and returns how many messages the server has read for that. */
 async function search(query: Query, member: Claims, { id }: Made): Promise<number> {
-  // The connection's earlier work may still be counted with it.
+  // Compared before and after, because the counts may include earlier queries of this connection.
   const rowsRead = async () => {
     const [table] = await query<{ read: string }>(
       `select seq_tup_read + idx_tup_fetch as read from pg_stat_xact_user_tables
@@ -80,7 +83,7 @@ interface Made {
   channel: string;
 }
 
-/** The rows that a snapshot holds, as tables give them, without any rule. */
+/** Returns the rows of a snapshot directly from the tables, without any permission checks. */
 const BARE_ROWS = `
   create function public.bare_rows(p uuid) returns json language plpgsql stable security definer as $$
   begin

@@ -10,7 +10,7 @@ const sql = <Row>(text: string, values?: unknown[]) =>
 
 const ONLY_SEALED = 'This Space takes only encrypted messages and files.';
 
-test('tries at once store one message, and messages at once get times of their own', async () => {
+test('simultaneous retries store one message, and simultaneous messages get different times', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const { open } = await makeSpace(asha, 'community', bela);
   const tries = await Promise.all(
@@ -20,7 +20,7 @@ test('tries at once store one message, and messages at once get times of their o
   expect(new Set(tries.map(({ createdAt }) => createdAt)).size).toBe(2);
 });
 
-test('a mention stays when it comes while the messages before it are marked as read', async () => {
+test('marking a message as read keeps the mentions in newer messages', async () => {
   const [asha, bela] = await senders(backend, 'asha', 'bela');
   const { open } = await makeSpace(asha, 'community', bela);
   const { id: read } = await say(asha, open, `one <@${bela.id}>`);
@@ -33,11 +33,11 @@ test('a mention stays when it comes while the messages before it are marked as r
   };
   expect(await mentionsAfterReading(read)).toMatchObject({ mentionCount: 1 });
   expect(await mentionsAfterReading(newer)).toMatchObject({ mentionCount: 0 });
-  // From another device that was slower.
+  // A slower device marks an older message as read.
   expect(await mentionsAfterReading(read)).toMatchObject({ mentionCount: 0 });
 });
 
-test('the last use of an invite and the last seat of a room go to one of those who race for them', async () => {
+test('only one of several people gets the last use of an invite, or the last place in a voice channel', async () => {
   const [owner, ...others] = await senders(backend, 'owner', 'a', 'b', 'c', 'd');
   const { id, code } = await makeSpace(owner);
   const winners = async (procedure: string, parameters: object) =>
@@ -65,7 +65,7 @@ test('the last use of an invite and the last seat of a room go to one of those w
   expect(await winners('space_join_voice', { p_channel: room.id })).toHaveLength(1);
 });
 
-test('one person, who comes and goes, uses up no invite', async () => {
+test('somebody who leaves and joins again with the same invite uses it only once', async () => {
   const [owner, restless, guest] = await senders(backend, 'owner', 'restless', 'guest');
   const { id: p_space } = await makeSpace(owner);
   const invite = { p_space, p_channel: null, p_max_uses: 2, p_max_age: 0 };
@@ -78,7 +78,7 @@ test('one person, who comes and goes, uses up no invite', async () => {
   await expect(restless.call('space_accept_invite', { p_code })).rejects.toThrow('invalid');
 });
 
-test('sending, inviting, making spaces and guessing invites are paid for', async () => {
+test('sending, inviting, creating spaces and guessing invites are refused above their limits', async () => {
   const [asha] = await senders(backend, 'asha');
   const { id, open } = await makeSpace(asha);
   const invite = { p_space: id, p_channel: null, p_max_uses: 0, p_max_age: 0 };
@@ -99,7 +99,7 @@ test('sending, inviting, making spaces and guessing invites are paid for', async
   }
 });
 
-test('Guardian knows invite links as the app has named them, and counts the mentions of sealed messages', async () => {
+test('Guardian blocks invite links that the app has listed, and counts mentions in encrypted messages', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const [plain, closed] = [
     await makeSpace(owner, 'community', member),
@@ -117,7 +117,7 @@ test('Guardian knows invite links as the app has named them, and counts the ment
   await expect(say(member, closed.open, null, sealed)).rejects.toThrow('Guardian');
 });
 
-test('however often Guardian blocks a member, the log has one entry for each rule and hour', async () => {
+test('however often Guardian blocks a member, the audit log has one entry for each rule and hour', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id, open } = await makeSpace(owner, 'community', member);
   for (const word of ['spam', 'scam']) {
@@ -135,7 +135,7 @@ test('however often Guardian blocks a member, the log has one entry for each rul
   ]);
 });
 
-test('banned and searched words are found however a keyboard writes their letters', async () => {
+test('blocked and searched words are found in every Unicode form of their letters', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: spaceId, open } = await makeSpace(owner, 'community', member);
   const [one, other] = ['চো\u09aa\u09dcা', 'চো\u09aa\u09a1\u09bcা'];
@@ -167,7 +167,7 @@ test('banned and searched words are found however a keyboard writes their letter
   await update({ isDiscoverable: false });
 });
 
-test('the messages of a large channel follow it, and a deleted account leaves the count right', async () => {
+test('deleting a large channel deletes all its messages, and deleting an account updates the member count', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id, hidden } = await makeSpace(owner, 'community', member);
   await sql(
@@ -187,7 +187,7 @@ test('the messages of a large channel follow it, and a deleted account leaves th
   expect(await sql('select from public.space_channels where space_id = $1', [id])).toEqual([]);
 });
 
-test('a forum goes without a look at the members for each post, or at the messages of other channels', async () => {
+test('deleting a forum reads neither the members for each post nor the messages of other channels', async () => {
   const [owner] = await senders(backend, 'owner');
   const { id, open, hidden } = await makeSpace(owner);
   await sql(`insert into public.space_members (space_id, user_id) select $1, unnest($2::uuid[])`, [
@@ -206,7 +206,7 @@ test('a forum goes without a look at the members for each post, or at the messag
   );
   await sql('analyze public.space_messages');
   await backend.database.asOwner(async (query) => {
-    // The connection's earlier work may still be counted with it.
+    // Compared before and after, because the counts may include earlier queries of this connection.
     const rowsRead = async () => {
       const [sum] = await query<{ rows: number }>(
         `select sum(seq_tup_read + idx_tup_fetch)::integer as rows from pg_stat_xact_user_tables
@@ -220,7 +220,7 @@ test('a forum goes without a look at the members for each post, or at the messag
   });
 });
 
-test('in the list of communities some members stand for all, however many there are', async () => {
+test('the list of communities estimates how many members are online from 300 of them', async () => {
   const [owner] = await senders(backend, 'owner');
   const { id } = await makeSpace(owner);
   await owner.call('space_update', { p_space: id, p_patch: { isDiscoverable: true } });
@@ -237,7 +237,7 @@ test('in the list of communities some members stand for all, however many there 
   expect(listed).toMatchObject([{ memberCount: 1001, onlineCount: 1001 }]);
 });
 
-test('what happens in a hidden channel is told once, however many may view it', async () => {
+test('an event in a hidden channel is sent once, however many members may view it', async () => {
   const [owner, plain] = await senders(backend, 'owner', 'plain');
   const { id, staff, hidden, stage } = await makeSpace(owner, 'community', plain);
   await sql(`insert into public.space_members (space_id, user_id) select $1, unnest($2::uuid[])`, [
@@ -272,12 +272,12 @@ test('what happens in a hidden channel is told once, however many may view it', 
       ...{ p_space: id, p_type: 'text', p_name: 'new', p_parent: null, p_topic: null },
       ...{ p_private: true, p_allow_roles, p_user_limit: 0 },
     });
-  // Only the owner, then all.
+  // Only the owner may view the first channel, and all members may view the second.
   expect(await told(() => make(helpers))).toEqual(['refresh']);
   expect(await told(() => make(helpers, staff))).toEqual(['refresh']);
 });
 
-test('a stranger takes no turn among the members, where they could hold everybody up', async () => {
+test("requests of non-members don't wait for a space's locks, so they can't block its members", async () => {
   const [owner, stranger] = await senders(backend, 'owner', 'stranger');
   const { id, open } = await makeSpace(owner);
   await backend.database.asOwner(async (query) => {
@@ -301,7 +301,7 @@ test('roles that two moderators give one member at the same moment are both kept
   await set([staff], []);
   await set([sailor], []);
   expect(await held()).toEqual(expect.arrayContaining([staff, sailor]));
-  // One takes a role away, while the other still sees it.
+  // Each moderator removes one role while still seeing both.
   await set([staff], [staff, sailor]);
   await set([sailor], [staff, sailor]);
   expect(await held()).toEqual([]);
@@ -320,7 +320,7 @@ test('permissions that two admins switch at the same moment both change, in a ro
     });
 
   await setRole('12', '0');
-  // One admin takes 8 away and another adds 1. Both still see 12.
+  // One admin removes permission 8 and another adds 1. Both still see 12.
   await setRole('4', '12');
   await setRole('13', '12');
   const { roles } = await snapshot();
@@ -337,7 +337,7 @@ test('permissions that two admins switch at the same moment both change, in a ro
   ]);
 });
 
-test('a moderator opens the microphone of nobody who has not raised their hand', async () => {
+test("a moderator's invitation to speak unmutes only listeners who have raised their hand", async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, staff, stage } = await makeSpace(owner, 'community', member);
   const MAY_ASK = 2 ** 32;
@@ -350,7 +350,7 @@ test('a moderator opens the microphone of nobody who has not raised their hand',
   const isMuted = async () =>
     (await owner.call('space_get_snapshot', { p_space })).voiceStates[0].selfMute;
 
-  // Twice: the second time they are a speaker already.
+  // The second time, the member is already a speaker.
   for (const _ of [1, 2]) {
     await moderate(false);
     expect(await isMuted()).toBe(true);
@@ -366,19 +366,19 @@ test('a moderator opens the microphone of nobody who has not raised their hand',
   expect(await isMuted()).toBe(false);
 });
 
-test('who writes and leaves at once can be banned, and what they wrote goes', async () => {
+test('people who write and leave at once can be banned, and their messages deleted', async () => {
   const [owner, spammer, coward] = await senders(backend, 'owner', 'spammer', 'coward');
   const { id: p_space, open, code } = await makeSpace(owner, 'community', spammer, coward);
   await say(spammer, open, 'buy now');
   await spammer.call('space_leave', { p_space });
   const ban = ({ id: p_user }: { id: string }, p_purge_seconds: number) =>
     owner.call('space_ban_member', { p_space, p_user, p_reason: null, p_purge_seconds });
-  // Twice: the first time too little goes.
+  // The first ban deletes no messages. The second one deletes those of the last hour.
   for (const seconds of [0, 3600]) await ban(spammer, seconds);
   const page = { p_channel: open, p_before: null, p_limit: 50 };
   expect(JSON.stringify(await owner.call('space_get_messages', page))).not.toContain('buy now');
 
-  // Takes back everything, also the notice of having joined.
+  // Deletes all of their own messages, including the notice that they joined.
   await say(coward, open, 'nasty');
   for (const { id: p_message, authorId } of await owner.call('space_get_messages', page))
     if (authorId === coward.id) await coward.call('space_delete_message', { p_message });
@@ -386,14 +386,14 @@ test('who writes and leaves at once can be banned, and what they wrote goes', as
   const told = () => sql('select from realtime.messages where topic = $1', [`spuser:${coward.id}`]);
   const before = await told();
   await ban(coward, 0);
-  // Or a space of one's own would reach everybody's devices.
+  // Otherwise people could send events to anybody's devices, by banning them from their own space.
   expect(await told()).toEqual(before);
   for (const banned of [spammer, coward])
     await expect(banned.call('space_accept_invite', { p_code: code })).rejects.toThrow('banned');
   await expect(ban({ id: randomUUID() }, 0)).rejects.toThrow("You can't ban this member");
 });
 
-test('one person neither covers a message with reactions nor takes the last place for a channel', async () => {
+test('a member can add 20 reactions to a message, and channels can be added after the highest position', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open: p_channel } = await makeSpace(owner, 'community', member);
   const { id: p_message } = await say(owner, p_channel, 'hello');
@@ -412,7 +412,7 @@ test('one person neither covers a message with reactions nor takes the last plac
   await owner.call('space_create_channel', { ...channel, ...rights });
 });
 
-test('a search finds what is rare behind 50,000 newer messages, for those who may view it', async () => {
+test('a search finds a rare word behind 50,000 newer messages, but only in channels that the member may view', async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open, hidden } = await makeSpace(owner, 'community', member);
   const write = (channel: string, text: string, first: number, last = first) =>
@@ -436,7 +436,7 @@ test('a search finds what is rare behind 50,000 newer messages, for those who ma
   expect(await search(owner, 'mango')).toHaveLength(2);
 });
 
-test('leaving and coming back ends no timeout', async () => {
+test("leaving and joining again doesn't end a timeout", async () => {
   const [owner, member] = await senders(backend, 'owner', 'member');
   const { id: p_space, open, code } = await makeSpace(owner, 'community', member);
   const timesOut = (p_until: string | null) =>
@@ -452,7 +452,7 @@ test('leaving and coming back ends no timeout', async () => {
   await returnsAndWrites();
 });
 
-test('a thousand files from channels push no folder out of the list', async () => {
+test('a thousand files from channels push no folder out of the file list', async () => {
   const [owner] = await senders(backend, 'owner');
   const { id, open } = await makeSpace(owner);
   const folder = await addFile(owner, id);
@@ -488,7 +488,7 @@ describe('a private space', () => {
       ({ envelope }) => envelope.sealed[0],
     );
 
-  test('takes nothing in the clear', async () => {
+  test('accepts only encrypted messages and files', async () => {
     const [asha] = await senders(backend, 'asha');
     const { id, open } = await makeSpace(asha, 'private');
     const sealed = { p_ciphertext: SEALED, p_key_version: 1 };
@@ -515,7 +515,7 @@ describe('a private space', () => {
       await expect(attempt(), String(attempt)).rejects.toThrow(ONLY_SEALED);
   });
 
-  test('has one key: the first set wins, and only its holders add envelopes, for members, once', async () => {
+  test('keeps its first key, which only devices that have it can share, once and only with members', async () => {
     const [asha, bela, chand, stranger] = await senders(
       backend,
       'asha',
@@ -527,7 +527,7 @@ describe('a private space', () => {
     await expect(put(stranger, id, true, 's', stranger)).rejects.toThrow('Space not found');
     await expect(put(bela, id, true, 'x', asha)).rejects.toThrow('Waiting');
     await put(asha, id, true, 'a', asha, bela, stranger);
-    // She made another key at the same moment, and holds an envelope by now.
+    // Bela has created another key at the same moment. It is ignored, because Asha's was first.
     await put(bela, id, true, 'b', asha, bela, chand);
     await expect(put(chand, id, false, 'c', chand)).rejects.toThrow('Waiting');
     expect(await stateOf(chand, id)).toMatchObject({
@@ -558,7 +558,7 @@ describe('files', () => {
     return rows.map(({ name }) => name);
   };
 
-  test('are changed by their uploader and by moderators, and a folder never gets into itself', async () => {
+  test("can be changed by their uploader and by moderators, and a folder can't be moved into itself", async () => {
     const [owner, asha, bela] = await senders(backend, 'owner', 'asha', 'bela');
     const { id } = await makeSpace(owner, 'community', asha, bela);
     const elsewhere = await addFile(asha, (await makeSpace(asha)).id);
@@ -585,7 +585,7 @@ describe('files', () => {
     expect(await asha.call('space_list_files', { p_space: id })).toEqual([]);
   });
 
-  test('an object goes with the last row of its uploader, whoever else names it, or with its space', async () => {
+  test('are deleted once their uploader no longer uses them, even if others link to them, or with their space', async () => {
     const [asha, bela] = await senders(backend, 'asha', 'bela');
     const { id, open } = await makeSpace(asha, 'community', bela);
     const names = ['named', 'deleted', 'shared', 'forwarded', 'unused'];
@@ -614,7 +614,7 @@ describe('files', () => {
     await expect.poll(() => stored(id)).toEqual([]);
   });
 
-  test('what was never sent goes after a month, and what is larger than announced within minutes', async () => {
+  test('are deleted after a month if they were never sent, and within minutes if larger than announced', async () => {
     const [asha, bela] = await senders(backend, 'asha', 'bela');
     const { id, open } = await makeSpace(asha, 'community', bela);
     const names = ['forgotten', 'icon', 'listed', 'sent'];
@@ -636,7 +636,7 @@ describe('files', () => {
     await bucket.upload(p_name, 'bytes');
     const { publicUrl: url } = bucket.getPublicUrl(p_name).data;
     await say(bela, open, '', { p_attachments: [{ url }] });
-    // What is not hers does not go by her word.
+    // Announcing a smaller size for somebody else's file doesn't delete it.
     await bela.call('space_begin_upload', { p_name: `${id}/sent`, p_size: 1 });
     await runJob(backend, 'files of spaces larger than announced');
     await expect.poll(() => stored(id)).toEqual(kept);

@@ -7,11 +7,11 @@ import { Actor, ENDLESS, type Meet } from '../scenarios/cast';
 export const meetOnServer: Meet = (names) =>
   Promise.all(names.map(async (name) => actorOf(await person(name))));
 
-/** On their phone, or on another device of theirs. */
+/** A person as an actor in the scenarios, on their phone or another of their devices. */
 export const actorOf = ({ id, username, name, phone }: Person, device: Device = phone): Actor =>
   new Actor(device, { id, username, displayName: name, status: 'online' });
 
-/** With the spaces running on their phone. */
+/** Starts spaces on a device of the person. */
 export async function started(somebody: Person, device = somebody.phone): Promise<Actor> {
   await device.app.loadPrivacySettings();
   const actor = actorOf(somebody, device);
@@ -19,7 +19,7 @@ export async function started(somebody: Person, device = somebody.phone): Promis
   return actor;
 }
 
-/** A new space, which all of them have loaded. */
+/** Creates a space, lets the members join, and waits until everybody has loaded it. */
 export async function spaceWith(mode: SpaceMode, owner: Actor, ...members: Actor[]) {
   const { id: spaceId, systemChannelId } = await owner.does.createSpace({
     name: 'Club',

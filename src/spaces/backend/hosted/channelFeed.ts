@@ -11,8 +11,8 @@ const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 type Decode = (messages: WireMessage[]) => Promise<SpaceMessage[]>;
 
 /**
- * What happens in one channel. Any member can speak on its topic, so what is heard there only names
- * messages: whether they exist and what they say is asked of the server.
+ * Receives the changes in one channel. Any member can send on its topic, so its events only name
+ * messages. Whether these exist and what they contain is loaded from the server.
  */
 export class ChannelFeed {
   readonly topic: FollowedTopic;
@@ -63,7 +63,7 @@ export class ChannelFeed {
         if (!found.some(({ id }) => id === messageId))
           this.#emit({ type: 'message.remove', channelId, messageId });
     } catch {
-      // The store keeps trying until the line is back.
+      // The store retries until the device is online again.
       this.#emit({ type: 'messages.reload', channelId });
     }
   }

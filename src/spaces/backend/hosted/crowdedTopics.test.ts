@@ -3,15 +3,15 @@ import { ownBackend } from '../../../../test/backend.ts';
 import { type Person, person } from '../../../../test/person.ts';
 import { spaceWith, started } from './actors.fixture';
 
-// So many are online that the service tells nobody any more who is there.
+// This service sends no presence at all, as if too many people were online.
 const backend = await ownBackend({ delivery: { connectMs: 0, presencesPerSecond: 0 } });
 vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
-// Here it tells ten times, and then nobody.
+// This service allows ten presence events, and then no more.
 const fillingUp = await ownBackend({ delivery: { connectMs: 0, presencesPerSecond: 10 / 60 } });
 
 const TEN_MINUTES_MS = 600_000;
 
-/** Each time that the phone joins a topic: whether with presence. */
+/** For each time that the phone joins a topic, returns whether it asks for presence. */
 function joinsOf({ phone }: Person) {
   const joining = vi.spyOn(phone.app.supabase, 'channel');
   return (topic: string) =>
@@ -20,7 +20,7 @@ function joinsOf({ phone }: Person) {
     );
 }
 
-test('a crowded space is live without showing who is there, and that is tried again after ten minutes', async () => {
+test('a crowded space gets events without presence, and retries presence after ten minutes', async () => {
   const [ashas, belas] = await Promise.all([person('asha'), person('bela')]);
   const joins = joinsOf(belas);
   const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
@@ -51,7 +51,7 @@ test('a crowded space is live without showing who is there, and that is tried ag
   await sees('Rower');
 });
 
-test('a topic that carries nothing but presence waits as long', async () => {
+test('a topic that is only for presence also waits ten minutes before it retries', async () => {
   const asha = await person('asha');
   const joins = joinsOf(asha);
   const topic = `presence:${asha.id}`;
@@ -65,7 +65,7 @@ test('a topic that carries nothing but presence waits as long', async () => {
   await expect.poll(() => joins(topic)).toEqual([true, true]);
 });
 
-test('who was there before a space got crowded is not shown as online meanwhile', async () => {
+test('members who were online before a space got crowded are shown as offline while it is crowded', async () => {
   vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', fillingUp.address);
   const [asha, bela] = [await started(await person('asha')), await started(await person('bela'))];
   await spaceWith('community', asha, bela);

@@ -2,18 +2,24 @@ import type { RealtimeChannel, RealtimePresenceState } from '@supabase/supabase-
 import { LiveTopic } from '@/core/liveTopic';
 import { within } from '@/core/within';
 
-/** Where no socket gets through, things are loaded all the same. */
+/**
+ * How long to wait for a join. Then the data is loaded anyway, because some networks block
+ * WebSockets.
+ */
 const JOIN_LIMIT_MS = 2000;
 
 interface Listeners {
   listen(channel: RealtimeChannel): void;
   onPresence?(present: RealtimePresenceState): void;
-  /** Something has happened that nobody loads. */
+  /** Events may have been missed, and nobody is about to load the data again. */
   onMissed(): void;
   onLeave?(): void;
 }
 
-/** A topic that tells of changes to something that is loaded, with no gap between the two. */
+/**
+ * A topic that reports changes of loaded data. The data is loaded after joining, so that no change
+ * is missed in between.
+ */
 export class FollowedTopic {
   readonly #topic: LiveTopic;
   readonly #waiting = new Set<() => void>();
@@ -46,17 +52,20 @@ export class FollowedTopic {
     return this.#isJoined;
   }
 
-  /** Lost when the line is not there. */
+  /** The event is lost while the device is offline. */
   broadcast(event: string, payload: object): void {
     this.#topic.broadcast(event, payload);
   }
 
-  /** What the others see of this device while it is here. Null hides it. */
+  /** Sets the presence that others see of this device while it is on the topic. Null hides it. */
   show(presence: object | null): void {
     this.#topic.show(presence);
   }
 
-  /** To be awaited right before loading all that the topic tells of. */
+  /**
+   * Waits for the join, but not longer than `JOIN_LIMIT_MS`. Call it right before loading the data
+   * whose changes the topic reports.
+   */
   async joined(): Promise<void> {
     if (this.#isJoined) return;
     let goOn = () => {};
@@ -75,7 +84,10 @@ export class FollowedTopic {
   }
 }
 
-/** A connection holds 100 topics, those of the chats included. The least recently used one makes room. */
+/**
+ * Joined topics up to a limit, because a connection can join only 100, including those of chats. A
+ * new topic replaces the least recently used one.
+ */
 export class RecentTopics<Topic extends { leave(): void }> {
   readonly byId = new Map<string, Topic>();
   readonly #most: number;

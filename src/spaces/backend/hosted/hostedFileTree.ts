@@ -15,10 +15,10 @@ import { type SpaceKey, spaceCrypto } from './keys/spaceCrypto';
 import { reachableUrl, uploadObject } from './uploadObject';
 import { isoTime } from './wire';
 
-/** What a private space seals of an entry. */
+/** The part of an entry that is encrypted in a private space. */
 type Description = Pick<SpaceFile, 'name' | 'mime' | 'enc' | 'locked'>;
 
-/** The server returns no more entries of a folder at once. */
+/** The most entries of a folder that the server returns at once. */
 const PART_LENGTH = 500;
 
 const withId = idsOfTries();
@@ -66,7 +66,7 @@ export const hostedFileTree: FileTree = {
   remove: ({ id }) => callProcedure('space_remove_file', { p_file: id }),
 };
 
-/** Lists in the tree what a message has brought. */
+/** Adds the files of a sent message to the file tree. */
 export async function indexShared(
   key: SpaceKey | null,
   messageId: string,
@@ -82,11 +82,11 @@ export async function indexShared(
     );
     await callProcedure('space_share_files', { p_message: messageId, p_files: files });
   } catch {
-    // The message has been sent, and shows its files.
+    // Ignore errors, because the message was sent and shows its files anyway.
   }
 }
 
-/** Null only where nothing is sealed. */
+/** Returns the key to encrypt with. Null only in community spaces, where nothing is encrypted. */
 export const keyFor = async (space: Space): Promise<SpaceKey | null> =>
   space.mode === 'community' ? null : spaceCrypto.keyToSeal(space);
 
@@ -128,11 +128,11 @@ async function columnsOf(key: SpaceKey | null, { name, mime, enc }: Description)
   return { name: null, mime: null, sealed };
 }
 
-/** Null when a member has sealed something else than a description. */
+/** Returns null if a member has encrypted something other than a description. */
 async function descriptionOf(space: Space, row: Row<'space_files'>): Promise<Description | null> {
   if (!row.sealed) return { name: row.name ?? '', mime: row.is_folder ? '' : mimeOf(row.mime) };
   let text: string | null = null;
-  // A row does not say under which key it was sealed.
+  // Rows don't contain the version of their key, so try all versions, newest first.
   for (let version = space.keyVersion ?? 1; version > 0 && text === null; version--)
     text = await spaceCrypto.open(space.id, version, row.sealed);
   if (text === null) return { name: `🔒 ${tx('Locked file')}`, mime: '', locked: true };
@@ -141,7 +141,7 @@ async function descriptionOf(space: Space, row: Row<'space_files'>): Promise<Des
   return { name, mime: row.is_folder ? '' : mimeOf(mime), enc: attachmentKeyOf(enc) };
 }
 
-/** Members choose the names, and could hide what kind of file it is. */
+/** Cleans a name. Members choose the names, and could use them to hide a file's type. */
 const shownName = ({ is_folder }: Row<'space_files'>, name: string): string =>
   is_folder ? cleanName(name) || '…' : (sanitizeFileName(name) ?? 'file');
 

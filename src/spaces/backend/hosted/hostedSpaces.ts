@@ -23,18 +23,24 @@ import {
 
 const MOST_SPACE_TOPICS = 40;
 const MOST_CHANNEL_TOPICS = 10;
-/** Of many who hold a key, one answers soon, and the others find nothing left to do. */
+/**
+ * Devices that have a key wait for a random time before they share it, at most this long for each
+ * person present. So one of them shares it soon, and the others have nothing left to do.
+ */
 const KEY_DELAY_PER_PERSON_MS = 100;
 
 /**
- * What the operations on the server share: which spaces and channels the person has, the topics
- * that keep them up to date, and how what is heard there becomes events.
+ * What the operations on the server share: the person's spaces and channels, the topics that keep
+ * them up to date, and the conversion of the server's events into the app's.
  */
 export class HostedSpaces {
   readonly listeners = new SpacesListeners();
-  /** Nothing is heard of any other, so a late event cannot bring back one that has gone. */
+  /**
+   * The person's spaces. Events of other spaces are ignored, so that a late event can't bring back
+   * a space that was left or deleted.
+   */
   readonly spaces = new Map<string, Space>();
-  /** Those that the person may view. */
+  /** The channels that the person may view. */
   readonly channels = new Map<string, SpaceChannel>();
   readonly #spaceTopics = new RecentTopics(MOST_SPACE_TOPICS, (id) => this.#joinSpace(id));
   readonly #views = new SpaceViews({
@@ -47,13 +53,16 @@ export class HostedSpaces {
   );
   readonly #changedChannels = new NamedReader((ids) => this.#readChannels(ids));
   readonly #deletedChannels = new Set<string>();
-  /** With messages that were handed out locked. */
+  /** Channels with locked messages, which are loaded again when the Space key arrives. */
   readonly #lockedChannels = new Set<string>();
   readonly #keyTimers = new Map<string, ReturnType<typeof setTimeout>>();
   me = '';
   #presence = new SpacePresence('', () => {});
   #ownTopic?: FollowedTopic;
-  /** Rises whenever the person comes into a space or loses one: answers from before are out of date. */
+  /**
+   * Counts how often the person has joined or lost a space. Responses to requests from before the
+   * last change are out of date.
+   */
   #membershipChanges = 0;
   #isStopped = false;
 
@@ -85,12 +94,14 @@ export class HostedSpaces {
     const before = JSON.stringify(this.#presence.shown);
     this.#presence.setOwn(status, activity);
     const { shown } = this.#presence;
-    // The service allows only a few changes within half a minute. The next one may have to hide the person.
+    // Send only real changes. The service allows only a few within half a minute, and the next one
+    // may have to hide the person.
     if (JSON.stringify(shown) === before) return;
     for (const topic of this.#spaceTopics.byId.values()) topic.show(shown);
   }
 
-  // Only what the person is known to have is joined: a refused join holds up the whole connection.
+  // The next two methods join only topics of known spaces and channels, because a refused join
+  // delays the whole connection.
 
   watchSpace(spaceId: string): void {
     if (!this.spaces.has(spaceId)) return;
@@ -102,12 +113,18 @@ export class HostedSpaces {
     return this.channels.has(channelId) ? this.#feeds.use(channelId) : null;
   }
 
-  /** Of a channel that is watched. Looking into another takes no topic from those. */
+  /**
+   * The topic of a watched channel. Loading messages of another channel doesn't join its topic,
+   * which could replace that of a watched one.
+   */
   topicOf(channelId: string): FollowedTopic | undefined {
     return this.#feeds.byId.get(channelId)?.topic;
   }
 
-  /** Before loading what the topic tells of. Nothing is asked for an account that has gone meanwhile. */
+  /**
+   * Waits until the topics are joined. Call it before loading the data whose changes they report.
+   * Throws after signing out, so that nothing is loaded for the old account.
+   */
   async waitFor(...topics: (FollowedTopic | undefined)[]): Promise<void> {
     await Promise.all(topics.map((topic) => topic?.joined()));
     if (this.#isStopped) throw new Error('Not signed in');
@@ -142,7 +159,7 @@ export class HostedSpaces {
     const { views, ...wire } = answer;
     const channels = wire.channels.map(toChannel);
     if (this.spaces.has(spaceId)) {
-      // Their topics are joined before what they tell of is loaded.
+      // There are new views. Join their topics before loading the data whose changes they report.
       if (this.#views.set(spaceId, views)) return this.getSnapshot(spaceId);
       this.spaces.set(spaceId, wire.space);
       const viewed = new Set(channels.map(({ id }) => id));
@@ -190,10 +207,10 @@ export class HostedSpaces {
     );
   }
 
-  /** Gets, makes or shares the key of a private space. */
+  /** Loads, creates or shares the key of a private space. */
   async tendKeys(spaceId: string): Promise<void> {
     if (this.spaces.get(spaceId)?.mode !== 'private') return;
-    // The next snapshot tries again, and so does sending.
+    // Ignore errors, because loading the next snapshot retries this, and so does sending.
     await spaceCrypto.ensureKeys(spaceId).catch(() => {});
   }
 
@@ -203,7 +220,7 @@ export class HostedSpaces {
       {
         listen: (channel) =>
           channel.on('broadcast', { event: 'ev' }, ({ payload }) => {
-            // Whether the person has left or was removed is said on their own topic.
+            // The person's own topic reports if they have left or were removed.
             if (payload.type !== 'member.remove' || payload.userId !== this.me) this.#hear(payload);
           }),
         onPresence: (present) => {
@@ -219,7 +236,8 @@ export class HostedSpaces {
   }
 
   #catchUpWith(spaceId: string): void {
-    // While the line comes back, the person's own topic may follow, and has all spaces loaded.
+    // During a reconnect, the person's own topic may be joined later than this one. It then reloads
+    // all spaces.
     if (this.#ownTopic?.isJoined) this.emit({ type: 'refresh', spaceId });
   }
 
@@ -292,7 +310,10 @@ export class HostedSpaces {
     }
   }
 
-  /** The word may be late, and the person gone again. */
+  /**
+   * Loads the person's spaces to find one that they have joined. The event may be late, and they
+   * may have left again.
+   */
   async #lookForSpaces(): Promise<void> {
     const known = new Set(this.spaces.keys());
     try {
@@ -304,7 +325,8 @@ export class HostedSpaces {
 
   #shareKey(spaceId: string, isForOwnDevice = false): void {
     if (!spaceCrypto.canShare(spaceId)) return;
-    // The old phone may lie in the background, where no timer runs.
+    // Share without a delay, because the old phone may be in the background, where timers don't
+    // run.
     if (isForOwnDevice) return void this.tendKeys(spaceId);
     if (this.#keyTimers.has(spaceId)) return;
     const share = () => {

@@ -18,11 +18,17 @@ import { type Uploaded, uploadObject } from './uploadObject';
 import { toWire } from './wire';
 
 export function messageOperations(hosted: HostedSpaces): MessageOperations {
-  /** Of messages that are not stored yet, by their nonce and the file's address on this device. */
+  /**
+   * Finished uploads of unsent messages, by the message's nonce and the file's URI on this device.
+   * Retries use them again.
+   */
   const uploadsByNonce = new Map<string, Map<string, Uploaded>>();
   const withId = idsOfTries();
 
-  /** Never guessed: nothing leaves before it is known whether it has to be sealed. */
+  /**
+   * Loads an unknown space, because nothing may be sent before it is clear whether it must be
+   * encrypted.
+   */
   async function spaceOf(channelId: string, refusal: Phrase): Promise<Space> {
     const space =
       hosted.spaces.get(hosted.channels.get(channelId)?.spaceId ?? '') ??
@@ -130,7 +136,7 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
 
     async searchMessages(spaceId, query) {
       const { from, text } = parseSearchQuery(query);
-      // In a private space the server has nothing to search, and is not told the words.
+      // In a private space, the server can't read the messages, and must not get the search text.
       if ((!from && !text) || hosted.spaces.get(spaceId)?.mode !== 'community') return [];
       return hosted.decode(
         await callProcedure('space_search_messages', {
@@ -143,7 +149,9 @@ export function messageOperations(hosted: HostedSpaces): MessageOperations {
   };
 }
 
-/** Beside a sealed text, the server is told whom it mentions. */
+/**
+ * With an encrypted text, the server also gets the ids of the people and roles that it mentions.
+ */
 async function bodyOf(key: SpaceKey | null, content: string, attachments: SpaceAttachment[] = []) {
   if (!key) return { p_content: content };
   const { users, roles, everyone } = parseMentions(content);

@@ -1,8 +1,8 @@
 const MOST_IN_A_REQUEST = 500;
 
 /**
- * Reads what was named as changed. One request at a time: an older answer never overtakes a newer
- * one, and a flood is read in bulk.
+ * Loads records that were reported as changed. It sends one request at a time, so that an older
+ * response never replaces a newer one, and many changes are loaded together.
  */
 export class NamedReader {
   readonly #read: (ids: string[]) => Promise<void>;

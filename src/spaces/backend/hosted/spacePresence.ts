@@ -7,12 +7,15 @@ type Shown = Pick<SpaceUser, 'status' | 'activity'>;
 
 const AWAY: Shown = { status: 'offline', activity: null };
 
-/** Who is there, over all spaces and all their devices, and what the person shows of themselves. */
+/**
+ * The online status of all members, across all spaces and devices, and what the person shows of
+ * themselves.
+ */
 export class SpacePresence {
   readonly #myId: string;
   readonly #emit: SpacesListener;
   readonly #bySpace = new Map<string, Map<string, Shown>>();
-  /** Nobody is announced before the store has said how. */
+  /** The person is invisible until the store has set their status. */
   #own: { status: OwnStatus; activity: string | null } = { status: 'invisible', activity: null };
 
   constructor(myId: string, emit: SpacesListener) {
@@ -25,13 +28,13 @@ export class SpacePresence {
     this.#emit({ type: 'user.upsert', users: [{ id: this.#myId, ...this.#shownOf(this.#myId) }] });
   }
 
-  /** What the others see of this device. */
+  /** The presence that other members see of this device. Null hides it. */
   get shown(): object | null {
     const { status, activity } = this.#own;
     return status === 'invisible' ? null : { status, activity: activity ?? '' };
   }
 
-  /** With all who are on the topic of a space now; with nobody when it is left. */
+  /** Updates who is on the topic of a space. Called with an empty record when the topic is left. */
   hear(spaceId: string, metasByUser: Record<string, Record<string, unknown>[]>): void {
     const present = new Map(
       Object.entries(metasByUser).map(([id, metas]) => [id, shownBy(metas.at(-1))]),
@@ -43,7 +46,7 @@ export class SpacePresence {
       const now = this.#shownOf(id);
       return now.status === status && now.activity === activity ? [] : { id, ...now };
     });
-    // In one go: thousands can be there when the person comes.
+    // Emit one event for everybody, because thousands may be online when the topic is joined.
     if (users.length > 0) this.#emit({ type: 'user.upsert', users });
   }
 

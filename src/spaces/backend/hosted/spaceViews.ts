@@ -9,8 +9,8 @@ interface Listeners {
 }
 
 /**
- * What happens in channels that not all members may view. Those of a space that the same rules hide
- * are one view, with a topic that only its viewers may join.
+ * Receives events of channels that not all members may view. Channels of a space that are hidden by
+ * the same rules share a view, which has a topic that only its viewers may join.
  */
 export class SpaceViews {
   readonly #spaceByView = new Map<string, string>();
@@ -26,7 +26,7 @@ export class SpaceViews {
     this.#topics = new RecentTopics(MOST_TOPICS, join);
   }
 
-  /** Those that the person has in a space now. True when some are new. */
+  /** Sets the views that the person has in a space. Returns true if some are new. */
   set(spaceId: string, views: string[]): boolean {
     const before = this.#of(spaceId);
     for (const view of before) {
@@ -38,12 +38,14 @@ export class SpaceViews {
     return views.some((view) => !before.includes(view));
   }
 
-  /** Others make room. */
+  /**
+   * Joins the topics of a space's views. They replace the least recently used ones of other spaces.
+   */
   use(spaceId: string): void {
     for (const view of this.#of(spaceId).slice(0, MOST_TOPICS)) this.#topics.use(view);
   }
 
-  /** Joins what there is room for. */
+  /** Returns the topics of a space's views. Joins missing ones only while there is room. */
   topicsOf(spaceId: string): FollowedTopic[] {
     return this.#of(spaceId).flatMap(
       (view) => this.#topics.byId.get(view) ?? (this.#topics.hasRoom ? this.#topics.use(view) : []),

@@ -5,7 +5,10 @@ import { messageOperations } from './messageOperations';
 import { channelOperations, roleOperations, spaceOperations } from './structureOperations';
 import { SignOfLife, voiceOperations } from './voiceOperations';
 
-/** Spaces on the server, which keeps every rule. This side asks, listens, seals and opens. */
+/**
+ * Spaces on the server, which enforces all rules. The app sends requests, receives events, and
+ * encrypts and decrypts.
+ */
 export function createSupabaseSpacesBackend(): SpacesBackend {
   const hosted = new HostedSpaces();
   const signOfLife = new SignOfLife();

@@ -12,12 +12,12 @@ import { sealFileBytes } from './keys/sealedFormats';
 
 export interface Uploaded {
   url: string;
-  /** Of the plain file. */
+  /** The size in bytes, before encryption. */
   size: number;
   enc?: AttachmentKey;
 }
 
-/** Puts a file of this device into the bucket, sealed in a private space. */
+/** Uploads a file of this device to the bucket. In a private space, it is encrypted first. */
 export async function uploadObject(
   { id: spaceId, mode }: Space,
   use: 'attachment' | 'file',
@@ -26,7 +26,7 @@ export async function uploadObject(
 ): Promise<Uploaded> {
   const bytes = await readUriBytes(uri);
   const size = bytes.length;
-  // New for each try: objects are never overwritten.
+  // Each attempt needs a new id, because stored files are never overwritten.
   const id = generateUUID();
   if (mode !== 'community') {
     const { data, enc } = sealFileBytes(await getSodium(), bytes);
@@ -44,11 +44,14 @@ export async function uploadObject(
 
 const BUCKET_URL = `${SUPABASE_URL}/storage/v1/object/public/space-media/`;
 
-/** Its uploader may reach the backend under another name than this device does. */
+/**
+ * Replaces the server's address in a file's URL. The uploader may reach the same server at another
+ * address.
+ */
 export const reachableUrl = (url: string): string =>
   url.replace(/^[^?#]+?\/storage\/v1\/object\/public\/space-media\//, BUCKET_URL);
 
-/** Null for any other address: its host would learn who looks. */
+/** Returns null for URLs of other servers, because those would learn who views the file. */
 export function ownObjectUrl(url: string): string | null {
   const reachable = reachableUrl(url);
   return reachable.startsWith(BUCKET_URL) ? reachable : null;
@@ -57,7 +60,7 @@ export function ownObjectUrl(url: string): string | null {
 async function put(path: string, bytes: Uint8Array, contentType: string): Promise<string> {
   await callProcedure('space_begin_upload', { p_name: path, p_size: bytes.length });
   const bucket = supabase.storage.from('space-media');
-  // The client's own upload would wait for hours on a dead connection.
+  // The client's own `upload` could wait for hours on a dead connection.
   const { data, error } = await bucket.createSignedUploadUrl(path);
   if (error) throw new SpacesError('Upload failed: {{reason}}', { reason: friendlyError(error) });
   await forAccount(async (account) => {

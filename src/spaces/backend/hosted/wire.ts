@@ -6,7 +6,7 @@ import type { Space, SpaceMember, SpaceRole, SpaceSnapshot, SpaceUser } from '..
 import type { SpaceStage, VoiceState } from '../../model/voice';
 import type { SpacesEvent } from '../spacesEvents';
 
-// The server speaks in the app's own records, but for what follows.
+// The server sends records in the app's own format, except for the following types.
 
 export type WireRole = Omit<SpaceRole, 'permissions'> & { permissions: string };
 
@@ -14,16 +14,16 @@ export type WireChannel = Omit<SpaceChannel, 'overwrites'> & {
   overwrites: (Pick<PermissionOverwrite, 'type' | 'id'> & { allow: string; deny: string })[];
 };
 
-/** Only those who are present know each other's status. */
+/** Without the status, which members get only through presence. */
 export type WireUser = Omit<SpaceUser, 'status' | 'activity'>;
 
 export type WireMessage = Omit<SpaceMessage, 'content' | 'attachments'> & {
   content: string | null;
   ciphertext: string | null;
   keyVersion: number | null;
-  /** As its sender wrote them. */
+  /** As the sender wrote them, unchecked. */
   attachments: unknown;
-  /** Of those whom it names. */
+  /** The author and mentioned people, if they have left the space. */
   formerMembers: WireUser[];
 };
 
@@ -40,18 +40,19 @@ type WireEvent =
   | { type: 'role.upsert'; role: WireRole }
   | { type: 'member.upsert'; member: SpaceMember; user?: WireUser };
 
-/** On the topics where only the server speaks. */
+/** Events on topics where only the server can send. */
 export type WireNews = { spaceId: string } & (
   | WireEvent
-  /** The person has come into it, maybe on another device. */
+  /** The person has joined the space, maybe on another device. */
   | { type: 'space.joined' }
-  /** A hidden channel or its stage. If only its revision has, that is here. */
+  /** A hidden channel or its stage has changed. `revision` is set if nothing else has changed. */
   | { type: 'channel.changed'; channelId: string; revision?: number }
   | { type: 'key.wanted'; isMine?: true }
   | { type: 'key.shared' }
 );
 
-// Here and not in the schema's own list: the functions cannot import the app's records.
+// Declared here and not in the schema's own list, because the server's functions can't import the
+// app's types.
 declare module '@schema' {
   interface Answers {
     space_accept_invite: Space;
@@ -71,7 +72,7 @@ declare module '@schema' {
     space_member_devices: {
       keyVersion: number;
       isMade: boolean;
-      /** The asking device lacks the key, and only others of the same person hold it. */
+      /** The calling device lacks the key, and only other devices of the same person have it. */
       isOnlyMine: boolean;
       lacking: { deviceId: string; userId: string; publicKey: string }[];
     };
@@ -110,7 +111,7 @@ export const toChannel = (channel: WireChannel): SpaceChannel => ({
   })),
 });
 
-/** As JSON, with permission sets as decimal texts. */
+/** Converts a record to JSON, with permissions as decimal strings. */
 export const toWire = (record: object) =>
   JSON.parse(
     JSON.stringify(record, (_, value) =>
@@ -118,5 +119,5 @@ export const toWire = (record: object) =>
     ),
   );
 
-/** Tables give times in another form than the records have. */
+/** Converts a time from a table into the format that the records use. */
 export const isoTime = (time: string): string => new Date(time).toISOString();
