@@ -12,7 +12,7 @@ export async function decodeMessage(wire: WireMessage): Promise<SpaceMessage> {
   return { ...message, attachments };
 }
 
-/** What cannot be opened is locked. */
+/** Decrypts a message if necessary. One that can't be decrypted is marked as locked. */
 async function openMessage(wire: WireMessage): Promise<SpaceMessage> {
   const { ciphertext, keyVersion, content, attachments, formerMembers, ...fields } = wire;
   if (!ciphertext)

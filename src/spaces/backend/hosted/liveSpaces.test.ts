@@ -10,7 +10,7 @@ import { myVoiceState } from '../../state/spacesState';
 import type { Actor } from '../scenarios/cast';
 import { actorOf, seesTexts, spaceWith, started } from './actors.fixture';
 
-// What people learn of each other without asking.
+// How changes by one person reach the others without reloading.
 
 async function two() {
   const [ashas, belas] = await Promise.all([person('Asha'), person('Bela')]);
@@ -25,7 +25,7 @@ async function two() {
   return { ashas, belas, asha, bela, newChannel, topicsOfBela, ...space };
 }
 
-test('what was made in spaces while answers got lost is there once after the second try', async () => {
+test('retrying to create something in a space after a lost response creates it only once', async () => {
   const ashas = await person('Asha');
   const asha = await started(ashas);
   async function triesTwice<Made>(create: () => Promise<Made>) {
@@ -65,7 +65,7 @@ test('what was made in spaces while answers got lost is there once after the sec
   expect(idsOf(snapshot.roles, 'Sailor')).toEqual([role.id]);
 });
 
-test('messages, their changes and typing arrive; what a member says on the topic is only a hint', async () => {
+test('messages, edits, deletions and typing arrive live, and forged events on the topic change nothing', async () => {
   const { ashas, asha, bela, general } = await two();
   await Promise.all([asha, bela].map(({ store }) => store.loadMessages(general)));
   const typing = () => {
@@ -93,7 +93,7 @@ test('messages, their changes and typing arrive; what a member says on the topic
   await seesTexts(bela, general).toEqual(['one']);
 });
 
-test('a channel is unread from joining on, also a later one, and each mention counts once', async () => {
+test('messages are unread from the time of joining, also in later channels, and each mention counts once', async () => {
   const { asha, bela, spaceId, code, general, newChannel } = await two();
   const later = await newChannel('later');
   const before = await asha.says(later, 'before Chand');
@@ -116,7 +116,7 @@ test('a channel is unread from joining on, also a later one, and each mention co
   }
 });
 
-test('whom a moderator moves to another room stays connected there', async () => {
+test('a member whom a moderator moves to another voice channel stays connected there', async () => {
   const { asha, bela, spaceId, newChannel } = await two();
   const [quiet, loud] = [await newChannel('quiet', 'voice'), await newChannel('loud', 'voice')];
   await bela.store.joinVoice(quiet);
@@ -127,7 +127,7 @@ test('whom a moderator moves to another room stays connected there', async () =>
   await expect.poll(roomOfBela).toBeUndefined();
 });
 
-test('a closed channel for few shows to them, with its threads, what is new and who is mentioned', async () => {
+test('members who may view a private channel see its threads, new messages and mentions live', async () => {
   const { asha, bela, spaceId, topicsOfBela } = await two();
   const { id: staff } = await asha.does.createRole(spaceId, { name: 'Staff' });
   const hide = (name: string, ...allowRoleIds: string[]) =>
@@ -189,7 +189,7 @@ test('in a forum for some members, editing a message keeps the post’s count, n
   await bela.seesChannel(post).toMatchObject(asItIs);
 });
 
-test('who is shut out of a channel or a space loses it with its topics; only the kicked are told so', async () => {
+test('losing a channel or space also leaves its topics, and only a kicked member sees a notice', async () => {
   const { belas, asha, bela, spaceId, code, general, newChannel, topicsOfBela } = await two();
   const tablet = await started(belas, await belas.addsDevice());
   const plans = await newChannel('plans');
@@ -222,7 +222,7 @@ test('who is shut out of a channel or a space loses it with its topics; only the
     .toMatchObject({ spaceOrder: [], toasts: [{ text: 'You were removed from this Space.' }] });
 });
 
-test('presence shows over devices and snapshots, and not of the invisible', async () => {
+test('a status is shown across devices, survives reloading a space, and is hidden for invisible members', async () => {
   const { belas, asha, bela, spaceId } = await two();
   const shown = () => expect.poll(() => asha.store.users[bela.id]);
   await shown().toMatchObject({ displayName: 'Bela', status: 'online' });
@@ -235,10 +235,10 @@ test('presence shows over devices and snapshots, and not of the invisible', asyn
     [bela.id]: { status: 'dnd' },
     [asha.id]: { status: 'online' },
   });
-  // More often than the server takes. The last one counts.
+  // More changes than the service allows at once. The last one has to arrive in the end.
   for (let n = 1; n <= 8; n++) tablet.store.setMyStatus('dnd', `Chapter ${n}`);
   await shown().toMatchObject({ activity: 'Chapter 3' });
-  // Until the first of the last five is 31 seconds old.
+  // Wait until the first of the last five changes is 31 seconds old.
   device.waits(21_000, 31_000);
   await shown().toMatchObject({ activity: 'Chapter 8' });
   tablet.store.teardown();
@@ -247,7 +247,7 @@ test('presence shows over devices and snapshots, and not of the invisible', asyn
   await shown().toMatchObject({ status: 'offline' });
 });
 
-test('members never see a person as online who has switched that off, not even while the phone starts', async () => {
+test('a person who has switched off "online" is never shown as online, not even while their phone starts', async () => {
   const { ashas, belas, asha, bela, spaceId, general } = await two();
   await asha.store.loadMessages(general);
   const shown = () => expect.poll(() => asha.store.users[bela.id]);
@@ -262,7 +262,7 @@ test('members never see a person as online who has switched that off, not even w
   await phone.app.updatePrivacySettings({ showOnline: true });
   await shown().toMatchObject({ status: 'dnd', activity: 'Reading' });
 
-  // The phone was closed when the tablet switched it off.
+  // The tablet switches "online" off while the phone is closed.
   bela.store.teardown();
   await shown().toMatchObject({ status: 'offline' });
   const tablet = await belas.addsDevice();
@@ -285,7 +285,7 @@ test('members never see a person as online who has switched that off, not even w
   expect(new Set(changes)).toEqual(new Set(['offline']));
 });
 
-test('after a lost line, what was missed is loaded, and a message that got through is not doubled', async () => {
+test('after a reconnect, missed changes are loaded, and retrying a message that had arrived sends no second one', async () => {
   allowWarnings(/snapshot failed/);
   const { belas, asha, bela, spaceId, general } = await two();
   const other = await spaceWith('community', asha, bela);
@@ -315,7 +315,7 @@ test('after a lost line, what was missed is loaded, and a message that got throu
 test.for([
   ['without a line', offline],
   ['with a server that fails', refuses(500)],
-] as const)('a first load %s is made good by itself', async ([, network]) => {
+] as const)('a first load %s is retried automatically', async ([, network]) => {
   allowWarnings(/\[SessionService\]/);
   const { belas, spaceId } = await two();
   await belas.restarts();
@@ -324,7 +324,7 @@ test.for([
   const starting = bela.starts();
   await expect
     .poll(() => {
-      // The backend client tries three more times.
+      // The backend client retries three times, after these pauses.
       for (const pause of [1000, 2000, 4000]) belas.phone.waits(pause);
       return bela.store.ready;
     })
@@ -338,7 +338,7 @@ test.for([
   await expect.poll(() => bela.store.activeSpaceId).toBe(spaceId);
 });
 
-test('only the latest channels keep their topics; another catches up when it is opened', async () => {
+test('only the ten latest channels keep their topics, and others load missed messages when they are opened', async () => {
   const { asha, bela, general, newChannel, topicsOfBela } = await two();
   await bela.store.loadMessages(general);
   for (let count = 0; count < 10; count++)
@@ -350,7 +350,7 @@ test('only the latest channels keep their topics; another catches up when it is 
   await seesTexts(bela, general).toEqual(['meanwhile']);
 });
 
-test('who gives a sign of life stays in voice, and who has vanished is taken out', async () => {
+test('a device that keeps reporting stays in voice, and one that has vanished is removed after 90 seconds', async () => {
   const { ashas, belas, asha, bela, spaceId } = await two();
   const room = asha.store.data[spaceId]?.channels.find(({ type }) => type === 'voice')?.id ?? '';
   for (const { does } of [asha, bela]) await does.joinVoice(room);

@@ -9,7 +9,7 @@ const backend = await ownBackend({
 });
 vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
 
-test('when the line is back, each space is loaded once, though the own topic comes last', async () => {
+test("after a reconnect, each space is loaded only once, even if the person's own topic is joined last", async () => {
   const ashas = await person('Asha');
   const asha = await started(ashas);
   for (let n = 1; n <= 5; n++) {

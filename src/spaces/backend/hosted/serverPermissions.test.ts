@@ -13,7 +13,7 @@ import { has, NONE, P } from '../../model/permissions';
 import type { SpaceMember, SpaceRole } from '../../model/space';
 import { toWire } from './wire';
 
-/** `SOAK=1` for the long run. */
+/** `SOAK=1` tests many more spaces. */
 const SPACES = process.env.SOAK ? 10_000 : 300;
 const AT_ONCE = 100;
 const TYPES = ['category', 'text', 'announcement', 'forum', 'voice', 'stage'] as const;
@@ -24,12 +24,12 @@ const people = (await Promise.all(['a', 'b', 'c', 'd', 'e'].map(backend.signedIn
 );
 
 const some = <Item>(items: Item[], oneIn: number) => items.filter(() => random(oneIn) === 0);
-/** Seldom an administrator, who has everything anyway. */
+/** Random permissions. ADMINISTRATOR is rare, because it includes all others. */
 const someBits = (oneIn: number) =>
   some(Object.values(P), oneIn).reduce((all, bit) => all | bit, NONE) &
   ~(random(5) ? P.ADMINISTRATOR : NONE);
 
-/** The first of the people owns it, and the last is no member. */
+/** The first of `people` owns the space, and the last is not a member. */
 function randomSpace() {
   const {
     space,
@@ -53,7 +53,8 @@ function randomSpace() {
     some(ids, 3).map((id) => ({ type, id, allow: someBits(4), deny: someBits(4) }));
   let forRoles = overwritesFor(FOR_ROLE, roleIds);
   const channels = templates.slice(0, 4).flatMap((template): SpaceChannel[] => {
-    // Often as in the channel before, which only lets in other people.
+    // Often keep the role overwrites of the previous channel, so that both channels share a view
+    // and differ only in the overwrites for members.
     if (random(2)) forRoles = overwritesFor(FOR_ROLE, roleIds);
     const overwrites = [...forRoles, ...overwritesFor(FOR_MEMBER, people)];
     const channel = { ...template, type: oneOf([...TYPES]), parentId: null, overwrites };
@@ -83,9 +84,9 @@ interface Row {
   id: string;
   viewers: string[];
   isOpen: boolean;
-  /** On which the channel's viewers are told. */
+  /** The topics on which the channel's viewers receive its events. */
   topics: string[];
-  /** Who may join the topic of its view. */
+  /** The people who may join the topic of the channel's view. */
   sharers: string[];
   answers: string[];
 }
@@ -143,7 +144,8 @@ test(`server and app agree on the permissions in random spaces (SEED=${SEED})`, 
         expect(viewers.sort()).toEqual(viewing.map(({ userId }) => userId).sort());
         if (isOpen) expect(viewing).toEqual(context.members);
         if (!topics[0]?.startsWith('spview:')) continue;
-        // One topic serves all channels of a view, so whom it lets in is asked of any of them.
+        // All channels of a view share its topic, and the server may check any of them to decide
+        // who can join. So take the people from any channel of the view.
         const [view, ...named] = topics;
         const told = [...(sharersByView.get(view) ?? []), ...named.map((name) => name.slice(7))];
         expect(told.sort()).toEqual(viewers);
@@ -151,7 +153,7 @@ test(`server and app agree on the permissions in random spaces (SEED=${SEED})`, 
   }
 });
 
-test('the server has the names of the permissions at their places', async () => {
+test('the server and the app use the same bit for each permission', async () => {
   const rows = await backend.database.asOwner((query) =>
     query<{ bit: string }>('select public.space_bit(unnest($1::text[])) as bit', [Object.keys(P)]),
   );

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { SpacesEvent } from '../spacesEvents';
 import { SpacePresence } from './spacePresence';
 
-test('thousands who are there when the person comes are told together', () => {
+test('thousands of members who are online when a space is joined are reported in one event', () => {
   const events: SpacesEvent[] = [];
   const presence = new SpacePresence('me', (event) => events.push(event));
   const present = Object.fromEntries(Array.from({ length: 3000 }, (_, n) => [`u${n}`, [{}]]));

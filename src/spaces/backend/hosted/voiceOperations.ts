@@ -2,12 +2,15 @@ import { FunctionsHttpError } from '@supabase/supabase-js';
 import { callAsLastWord, callProcedure, supabase } from '@/core/backend';
 import type { VoiceJoinResult, VoiceOperations } from '../spacesBackend';
 
-/** The server takes out whom it has not heard of for 90 seconds: two of these may be lost. */
+/**
+ * How often a device in voice reports to the server. The server removes people after 90 seconds
+ * without a report, so two reports may be lost.
+ */
 const SIGN_OF_LIFE_MS = 28_000;
-/** A project without the function. */
+/** The HTTP statuses of a project that doesn't have the function `voice-token`. */
 const NOT_THERE = [404, 501];
 
-/** While this device is the one in voice. */
+/** Reports to the server regularly while this device is in voice. */
 export class SignOfLife {
   #timer?: ReturnType<typeof setInterval>;
   #isOver = false;
@@ -16,7 +19,7 @@ export class SignOfLife {
     this.stop();
     if (this.#isOver) return;
     const timer = setInterval(async () => {
-      // Without an answer it is tried again.
+      // If the request fails, the next interval retries it.
       const { data: isInVoice } = await supabase.rpc('space_stay_in_voice');
       if (isInVoice === false) clearInterval(timer);
     }, SIGN_OF_LIFE_MS);
@@ -70,7 +73,7 @@ async function join(channelId: string): Promise<VoiceJoinResult> {
   const { data, error } = await supabase.functions.invoke('voice-token', { body: { channelId } });
   if (data?.state) return { state: data.state, livekit: data.livekit ?? null };
   if (error instanceof FunctionsHttpError && !NOT_THERE.includes(error.context.status)) {
-    // An answer that is no JSON comes from a server in between.
+    // A response that isn't JSON comes from a server in between, such as a proxy.
     const answer = await error.context.json().catch(() => null);
     throw Object.assign(new Error(answer?.error ?? error.message), { code: answer?.code });
   }

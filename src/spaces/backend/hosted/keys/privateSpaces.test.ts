@@ -27,7 +27,7 @@ function pick(device: Device, name: string, content: string) {
 const objectsOf = (spaceId: string) =>
   sql<{ name: string }>(`select name from storage.objects where name like $1 || '/%'`, [spaceId]);
 
-test('two devices of the owner that open a new space at the same moment read each other', async () => {
+test("two devices of the owner that open a new space at the same moment can read each other's messages", async () => {
   const ashas = await person('Asha');
   const devices = [ashas.phone, await ashas.addsDevice()];
   const made = instantiateTemplate({
@@ -37,7 +37,7 @@ test('two devices of the owner that open a new space at the same moment read eac
     ownerId: ashas.id,
   });
   await ashas.phone.app.supabase.rpc('space_create', { p_payload: toWire(made) }).throwOnError();
-  // Both learn that there is no key before either goes on.
+  // Both devices learn that there is no key before either of them continues.
   const bothAsked = Promise.withResolvers<void>();
   let asked = 0;
   for (const device of devices)
@@ -55,7 +55,7 @@ test('two devices of the owner that open a new space at the same moment read eac
     expect((await actor.reads(general)).sort()).toEqual(['from 0', 'from 1']);
 });
 
-test('a newcomer and a new device get the key from whoever is there, and what was locked opens', async () => {
+test('a new member and a new device get the key from any device that is online, and locked messages open', async () => {
   const [ashas, belas] = await Promise.all([person('Asha'), person('Bela')]);
   const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
   const { spaceId, code, general } = await spaceWith('private', asha);
@@ -83,7 +83,7 @@ test('a newcomer and a new device get the key from whoever is there, and what wa
   await seesTexts(bela, general).toContain('from the tablet');
 });
 
-test('when the last device with the key is gone, the space lives on under a new one', async () => {
+test('when the last device with the key is gone, the space continues with a new key', async () => {
   const ashas = await person('Asha');
   const asha = await started(ashas);
   const { spaceId, general } = await spaceWith('private', asha);
@@ -103,7 +103,7 @@ test('when the last device with the key is gone, the space lives on under a new 
     { name: '🔒 Locked file' },
   ]);
 
-  // The phone turns up again, with the first key, while the other is off.
+  // The lost phone is found again and still has the first key. The other one is off.
   phone.kill();
   ashas.phone.start();
   await ashas.account.login(ashas.email, ashas.password);
@@ -112,9 +112,9 @@ test('when the last device with the key is gone, the space lives on under a new 
   expect((await ashas.phone.app.spaceFiles.list(spaceId)).entries).toMatchObject([{ name: 'Old' }]);
 });
 
-test('the old phone hands over the key also of a space that it does not follow', async () => {
+test('the old phone shares the key even of a space whose topic it has not joined', async () => {
   const ashas = await person('Asha');
-  // As many older ones as a device follows.
+  // Add as many older spaces as a device joins topics of.
   await sql(
     `with made as (
        insert into public.spaces (id, owner_id, name, accent, mode)
@@ -131,7 +131,7 @@ test('the old phone hands over the key also of a space that it does not follow',
   await expect.poll(() => fresh.reads(general)).toEqual(['old']);
 });
 
-test('a device that lacks an envelope does not answer its own wish for one', async () => {
+test('a device without an envelope does not react to its own requests for one', async () => {
   const [ashas, belas] = await Promise.all([person('Asha'), person('Bela')]);
   const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
   const { spaceId, general } = await spaceWith('private', asha, bela);
@@ -151,17 +151,17 @@ test('a device that lacks an envelope does not answer its own wish for one', asy
     return answer;
   };
   await bela.starts();
-  // Each is a round through the space's topic, on which the wishes come back, too.
+  // Each nickname arrives through the space's topic, as do the device's own requests for the key.
   for (const name of ['one', 'two', 'three', 'four', 'five', 'six']) {
     await bela.says(general, name);
     await bela.does.setNickname(spaceId, bela.id, name);
     await bela.sees(spaceId, ({ members }) => members.map((one) => one.nickname)).toContain(name);
   }
-  // One for each load, and each of two topics that is joined late brings another.
+  // One request for the first load, and one more for each of the two topics that are joined late.
   expect(wishes).toBeLessThanOrEqual(3);
 });
 
-test('a device whose key is not the one that was first seen gets no envelope, and holds up no other', async () => {
+test('a device whose identity key has changed gets no envelope, and does not block other devices', async () => {
   expectWarnings(/refusing key change/);
   const [ashas, belas, chands] = await Promise.all([
     person('Asha'),
@@ -180,7 +180,8 @@ test('a device whose key is not the one that was first seen gets no envelope, an
   ]);
 
   await bela.does.acceptInvite(code);
-  // Or Chand, who has never seen the true key, would share it.
+  // Join without the app. Otherwise Chand's device would share the Space key with Bela's, because
+  // it has never seen Bela's original identity key.
   await chands.phone.app.supabase.rpc('space_accept_invite', { p_code: code });
   chand.store.teardown();
   await asha.starts();
@@ -194,7 +195,7 @@ test('a device whose key is not the one that was first seen gets no envelope, an
   expect(await holders()).not.toContainEqual({ id: bela.id });
 });
 
-test('tables and bucket hold no word of messages and files, which members open until they sign out', async () => {
+test('the server has no readable text or file of a private space, and members can open them until they sign out', async () => {
   const [ashas, belas] = await Promise.all([person('Asha'), person('Bela')]);
   const [asha, bela] = await Promise.all([started(ashas), started(belas)]);
   const { spaceId, general } = await spaceWith('private', asha, bela);
@@ -211,7 +212,7 @@ test('tables and bucket hold no word of messages and files, which members open u
   expect(steps).toEqual(['Encrypting…', 'Uploading…']);
   await asha.does.searchMessages(spaceId, 'mango');
 
-  // A backend that has loaded nothing yet, and so does not know that the space is private.
+  // This new backend has loaded nothing yet, so it doesn't know that the space is private.
   await asha.starts();
   await bela.store.loadMessages(general);
   const attachments = [pick(ashas.phone, 'mango.png', 'mango picture')];
@@ -280,7 +281,7 @@ test('tables and bucket hold no word of messages and files, which members open u
 });
 
 test.for(['private', 'community'] as const)(
-  'another try at sending reuses the finished uploads: %s',
+  'retrying a message reuses its finished uploads: %s',
   async (mode) => {
     const ashas = await person('Asha');
     const asha = await started(ashas);

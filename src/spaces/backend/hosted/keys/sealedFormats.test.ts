@@ -12,7 +12,7 @@ const cat = {
   enc,
 };
 
-test('a sealed text is a nonce and a secret box, and opens only with its key', async () => {
+test('an encrypted text consists of a nonce and a secret box, and opens only with its key', async () => {
   const sodium = await getSodium();
   const key = new Uint8Array(32).fill(7);
   const sealed = sealText(sodium, key, 'चाय 😀');
@@ -29,7 +29,7 @@ test('a sealed text is a nonce and a secret box, and opens only with its key', a
   ]);
 });
 
-test('a body is its bare text without attachments, and no typed text is taken for more', () => {
+test('a message without attachments is packed as its plain text, and no typed text is read as a packed body', () => {
   expect(packBody('hello', [])).toBe('hello');
   const packed = packBody('hello', [cat]);
   expect(JSON.parse(packed)).toEqual({ v: 2, t: 'hello', a: [cat] });
@@ -39,7 +39,7 @@ test('a body is its bare text without attachments, and no typed text is taken fo
     expect(unpackBody(body)).toEqual({ content: body, attachments: [] });
 });
 
-test('of what a member has sealed as attachments, only what can be shown is taken', () => {
+test('from encrypted attachments of other members, only those with a safe URL and valid fields are used', () => {
   const a = [
     null,
     { ...cat, url: 'javascript:alert(1)' },

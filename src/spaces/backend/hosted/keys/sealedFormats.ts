@@ -4,18 +4,21 @@ import { attachmentsOf } from '../../../model/attachment';
 import type { AttachmentKey, SpaceAttachment, SpaceMessage } from '../../../model/message';
 import { SpacesError } from '../../refusals';
 
-// What a private space stores: secret boxes, with keys and bytes in URL-safe base64.
+// The formats of encrypted data in private spaces: libsodium's secret boxes, with keys and bytes in
+// URL-safe base64.
 
 /** A JSON text: `{"v":1,"n":nonce,"c":box}` */
 export type SpaceCiphertext = string;
 
-/** The key of a space, in a box that only one device opens. */
+/** The key of a space, in a sealed box that only one device can open. */
 export interface SpaceKeyEnvelope {
   v: 1;
   sealed: string;
 }
 
-/** What is sealed of a message with attachments. */
+/**
+ * The part of a message with attachments that is encrypted: its text `t` and the attachments `a`.
+ */
 interface PackedBody {
   v: 2;
   t: string;
@@ -30,7 +33,7 @@ export function sealText(sodium: Sodium, key: Uint8Array, text: string): SpaceCi
   return JSON.stringify({ v: 1, n: sodium.to_base64(nonce), c: sodium.to_base64(box) });
 }
 
-/** Null for anything that was not sealed with this key. */
+/** Returns null for anything that was not encrypted with this key. */
 export function openText(sodium: Sodium, key: Uint8Array, sealed: string): string | null {
   try {
     const { n, c } = JSON.parse(sealed);
@@ -42,7 +45,10 @@ export function openText(sodium: Sodium, key: Uint8Array, sealed: string): strin
   }
 }
 
-/** The bare text, unless it has attachments or would itself be taken for a packed body. */
+/**
+ * Returns the text itself if there are no attachments. A text that looks like a packed body is
+ * packed, too.
+ */
 export const packBody = (text: string, attachments: SpaceAttachment[]): string =>
   attachments.length > 0 || text.startsWith(PACKED)
     ? JSON.stringify({ v: 2, t: text, a: attachments } satisfies PackedBody)
@@ -57,7 +63,7 @@ export function unpackBody(body: string): Pick<SpaceMessage, 'content' | 'attach
 
 const NO_FIELDS: Record<string, unknown> = {};
 
-/** Of a JSON text that another member has written; none when it is no JSON. */
+/** Parses a JSON object that another member has written. Returns no fields if it is invalid. */
 export function fieldsOf(text: string): Record<string, unknown> {
   try {
     return Object(JSON.parse(text));
@@ -66,7 +72,7 @@ export function fieldsOf(text: string): Record<string, unknown> {
   }
 }
 
-/** In one piece, under a key of its own. */
+/** Encrypts a file in one piece, with a new key for each file. */
 export function sealFileBytes(
   sodium: Sodium,
   bytes: Uint8Array,

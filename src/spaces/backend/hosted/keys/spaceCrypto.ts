@@ -18,7 +18,7 @@ export interface SpaceKey {
 
 type KeyState = Answer<'space_member_devices'>;
 
-/** The server names no more of the devices that lack a key at once. */
+/** The most devices without a key that the server returns at once. */
 const DEVICES_PER_ANSWER = 200;
 
 interface Standing extends Pick<KeyState, 'keyVersion' | 'isOnlyMine'> {
@@ -27,20 +27,23 @@ interface Standing extends Pick<KeyState, 'keyVersion' | 'isOnlyMine'> {
 
 interface Account {
   userId: string;
-  /** By their name in the secure store. */
+  /** The keys, by their name in the secure store. */
   keys: Map<string, Uint8Array>;
   lookups: Map<string, Promise<Uint8Array | null>>;
-  /** What the server has said last, by space. */
+  /** The server's latest answer about the key of each space, by the space's id. */
   standings: Map<string, Standing>;
   onKey(spaceId: string): void;
 }
 
-/** Keeps the keys of the private spaces of whoever is signed in, and passes them on to members. */
+/**
+ * Keeps the keys of the signed-in person's private spaces, and shares them with other members'
+ * devices.
+ */
 export class SpaceCryptoManager {
   #account: Account | null = null;
   readonly #turns = new KeyedMutex();
 
-  /** `onKey` hears of each key that this device has been given. */
+  /** `onKey` is called for each key that becomes available on this device. */
   setUser(userId: string | null, onKey: Account['onKey'] = () => {}): void {
     this.#account = userId
       ? { userId, onKey, keys: new Map(), lookups: new Map(), standings: new Map() }
@@ -48,8 +51,9 @@ export class SpaceCryptoManager {
   }
 
   /**
-   * Holding the key is not enough: a device that was logged out and is back has no envelope. Its
-   * answer to those who want the key would be to want it, too, and so on for ever.
+   * Whether this device can share the space's current key. Having the key is not enough: a device
+   * that was logged out and has signed in again has no envelope. It would react to each request for
+   * the key with a request of its own, and so on forever.
    */
   canShare(spaceId: string): boolean {
     const account = this.#account;
@@ -58,14 +62,15 @@ export class SpaceCryptoManager {
     return account.keys.has(nameOf(account, spaceId, standing.keyVersion));
   }
 
-  /** Nobody shares the key of such a version any more. */
+  /** Whether a key version is older than the current one. Such keys are no longer shared. */
   isRetired(spaceId: string, version: number): boolean {
     return version < (this.#account?.standings.get(spaceId)?.keyVersion ?? 0);
   }
 
   /**
-   * Gives the current key, after making it if nobody has, and shares it with the devices that lack
-   * it. Null when it has not been shared with this one yet: those who hold it are asked to.
+   * Returns the current key, and shares it with the devices that lack it. Creates it if nobody has.
+   * Returns null if this device has not received the key yet. The devices that have it are then
+   * asked to share it.
    */
   ensureKeys(spaceId: string): Promise<SpaceKey | null> {
     const account = this.#account;
@@ -74,7 +79,7 @@ export class SpaceCryptoManager {
       let state = await keyStateOf(account, spaceId);
       const version = state.keyVersion;
       if (!state.isMade) await makeKey(spaceId, state);
-      // Also by its maker: another device may have been quicker.
+      // Look the key up even after creating one, because another device may have been faster.
       const bytes = await findKey(account, spaceId, version);
       if (!bytes) return null;
 
@@ -88,7 +93,7 @@ export class SpaceCryptoManager {
     });
   }
 
-  /** The key to write with. Fails when this device has none. */
+  /** Returns the key to encrypt new content with. Throws if this device has none. */
   async keyToSeal({ id, keyVersion: version = 1 }: Space): Promise<SpaceKey> {
     const bytes = await this.#getKey(id, version);
     const key = bytes ? { version, bytes } : await this.ensureKeys(id);
@@ -104,21 +109,21 @@ export class SpaceCryptoManager {
     return sealText(await getSodium(), bytes, text);
   }
 
-  /** Null when it cannot be opened. */
+  /** Returns null if the text can't be decrypted. */
   async open(spaceId: string, version: number, sealed: SpaceCiphertext): Promise<string | null> {
     const sodium = await getSodium();
     const key = await this.#getKey(spaceId, version);
     return key && openText(sodium, key, sealed);
   }
 
-  /** A page of messages asks once. */
+  /** Simultaneous calls share one lookup, so that a page of messages sends only one request. */
   async #getKey(spaceId: string, version: number): Promise<Uint8Array | null> {
     const account = this.#account;
     if (!account) return null;
     const { keys, lookups } = account;
     const name = nameOf(account, spaceId, version);
     if (!keys.has(name) && !lookups.has(name)) {
-      // Without a line it is missing for now.
+      // While offline, treat the key as missing.
       const lookup = findKey(account, spaceId, version).catch(() => null);
       lookups.set(
         name,
@@ -147,7 +152,7 @@ async function keyStateOf({ standings }: Account, spaceId: string): Promise<KeyS
   return state;
 }
 
-/** In memory, in the secure store, or in an envelope for this device. */
+/** Looks for a key in memory, in the secure store, and in this device's envelope on the server. */
 async function findKey(account: Account, spaceId: string, version: number) {
   const name = nameOf(account, spaceId, version);
   const known = account.keys.get(name);
@@ -189,7 +194,7 @@ async function openEnvelope({ userId }: Account, spaceId: string, version: numbe
   }
 }
 
-/** Only offers it: the server takes the first key of a version. */
+/** Creates a key and offers it to the server, which accepts only the first key of each version. */
 async function makeKey(spaceId: string, state: KeyState): Promise<void> {
   const key = (await getSodium()).randombytes_buf(KEY_LEN);
   try {
@@ -199,7 +204,10 @@ async function makeKey(spaceId: string, state: KeyState): Promise<void> {
   }
 }
 
-/** Gives the number of devices. One whose key is not the one that was first seen gets none. */
+/**
+ * Encrypts the key for the devices that lack it, and returns their number. Devices whose identity
+ * key has changed are skipped.
+ */
 async function putEnvelopes(spaceId: string, state: KeyState, key: Uint8Array): Promise<number> {
   if (state.lacking.length === 0) return 0;
   const sodium = await getSodium();
@@ -212,7 +220,7 @@ async function putEnvelopes(spaceId: string, state: KeyState, key: Uint8Array): 
         envelope: { v: 1, sealed: sodium.to_base64(box) } satisfies SpaceKeyEnvelope,
       };
     } catch {
-      // A member with a worthless key keeps nobody else waiting.
+      // Skip invalid keys, so that they don't block the other devices.
       return [];
     }
   });
