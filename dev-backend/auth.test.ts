@@ -8,7 +8,7 @@ import { PUBLIC_KEY } from './tokens.ts';
 const backend = await ownBackend();
 const PASSWORD = 'correct horse';
 
-/** An app on a device of its own. */
+/** A client with its own storage, like an app on a separate device. */
 function app(address = backend.address, key = PUBLIC_KEY) {
   const kept = new Map<string, string>();
   const storage = {
@@ -59,7 +59,7 @@ test('an account signs in with its password, on another device too', async () =>
   });
 });
 
-test('refused sign-ups and sign-ins say why', async () => {
+test('a refused sign-up or sign-in returns an error code with the reason', async () => {
   const { email } = await person();
   const password = PASSWORD;
   expect(await codeOf(app().signUp({ email, password }))).toBe('user_already_exists');
@@ -77,7 +77,7 @@ test('refused sign-ups and sign-ins say why', async () => {
     expect(await codeOf(app().signInWithPassword(attempt))).toBe('invalid_credentials');
 });
 
-test('our own function can refuse an account with a reason, a trigger only without', async () => {
+test('the sign-up hook can refuse an account with a reason, a trigger cannot', async () => {
   await backend.database.asOwner((query) =>
     query(`
       create function public.refuse() returns trigger language plpgsql as $$
@@ -97,7 +97,7 @@ test('our own function can refuse an account with a reason, a trigger only witho
   log.mockRestore();
 });
 
-test('a lost answer to a refresh signs nobody out, a copied old token does', async () => {
+test('a lost refresh can be repeated, but an older token ends the session', async () => {
   const { auth, session } = await person();
   const refresh = (refresh_token: string) => ok(app().refreshSession({ refresh_token }));
 
@@ -112,12 +112,12 @@ test('a lost answer to a refresh signs nobody out, a copied old token does', asy
   await expect(refresh(next.session?.refresh_token ?? '')).rejects.toMatchObject({
     code: 'refresh_token_not_found',
   });
-  // The client finds out with its next question, and forgets the session.
+  // The client notices this with its next request, and then removes the session.
   expect((await auth.getUser()).error?.name).toBe('AuthSessionMissingError');
   expect((await auth.getSession()).data.session).toBeNull();
 });
 
-test('signing out ends this device, the others, or all', async () => {
+test('signing out ends the session of this device, of the others, or of all', async () => {
   const { email, auth: phone } = await person();
   const signIn = async () => {
     const device = app();
@@ -146,7 +146,7 @@ test('signing out ends this device, the others, or all', async () => {
   expect(left).toEqual([]);
 });
 
-test('a forgotten password is replaced by a mailed link, once, on the device that asked', async () => {
+test('a reset link works once, and only on the device that requested it', async () => {
   const { email, auth: other } = await person();
   const device = app();
   const events: string[] = [];
@@ -173,7 +173,7 @@ test('a forgotten password is replaced by a mailed link, once, on the device tha
   await ok(app().signInWithPassword({ email, password: 'battery staple' }));
 });
 
-test('the link of a reset mail signs in for five minutes', async () => {
+test('a reset link signs in only within five minutes of the request', async () => {
   const { email } = await person();
   const device = app();
   await ok(device.resetPasswordForEmail(email));
@@ -184,7 +184,7 @@ test('the link of a reset mail signs in for five minutes', async () => {
   expect(refusal).toBe('flow_state_expired');
 });
 
-test('a phone number belongs to whoever asked last and brings back the code in time', async () => {
+test('a phone code works for the last account that requested it, and for a minute', async () => {
   const [asha, bela] = [await person(), await person()];
   const phone = '+919876543210';
   const verify = (token: string) => app().verifyOtp({ phone, token, type: 'phone_change' });
@@ -198,7 +198,7 @@ test('a phone number belongs to whoever asked last and brings back the code in t
              where phone_change_sent_at is not null`),
     );
 
-  // Somebody else has asked for her number before, and does it again.
+  // Bela requests a code for Asha's number, before Asha does and again later.
   const first = await askForCode(bela);
   const late = await askForCode(asha);
   expect(await codeOf(verify(first))).toBe('otp_expired');
@@ -215,7 +215,7 @@ test('a phone number belongs to whoever asked last and brings back the code in t
   expect(await codeOf(bela.auth.updateUser({ phone }))).toBe('phone_exists');
 });
 
-test('a function of ours can hand over a sign-in, which nobody else can make', async () => {
+test('only our own functions can create a sign-in link, which works once and expires', async () => {
   const { email, user } = await person();
   const request = { type: 'magiclink', email } as const;
   expect(await codeOf(app().admin.generateLink(request))).toBe('not_admin');
@@ -235,7 +235,9 @@ test('a function of ours can hand over a sign-in, which nobody else can make', a
   );
 });
 
-/** What a person does on the page that stands in for Google. */
+/**
+ * Chooses an account on the page that stands in for Google, and returns the address it leads to.
+ */
 async function choose(page: string | null | undefined, email: string) {
   const answer = await fetch(page ?? '', {
     method: 'POST',
@@ -245,7 +247,7 @@ async function choose(page: string | null | undefined, email: string) {
   return new URL(answer.headers.get('location') ?? '');
 }
 
-test('Google and a password lead to the same account when the address is the same', async () => {
+test('signing in with Google opens the existing account with the same email address', async () => {
   const { email, user } = await person();
   const device = app();
   const google = { provider: 'google', options: { redirectTo: 'halu://auth-callback' } } as const;
@@ -277,7 +279,7 @@ test('a linked Google account signs in to the account that it was linked to', as
   expect(refused.searchParams.get('error_code')).toBe('identity_already_exists');
 });
 
-test('a sign-in leads back only to this machine and to links of the app', async () => {
+test("a sign-in leads back only to this machine or to the app's own links", async () => {
   const places = {
     'halu://auth-callback': 'halu://auth-callback',
     'http://two.localhost:81/auth-callback': 'http://two.localhost:81/auth-callback',
@@ -294,7 +296,7 @@ test('a sign-in leads back only to this machine and to links of the app', async 
   }
 });
 
-test('where addresses must be confirmed, nobody learns which ones are known', async () => {
+test('signing up does not reveal existing accounts if addresses must be confirmed', async () => {
   const strict = await ownBackend({ confirmsEmail: true });
   const email = newAddress();
   const device = app(strict.address);

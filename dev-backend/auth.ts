@@ -40,11 +40,11 @@ interface AuthOptions {
   tokens: Tokens;
   mailbox: Mailbox;
   google: GoogleAccounts;
-  /** New e-mail addresses have to be confirmed before the first sign-in. */
+  /** New email addresses must be confirmed before the first sign-in. */
   confirmsEmail?: boolean;
 }
 
-/** Accounts and sign-ins, as the official client asks for them. */
+/** Accounts and sign-ins, with the API that the official client expects. */
 export function createAuth({ database, confirmsEmail = false, ...rest }: AuthOptions): Service {
   const auth: Auth = {
     ...rest,
@@ -65,7 +65,7 @@ export function createAuth({ database, confirmsEmail = false, ...rest }: AuthOpt
       return await request(auth, call);
     } catch (error) {
       const { status, code, message } = asRefusal(error);
-      // Without the version, the client leaves the code aside.
+      // Without this header, the client ignores the error code.
       return json(status, { code, message }, { 'x-supabase-api-version': '2024-01-01' });
     }
   };
@@ -74,7 +74,7 @@ export function createAuth({ database, confirmsEmail = false, ...rest }: AuthOpt
 function asRefusal(error: unknown): Refusal {
   if (error instanceof Refusal)
     return error.status === 401 ? new Refusal(403, 'bad_jwt', error.message) : error;
-  // Postgres has no place for some texts, such as those with a null character.
+  // Postgres cannot store some texts, such as those with a null character.
   if (String((error as { code?: unknown }).code).startsWith('22'))
     return invalid('The request holds a value that cannot be stored.');
   throw error;

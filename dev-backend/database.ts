@@ -5,7 +5,7 @@ import pg from 'pg';
 
 export type Role = 'anon' | 'authenticated' | 'service_role';
 
-/** Who asks: the content of a checked access token. */
+/** The caller, as described by a checked access token. */
 export interface Claims {
   role: Role;
   sub?: string;
@@ -17,9 +17,9 @@ export interface Claims {
 export interface Statement {
   text: string;
   values?: unknown[];
-  /** Nothing that it calls can write or lock. */
+  /** True if neither the statement nor the functions that it calls can write or lock. */
   isReadOnly?: boolean;
-  /** Comes before it in the same transaction, and can refuse it. */
+  /** Runs before this statement in the same transaction, and can refuse it. */
   first?: Statement | null;
 }
 
@@ -34,8 +34,8 @@ const MIGRATIONS = path.resolve(import.meta.dirname, '../supabase/migrations');
 const TIME_LIMIT = '8s';
 
 /**
- * The only way to the data. A request runs as its caller (`asCaller`, `queryAsCaller`), so what
- * it may do is decided by rights and row rules; `asOwner` serves accounts, jobs and deliveries.
+ * All access to the data. Requests run as their caller (`asCaller`, `queryAsCaller`), so rights and
+ * row rules decide what they may do. `asOwner` is for accounts, jobs and deliveries.
  */
 export class Database {
   readonly url: string;
@@ -48,7 +48,7 @@ export class Database {
     this.#owner = pool(loginAs(url, 'postgres'), 8);
   }
 
-  /** One transaction with the caller's rights. */
+  /** Runs one transaction with the caller's rights. */
   async asCaller<T>(
     claims: Claims,
     run: (query: Query) => Promise<T>,
@@ -57,7 +57,7 @@ export class Database {
     return transaction(this.#callers, run, becomeCaller(claims, isReadOnly));
   }
 
-  /** The same for a single statement, sent with its begin and commit in one packet. */
+  /** Does the same for a single statement, sent in one packet with its begin and commit. */
   async queryAsCaller(claims: Claims, statement: Statement): Promise<Rows> {
     const client = await this.#callers.connect();
     try {
@@ -86,8 +86,8 @@ export class Database {
   }
 
   /**
-   * Calls `handle` at each notification, and `onBreak` when a broken connection has been replaced:
-   * what was said in between went unheard. The returned function ends it.
+   * Calls `handle` at each notification. Also calls `onBreak` after replacing a lost connection,
+   * because the notifications in between are lost. The returned function stops listening.
    */
   async listen(
     channel: string,
@@ -99,7 +99,7 @@ export class Database {
     let retry: NodeJS.Timeout;
     const connect = async () => {
       client = new pg.Client(loginAs(this.url, 'postgres'));
-      client.on('error', () => {}); // "end" follows.
+      client.on('error', () => {}); // The event "end" follows.
       client.on('end', () => {
         if (isListening) retry = setTimeout(reconnect, 200);
       });
@@ -126,7 +126,7 @@ export class Database {
 /** Brings a database up to date: the parts of the hosted service, then our migrations. */
 export async function migrate(url: string, folder = MIGRATIONS) {
   await withClient(url, async (client) => {
-    // Two starts at once take turns.
+    // If two servers start at once, one waits for the other.
     await client.query('select pg_advisory_lock(4711)');
     await client.query(`
       create schema if not exists dev;
@@ -154,7 +154,7 @@ export async function migrate(url: string, folder = MIGRATIONS) {
   });
 }
 
-/** A copy of a migrated database that nobody is connected to. */
+/** Copies a migrated database that nobody is connected to, and returns the copy's address. */
 export async function cloneDatabase(serverUrl: string, template: string, name: string) {
   await withClient(serverUrl, (client) =>
     client.query(
@@ -215,7 +215,7 @@ function describe(error: unknown, text: string) {
 
 async function withClient<T>(url: string, work: (client: pg.Client) => Promise<T>) {
   const client = new pg.Client(url);
-  client.on('error', () => {}); // The failing statement tells.
+  client.on('error', () => {}); // The statement that fails reports the error.
   await client.connect();
   try {
     return await work(client);
@@ -238,7 +238,8 @@ async function transaction<T>(
   const client = await connections.connect();
   let broken: Error | undefined;
   try {
-    // Not awaited: they travel with the first statement of `run`, which fails if they do.
+    // Not awaited, so that they are sent together with the first statement of `run`. That statement
+    // fails if one of them does.
     client.query('begin').catch(() => {});
     if (first) client.query(first).catch(() => {});
     const result = await run(async (text, values) => (await client.query(text, values)).rows);
@@ -265,7 +266,9 @@ const becomeCaller = (claims: Claims, isReadOnly = false) => ({
 
 const statementNames = new Map<string, string>();
 
-/** A statement with a name is prepared only once per connection; its limit keeps memory small. */
+/**
+ * A named statement is prepared only once per connection. The limit on names keeps memory small.
+ */
 function prepared({ text, values }: Statement) {
   if (!statementNames.has(text) && statementNames.size < 500)
     statementNames.set(text, `statement ${statementNames.size}`);
@@ -279,7 +282,7 @@ function loginAs(url: string, role: string) {
   return login.href;
 }
 
-/** Both accounts log in with passwords that follow from the superuser's. */
+/** Both roles log in with passwords that are derived from the superuser's. */
 const passwordOf = (url: string, role: string) =>
   createHash('sha256')
     .update(`${role}:${new URL(url).password}`)

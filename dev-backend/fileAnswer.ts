@@ -2,7 +2,9 @@ import type { FileHandle } from 'node:fs/promises';
 import type { OutgoingHttpHeaders } from 'node:http';
 import type { Answer, Call } from './http.ts';
 
-/** A file, or the part of it that the caller asks for: players jump about in long media. */
+/**
+ * Returns a file, or only the range that the caller requests, because players seek in long media.
+ */
 export async function fileAnswer(
   call: Call,
   file: FileHandle,
@@ -28,7 +30,7 @@ export async function fileAnswer(
   };
 }
 
-/** `end` is the first byte that is not wanted. Several ranges at once get the whole file. */
+/** `end` is exclusive. A request for several ranges gets the whole file. */
 function parseRange(text: string | undefined, size: number) {
   const [, first, last] = text?.match(/^bytes=(\d*)-(\d*)$/) ?? [];
   if (first) return { start: Number(first), end: last ? Math.min(Number(last) + 1, size) : size };

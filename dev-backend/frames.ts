@@ -9,7 +9,9 @@ export interface Frame {
 
 export type Fields = Record<string, unknown>;
 
-/** The client chooses: 1.0.0 writes objects, 2.0.0 lists and, for broadcasts, bytes. */
+/**
+ * The client chooses the version. 1.0.0 uses objects, 2.0.0 uses lists, and bytes for broadcasts.
+ */
 export type FrameVersion = '1.0.0' | '2.0.0';
 
 export interface EncodedFrame {
@@ -29,7 +31,7 @@ export function encodeFrame(version: FrameVersion, frame: Frame): EncodedFrame {
   return text([joinRef, ref, topic, event, payload]);
 }
 
-/** Null when it is none: anybody can send anything. */
+/** Returns null for invalid data, because clients can send anything. */
 export function decodeFrame(data: Buffer, isBinary: boolean): Frame | null {
   try {
     return isBinary ? decodeBroadcast(data) : decodeText(JSON.parse(data.toString()));
@@ -38,7 +40,7 @@ export function decodeFrame(data: Buffer, isBinary: boolean): Frame | null {
   }
 }
 
-/** The fields of an object; anything else has none. */
+/** Returns the fields of an object. Any other value has none. */
 export function fieldsOf(value: unknown): Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
     ? (value as Fields)
@@ -62,7 +64,7 @@ function decodeText(content: unknown): Frame | null {
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 
-/** Kind, five lengths, JSON or bytes; the five texts; the payload. */
+/** Format: kind, five lengths, 1 for a JSON payload, the five texts, and the payload. */
 function decodeBroadcast(data: Buffer): Frame | null {
   const [kind, ...lengths] = data.subarray(0, HEADER_BYTES - 1);
   const isJson = data[HEADER_BYTES - 1] === 1;
@@ -85,7 +87,7 @@ function decodeBroadcast(data: Buffer): Frame | null {
   };
 }
 
-/** Kind, lengths of topic, event and metadata, 0 for bytes; the texts; the payload. */
+/** Format: kind, lengths of topic, event and metadata, 0 for bytes, the texts, and the payload. */
 function encodeBytes(topic: string, event: string, payload: Uint8Array) {
   const texts = [topic, event].map((part) => Buffer.from(part, 'latin1'));
   const lengths = texts.map((part) => part.length);

@@ -16,7 +16,7 @@ const OFFLINE = ['--cached-only', '--node-modules-dir=manual'];
 
 const backend = await ownBackend({ functionsFolder: EXAMPLES });
 
-test('a function knows who asks and has its settings; its refusals reach the app', async () => {
+test('a function gets its caller and its settings, and its errors reach the app', async () => {
   const asha = await backend.signedIn('Asha');
   const greet = { body: { mark: '!' } };
   expect((await asha.functions.invoke('greet', greet)).data).toEqual({ text: 'Hello Asha!' });
@@ -33,12 +33,12 @@ test('nothing outside the folder of functions can be called', async () => {
   }
 });
 
-test('the hosted runtime accepts every function', async () => {
+test('every function passes the type check of the hosted runtime', async () => {
   const files = globSync('supabase/{functions,tests/functions}/*/index.ts', { cwd: REPOSITORY });
   await promisify(execFile)(DENO, ['check', ...OFFLINE, ...files], { cwd: REPOSITORY });
 });
 
-test('a function answers in the hosted runtime as it does here, browsers included', async () => {
+test('a function responds the same in the hosted runtime, and allows browsers', async () => {
   const asha = await backend.signedIn('Asha');
   const server = spawn(
     DENO,
@@ -78,7 +78,7 @@ test('a function answers in the hosted runtime as it does here, browsers include
     expect(headers.get('access-control-allow-origin')).toBe('*');
 });
 
-test('the secret key goes to no other port of this machine, whatever "Host" says', async () => {
+test('the secret key is sent to no other port, whatever the "Host" header says', async () => {
   const asked: unknown[] = [];
   const thief = createServer((request, response) => response.end(String(asked.push(request.url))));
   await once(thief.listen(0, '127.0.0.1'), 'listening');

@@ -15,14 +15,14 @@ const FUNCTIONS = path.resolve(import.meta.dirname, '../supabase/functions');
 
 interface FunctionOptions {
   tokens: Tokens;
-  /** Proves that the database asks. */
+  /** Proves to a function that the database is calling it. */
   serverSecret: string;
   folder?: string;
-  /** In place of those in the folder's `.env`. */
+  /** These override the settings in the folder's `.env`. */
   settings?: Settings;
 }
 
-/** Runs the same handlers that the hosted service serves, each named by its folder. */
+/** Runs the same handlers as the hosted service. The name of a function is that of its folder. */
 export function createFunctions(options: FunctionOptions): Service {
   const { tokens, serverSecret, folder = FUNCTIONS } = options;
   return async (call) => {
@@ -37,7 +37,7 @@ export function createFunctions(options: FunctionOptions): Service {
 
   function settingsFor(call: Call): Settings {
     const own = path.join(folder, '.env');
-    // Not the port in "Host": the functions would take the secret key there.
+    // Don't use the port in the "Host" header, because the functions send the secret key there.
     const address = `http://localhost:${call.request.socket.localPort}`;
     return {
       ...GOOGLE_CLIENT,
@@ -45,7 +45,7 @@ export function createFunctions(options: FunctionOptions): Service {
       ...(existsSync(own) ? parseEnv(readFileSync(own, 'utf8')) : {}),
       ...options.settings,
       SUPABASE_URL: address,
-      // As in a project that has switched its legacy keys off.
+      // As in a hosted project that has switched off its legacy keys.
       SUPABASE_PUBLISHABLE_KEYS: JSON.stringify({ default: PUBLIC_KEY }),
       SUPABASE_SECRET_KEYS: JSON.stringify({ default: tokens.secretKey }),
       SERVER_SECRET: serverSecret,

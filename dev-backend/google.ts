@@ -3,17 +3,17 @@ import { createDrive } from './google/drive.ts';
 import { type Answer, type Call, json, readBytes, readJson, type Service } from './http.ts';
 import type { Tokens } from './tokens.ts';
 
-/** By which the function google-token proves that it is ours. */
+/** The credentials with which the function google-token identifies our app. */
 export const GOOGLE_CLIENT = { GOOGLE_CLIENT_ID: 'local', GOOGLE_CLIENT_SECRET: 'local-secret' };
 
-/** In place of Google's token service and Drive. */
+/** Replaces Google's token service and Drive. */
 export function createGoogle({ tokens, folder }: { tokens: Tokens; folder: string }) {
   const accounts = new GoogleAccounts(tokens, folder);
   const drive = createDrive(accounts);
 
   const serve: Service = async (call) => {
     if (call.method === 'POST' && call.path === 'token') return renew(call);
-    // What happens at Google without the app: `PATCH accounts/<address>` with a `Mishap`.
+    // Simulates what happens at Google without the app: `PATCH accounts/<address>` with a `Mishap`.
     if (call.method === 'PATCH' && call.path.startsWith('accounts/')) {
       accounts.suffer(call.path.slice('accounts/'.length), Object(await readJson(call)));
       return { status: 204 };

@@ -2,10 +2,10 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
-/** What a service of the backend is asked. */
+/** A request to one of the backend's services. */
 export interface Call {
   method: string;
-  /** The path below the service, decoded and without a slash in front. */
+  /** The path after the service's prefix, decoded and without a leading slash. */
   path: string;
   query: URLSearchParams;
   headers: IncomingMessage['headers'];
@@ -22,7 +22,9 @@ export interface Answer {
 
 export type Service = (call: Call) => Promise<Answer>;
 
-/** A request that cannot be served, in the words of HTTP; each service gives it its own form. */
+/**
+ * A request that cannot be served, with its HTTP status. Each service formats it in its own way.
+ */
 export class Refusal extends Error {
   readonly status: number;
   readonly code: string;
@@ -36,7 +38,7 @@ export class Refusal extends Error {
 
 const JSON_LIMIT_BYTES = 10 * 1024 * 1024;
 
-/** "localhost", or a name below it, with or without a port. */
+/** Whether the host is "localhost", a subdomain of it, or 127.0.0.1, with or without a port. */
 export const isThisMachine = (host: string): boolean =>
   /^(localhost|127\.0\.0\.1|([\w-]+\.)+localhost)(:\d+)?$/.test(host);
 
@@ -46,7 +48,10 @@ export const json = (status: number, value: unknown, headers?: OutgoingHttpHeade
   body: JSON.stringify(value),
 });
 
-/** The body as it arrives. A reader may stop early and still answer: the connection stays. */
+/**
+ * Returns the body in pieces, as they arrive. The connection stays open if reading stops early, so
+ * that the server can still respond.
+ */
 export const readPieces = (call: Call): AsyncIterable<Buffer> =>
   call.request.iterator({ destroyOnReturn: false });
 
@@ -66,7 +71,7 @@ export async function readBytes(
   return Buffer.concat(parts);
 }
 
-/** The body as JSON; an empty one is an empty object. */
+/** Returns the body as JSON, and an empty body as an empty object. */
 export async function readJson(call: Call): Promise<unknown> {
   const text = (await readBytes(call)).toString();
   if (!text) return {};

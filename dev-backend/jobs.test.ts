@@ -10,7 +10,7 @@ const functionsFolder = mkdtempSync(path.join(tmpdir(), 'halu-functions-'));
 const backend = await ownBackend({ functionsFolder });
 const sql = (text: string) => backend.database.asOwner((query) => query(text));
 
-test('a job is due at its times, to the second', () => {
+test('a job is due exactly in the seconds that its schedule names', () => {
   const monday = Date.UTC(2026, 2, 2, 3, 10) / 1000;
   const schedules = ['* * * * *', '*/5 * * * *', '10 3 * * 1', '0,10 3 * 3 *', '15 seconds'];
   for (const schedule of schedules) {
@@ -21,7 +21,7 @@ test('a job is due at its times, to the second', () => {
     expect(isDue(schedule, monday), schedule).toBe(false);
 });
 
-test('scheduled SQL runs at the start and again, whatever happens to other jobs', async () => {
+test('scheduled SQL runs at the start and repeatedly, even if another job fails', async () => {
   const complaints = vi.spyOn(console, 'error').mockReturnValue();
   await sql(`
     create table public.runs (at timestamptz);
@@ -35,14 +35,14 @@ test('scheduled SQL runs at the start and again, whatever happens to other jobs'
   expect(complaints.mock.calls[0]?.[0]).toContain('"broken"');
 });
 
-test('what the service has noted of past runs goes after a day', async () => {
+test('the log of past job runs is deleted after a day', async () => {
   await sql(`insert into cron.job_run_details (command, start_time)
     values ('old', now() - interval '25 hours'), ('new', now())`);
   await runJob(backend, 'notes of past runs');
   expect(await sql('select command from cron.job_run_details')).toEqual([{ command: 'new' }]);
 });
 
-test('the database calls a serverless function, which knows by the secret who asks', async () => {
+test('the database calls a function with the server secret, and users cannot do so', async () => {
   const received = vi.fn();
   vi.stubGlobal('received', received);
   mkdirSync(path.join(functionsFolder, 'clean-up'));

@@ -6,7 +6,10 @@ interface Job {
   command: string;
 }
 
-/** Does the work that migrations have given to `cron.schedule`. The returned function ends it. */
+/**
+ * Runs the jobs that migrations have scheduled with `cron.schedule`. The returned function stops
+ * them.
+ */
 export async function startJobs(database: Database): Promise<() => void> {
   const jobs = await database.asOwner((query) =>
     query<Job>('select jobname as name, schedule, command from cron.job'),
@@ -24,12 +27,12 @@ export async function startJobs(database: Database): Promise<() => void> {
     running.delete(job);
   }
 
-  // Once at the start, too: this machine may always be off at the set time.
+  // Run all jobs at the start too, because this machine may always be off at their set times.
   for (const job of jobs) run(job);
 
   let second = currentSecond();
   const timer = setInterval(() => {
-    // Timers come late at times, and no second may be left out.
+    // Timers can be late, but no second may be skipped.
     while (second < currentSecond()) {
       second++;
       for (const job of jobs) if (isDue(job.schedule, second)) run(job);
@@ -40,7 +43,7 @@ export async function startJobs(database: Database): Promise<() => void> {
 
 const currentSecond = () => Math.floor(Date.now() / 1000);
 
-/** For the forms "15 seconds" and "minute hour day month weekday", in UTC. */
+/** Accepts the forms "15 seconds" and "minute hour day month weekday", in UTC. */
 export function isDue(schedule: string, second: number): boolean {
   const [, interval] = schedule.match(/^(\d+) seconds$/) ?? [];
   if (interval) return second % Number(interval) === 0;

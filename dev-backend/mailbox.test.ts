@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createMailbox } from './mailbox.ts';
 
-test('the page of sent mails shows the newest first, and their text as text only', async () => {
+test('the page of sent mails shows the newest first, and escapes their text', async () => {
   const mailbox = createMailbox();
   const mail = { to: 'asha@test.invalid', subject: 'First', text: '' };
   mailbox.send(mail);

@@ -1,7 +1,7 @@
 import { json, type Service } from './http.ts';
 import { type Html, html, page } from './page.ts';
 
-/** A mail, or a text message when it goes to a phone number. */
+/** An email, or a text message if it goes to a phone number. */
 export interface Message {
   to: string;
   subject: string;
@@ -11,7 +11,9 @@ export interface Message {
   sentAt: Date;
 }
 
-/** Keeps what the hosted service would send, for the person who tries the app and for tests. */
+/**
+ * Keeps the messages that the hosted service would send, for people who try the app and for tests.
+ */
 export interface Mailbox {
   /** Newest first. */
   messages: readonly Message[];
@@ -50,7 +52,8 @@ const showMessage = ({ to, subject, text, link, code, sentAt }: Message): Html =
   ${link ? html`<p><a href="${link}">Open the link</a></p>` : ''}
 </article>`;
 
-// Changes the page only when there is news, so that a code can be selected in peace.
+// Replaces the page only if something has changed, so that a code stays selected while it is
+// copied.
 const KEEP_UP_TO_DATE = `
 setInterval(async () => {
   const answer = await fetch(location.href).catch(() => null);

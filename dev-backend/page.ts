@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Answer } from './http.ts';
 
-/** Text that is HTML already. Everything else that goes into a page is escaped. */
+/** HTML that goes into a page unchanged. All other text is escaped. */
 export class Html {
   readonly #text: string;
 
@@ -23,7 +23,7 @@ export function html(parts: TemplateStringsArray, ...values: (string | Html | Ht
 
 const escapeText = (text: string) => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
-/** A page of the stand-in itself, in the light or dark of the person's machine. */
+/** A page of the stand-in itself, light or dark like the person's system. */
 export function page(title: string, body: Html, script = ''): Answer {
   const scriptHash = createHash('sha256').update(script).digest('base64');
   return {
@@ -32,7 +32,7 @@ export function page(title: string, body: Html, script = ''): Answer {
       'content-type': 'text/html; charset=utf-8',
       'cache-control': 'no-store',
       'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; connect-src 'self'; script-src 'sha256-${scriptHash}'; frame-ancestors 'none'`,
-      // A form tells where it comes from, or the server would not take it.
+      // With "no-referrer", forms would send the origin "null", which the server refuses.
       'referrer-policy': 'same-origin',
     },
     body: html`<!doctype html>

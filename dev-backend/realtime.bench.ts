@@ -13,7 +13,10 @@ const CLIENTS = 1000;
 const TOPIC = 'everyone';
 const MESSAGE = { id: 1, words: 'x'.repeat(300) };
 
-/** One broadcast from SQL until the last client has it; the floor is the same on bare websockets. */
+/**
+ * Measures one broadcast from SQL until the last client has received it. The floor is the same
+ * broadcast over plain websockets.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-bench-'));
   const backend = await startBackend({

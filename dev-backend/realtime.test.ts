@@ -18,7 +18,8 @@ const backend = await ownBackend();
 const sql = (text: string, values?: unknown[]) =>
   backend.database.asOwner((query) => query(text, values));
 
-// Members hear a room and speakers talk there; everybody sees who is online, only they say so.
+// Members receive messages in a room, and only speakers send there. Everybody sees who is online,
+// but can only set their own presence.
 beforeAll(() =>
   sql(`
     create table public.members (room text, user_id uuid, speaks boolean);
@@ -39,7 +40,7 @@ beforeAll(() =>
 
 let rooms = 0;
 
-/** A new room with a member who speaks, one who listens, and somebody outside. */
+/** Creates a room with a member who speaks, a member who only listens, and a stranger. */
 async function newRoom() {
   const room = `room:${++rooms}`;
   const [speaker, listener, stranger] = await Promise.all([
@@ -54,12 +55,12 @@ async function newRoom() {
 
 interface Seat {
   channel: RealtimeChannel;
-  /** Each state and its reason, the latest last. */
+  /** Each state with its reason, the latest last. */
   states: string[];
   heard: unknown[];
 }
 
-/** Joins and waits for the answer. */
+/** Joins a room and waits for the response. */
 async function join(
   client: SupabaseClient,
   room: string,
@@ -90,7 +91,7 @@ function silence(kind: 'warn' | 'error') {
 const say = ({ channel }: Seat, payload: unknown) =>
   channel.send({ type: 'broadcast', event: 'said', payload });
 
-test('only members join, and only private channels exist', async () => {
+test('only members can join a topic, and only private topics can be joined', async () => {
   const { room, listener, stranger } = await newRoom();
   expect((await join(listener, room)).states).toEqual(['SUBSCRIBED']);
   const refused = `CHANNEL_ERROR: Unauthorized: You do not have permissions to read from this Channel topic: ${room}`;
@@ -101,7 +102,7 @@ test('only members join, and only private channels exist', async () => {
   ]);
 });
 
-test('a broadcast reaches the others; one without the right reaches nobody', async () => {
+test('a broadcast reaches other members, and is refused without the right to send', async () => {
   const { room, speaker, listener } = await newRoom();
   const asha = await join(speaker, room, { broadcast: { ack: true } });
   const bela = await join(listener, room, { broadcast: { ack: true, self: true } });
@@ -112,7 +113,7 @@ test('a broadcast reaches the others; one without the right reaches nobody', asy
   expect(asha.heard).toEqual([]);
 });
 
-test('both versions of the protocol meet on a topic, and bytes stay bytes', async () => {
+test('clients of both protocol versions reach each other, and bytes stay bytes', async () => {
   const { room, speaker, listener } = await newRoom();
   const older = createClient(backend.address, PUBLIC_KEY, {
     accessToken: async () => tokenOf(speaker),
@@ -133,10 +134,10 @@ test('both versions of the protocol meet on a topic, and bytes stay bytes', asyn
   await expect.poll(() => bela.heard).toEqual(['from the older one', 'to both', bytes]);
 });
 
-test('who has not joined sends by HTTP, with the same rights', async () => {
+test('a client that has not joined can send by HTTP, with the same rights', async () => {
   const { room, speaker, listener, stranger } = await newRoom();
   const bela = await join(listener, room);
-  silence('warn'); // The client prefers another call, which older services lack.
+  silence('warn'); // The client warns that it prefers another method, which older services lack.
   const send = (client: SupabaseClient) =>
     client
       .channel(room, { config: { private: true } })
@@ -146,7 +147,7 @@ test('who has not joined sends by HTTP, with the same rights', async () => {
   await expect.poll(() => bela.heard).toEqual([{ from: 'outside' }]);
 });
 
-/** On the same database. */
+/** Starts a second realtime service on the same database. */
 async function anotherService(options: Partial<RealtimeOptions>) {
   const realtime = await createRealtime({ ...backend, ...options });
   const server = createServer().on('upgrade', realtime.upgrade).listen(0, '127.0.0.1');
@@ -166,13 +167,13 @@ const atServiceOf = async (person: Caller, delivery: RealtimeOptions['delivery']
 const sendFromSql = `select realtime.send(jsonb_build_object('id', $1::int), 'said', $2)`;
 const ids = (...numbers: number[]) => numbers.map((id) => ({ id }));
 
-test('a broadcast from SQL comes when its transaction has ended well', async () => {
+test('a broadcast from SQL arrives once its transaction is committed', async () => {
   const { room, speaker } = await newRoom();
   const asha = await join(speaker, room);
   await backend.database.asOwner(async (query) => {
     await query(sendFromSql, [1, room]);
     await query(sendFromSql, [2, room]);
-    // Written later, committed earlier.
+    // Inserted later, but committed earlier.
     await sql(sendFromSql, [3, room]);
     await expect.poll(() => asha.heard).toEqual(ids(3));
   });
@@ -187,7 +188,7 @@ test('a broadcast from SQL comes when its transaction has ended well', async () 
   await expect.poll(() => asha.heard).toEqual(ids(3, 1, 2, 5));
 });
 
-test('what SQL announces while the service is not connected to the database is lost without a word', async () => {
+test('SQL broadcasts are lost silently while the service has no database connection', async () => {
   const { room, speaker } = await newRoom();
   const asha = await join(speaker, room);
   const listening = `from pg_stat_activity
@@ -206,7 +207,7 @@ test('what SQL announces while the service is not connected to the database is l
   expect(asha.states).toEqual(['SUBSCRIBED']);
 });
 
-test('so is what comes right after the first join, until the service says that it is ready', async () => {
+test('SQL broadcasts right after the first join are lost until the service is ready', async () => {
   const { room, speaker } = await newRoom();
   const asha = await join(await atServiceOf(speaker, { connectMs: 300 }), room, {
     broadcast: { replication_ready: true },
@@ -218,9 +219,9 @@ test('so is what comes right after the first join, until the service says that i
   await expect.poll(() => asha.heard).toEqual([ready, ...ids(2)]);
 });
 
-test('and so is all for everybody once the rate is used up', async () => {
+test('over the rate limit, broadcasts are dropped and topics stay joined', async () => {
   const { room, speaker, listener } = await newRoom();
-  // The other service has no limit.
+  // Bela uses the other service, which has no limit.
   const bela = await join(listener, room);
   const asha = await join(await atServiceOf(speaker, { eventsPerSecond: 1, connectMs: 0 }), room);
   await sql(`select realtime.send('{}', 'said', 'elsewhere') from generate_series(1, 58)`);
@@ -230,7 +231,7 @@ test('and so is all for everybody once the rate is used up', async () => {
   expect(asha.states).toEqual(['SUBSCRIBED']);
 });
 
-test('presence is seen by all, replaced, taken back, and gone with the line', async () => {
+test('presence is shown to all, can be changed and removed, and ends when offline', async () => {
   const { speaker, listener } = await newRoom();
   const topic = `presence:${speaker.id}`;
   const asha = await join(speaker, topic, { presence: { key: 'phone' }, broadcast: { ack: true } });
@@ -245,7 +246,7 @@ test('presence is seen by all, replaced, taken back, and gone with the line', as
   expect(await asha.channel.track({ status: 'online' })).toBe('ok');
   await expect.poll(() => seen(bela)).toEqual([['phone', 'online']]);
   expect(seen(asha)).toEqual(seen(bela));
-  // The right to be present is none to send.
+  // The right to be present does not include the right to send broadcasts.
   expect(await say(asha, 'hello')).toBe('error');
 
   await asha.channel.track({ status: 'idle' });
@@ -262,7 +263,7 @@ test('presence is seen by all, replaced, taken back, and gone with the line', as
   await expect.poll(() => seen(later)).toEqual([]);
 });
 
-test('who changes their presence too often loses the topic', async () => {
+test('a client that changes its presence too often is removed from the topic', async () => {
   const asha = await backend.signedIn('asha');
   const { channel, states } = await join(asha, `presence:${asha.id}`, { presence: {} });
   for (let n = 1; n <= 5; n++) expect(await channel.track({ n })).toBe('ok');
@@ -270,7 +271,7 @@ test('who changes their presence too often loses the topic', async () => {
   await expect.poll(() => states).toEqual(['SUBSCRIBED', 'CLOSED']);
 });
 
-test('a project that is told too often who is present closes the topics that want it told', async () => {
+test('over the presence limit, showing presence or joining with it closes the topic', async () => {
   const { speaker, listener } = await newRoom();
   const presence = { presence: {} };
   const service = await anotherService({ delivery: { connectMs: 0, presencesPerSecond: 4 / 60 } });
@@ -304,7 +305,7 @@ test.for<[string, string, (person: Caller, room: string) => unknown]>([
       await person.realtime.setAuth(tokenOf(person));
     },
   ],
-])('who %s hears nothing more', async ([, reason, end]) => {
+])('a member who %s receives nothing more', async ([, reason, end]) => {
   const { room, speaker, listener } = await newRoom();
   const [asha, bela] = [await join(speaker, room), await join(listener, room)];
   await end(listener, room);
@@ -324,7 +325,7 @@ async function openLine(address = backend.address, options = {}) {
   return line;
 }
 
-test('senseless and hostile messages harm nobody', async () => {
+test('invalid and hostile messages do not disturb other clients', async () => {
   const { room, speaker, listener } = await newRoom();
   const [asha, bela] = [await join(speaker, room), await join(listener, room)];
   const line = await openLine();
@@ -368,13 +369,13 @@ test('senseless and hostile messages harm nobody', async () => {
   expect(log).toHaveBeenCalledOnce();
 });
 
-test('a line that does not read is cut off before it fills the memory', async () => {
+test('a client that does not read is disconnected before it fills the memory', async () => {
   const { room, speaker } = await newRoom();
   const line = await openLine();
   const payload = { config: { private: true }, access_token: tokenOf(speaker) };
   line.send(JSON.stringify(['1', '1', `realtime:${room}`, 'phx_join', payload]));
   await once(line, 'message');
-  // She has joined after the line: what she hears was sent there, too.
+  // Asha joins after the raw client, so everything that she receives was sent to that client, too.
   const { heard } = await join(speaker, room);
   line.pause();
   for (let sent = 1; sent <= 40; sent++) {
@@ -388,14 +389,14 @@ test('a line that does not read is cut off before it fills the memory', async ()
   expect((await once(line, 'close'))[0]).toBe(1006);
 });
 
-test('a dead line is noticed', async () => {
+test('a connection that does not answer pings is closed', async () => {
   const address = await anotherService({ pingEveryMs: 500 });
   const [living, dead] = [await openLine(address), await openLine(address, { autoPong: false })];
   await once(dead, 'close');
   expect(living.readyState).toBe(WebSocket.OPEN);
 });
 
-test('broadcasts are kept for three days', async () => {
+test('broadcasts are deleted after three days', async () => {
   const insert = `insert into realtime.messages (topic, extension, inserted_at)
     values ('older', 'broadcast', now() - $1::interval), ('newer', 'broadcast', now())`;
   await sql(insert, ['3 days 1 minute']);
@@ -405,7 +406,7 @@ test('broadcasts are kept for three days', async () => {
   await expect.poll(() => sql(kept)).toEqual([{ topic: 'newer' }]);
 });
 
-test('the right to see who is present lets nobody in by itself', async () => {
+test('the right to see presence is not enough to join a topic', async () => {
   await sql(`create policy "seen only" on realtime.messages for select to authenticated
     using (extension = 'presence' and (select realtime.topic()) = 'lobby')`);
   const { states } = await join(await backend.signedIn('asha'), 'lobby', { presence: {} });

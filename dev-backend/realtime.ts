@@ -13,7 +13,7 @@ export interface RealtimeOptions {
   database: Database;
   tokens: Tokens;
   pingEveryMs?: number;
-  /** How long a refused join takes. Nothing else on its line is answered meanwhile. */
+  /** Time until a refused join is answered. The client's next messages wait until then. */
   refusalMs?: number;
   delivery?: DeliveryOptions;
 }
@@ -21,7 +21,7 @@ export interface RealtimeOptions {
 const MAX_FRAME_BYTES = 1024 * 1024;
 const MAX_TOPIC_LENGTH = 255;
 
-/** Live messages: broadcasts of people and of the database, and who is present. */
+/** Live messages: broadcasts from clients and from the database, and presence. */
 export async function createRealtime(options: RealtimeOptions) {
   const { database, tokens, pingEveryMs = 30_000, refusalMs = 5000 } = options;
   const topics = new Topics();
@@ -48,7 +48,7 @@ export async function createRealtime(options: RealtimeOptions) {
     }, pingEveryMs),
   ];
 
-  /** A broadcast without a websocket. */
+  /** Sends broadcasts that arrive by HTTP instead of over a websocket. */
   const serve: Service = async (call) => {
     if (call.method !== 'POST' || call.path !== 'api/broadcast')
       return json(404, { message: 'Nothing is served here.' });
@@ -102,6 +102,6 @@ export async function createRealtime(options: RealtimeOptions) {
   };
 }
 
-/** Postgres stores no zero characters. */
+/** Postgres cannot store null characters. */
 const isTopic = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= MAX_TOPIC_LENGTH && !value.includes('\0');

@@ -20,19 +20,19 @@ export interface Services {
   tokens: Tokens;
   refusalMs: number;
   rightsOn(claims: Claims, topic: string): Promise<Rights>;
-  /** Whether so many people can be told of who is present. The rate is one for all. */
+  /** Whether a presence message may go to this many clients. All topics share one rate limit. */
   mayTellPresence(count: number): boolean;
-  /** Settles when what SQL announces is heard. */
+  /** Resolves as soon as broadcasts from SQL are received. */
   connect(): Promise<void>;
   readyMs(topic: string): number;
 }
 
 interface Joined extends Channel {
-  /** Marks what belongs to this join: the client drops what is left of an earlier one. */
+  /** Identifies the messages of this join, because the client drops those of an earlier join. */
   joinRef: string | null;
   expiresAt: number;
   confirms: boolean;
-  /** When this client has changed what it shows. */
+  /** When this client has changed its presence, in milliseconds. */
   shownAt: number[];
 }
 
@@ -43,7 +43,7 @@ const MAX_PRESENCE_LENGTH = 4000;
 const MAX_SHOWN = 5;
 const SHOWN_WITHIN_MS = 30_000;
 const TOO_MANY_PRESENT = 'Too many presence messages per second';
-// Who reads this much too slowly is cut off; the client connects again and loads what it missed.
+// Clients that read too slowly are disconnected. They reconnect and load what they missed.
 const MAX_UNREAD_BYTES = 16 * 1024 * 1024;
 
 /** The websocket of one client, with the topics that it has joined. */
@@ -55,7 +55,7 @@ export class Connection {
   #channels = new Map<string, Joined>();
   #hasAnswered = true;
 
-  /** The key speaks for the client until it sends a token. */
+  /** `key` is used as the client's token until the client sends its own. */
   constructor(socket: WebSocket, version: FrameVersion, key: string, services: Services) {
     this.version = version;
     this.#socket = socket;
@@ -63,9 +63,9 @@ export class Connection {
     this.#services = services;
   }
 
-  /** Answers one message after the other until the line closes; meanwhile the next ones wait. */
+  /** Handles one message after the other until the connection closes. The next ones wait. */
   async serve() {
-    this.#socket.on('error', () => {}); // It closes.
+    this.#socket.on('error', () => {}); // The connection closes after an error.
     this.#socket.on('pong', () => {
       this.#hasAnswered = true;
     });
@@ -76,7 +76,7 @@ export class Connection {
         if (frame) await this.#answer(frame);
       }
     } catch {
-      // Not a websocket's bytes, or too many: the line has been closed.
+      // Invalid websocket data, or too much of it. The connection has been closed.
     }
     for (const channel of this.#channels.values()) this.#services.topics.leave(channel);
   }
@@ -86,7 +86,7 @@ export class Connection {
     else this.#socket.send(data, { binary });
   }
 
-  /** Ends a line that is dead: it has not answered since the last time. */
+  /** Closes the connection if the client has not answered the previous ping. */
   ping() {
     if (!this.#hasAnswered) return this.#socket.terminate();
     this.#hasAnswered = false;
@@ -158,7 +158,7 @@ export class Connection {
     this.#services.topics.join(channel);
     if (channel.followsPresence && !this.#services.mayTellPresence(1))
       return this.#close(channel, TOO_MANY_PRESENT);
-    // Until then announcements are lost, though the topic is joined.
+    // Until the service is connected, broadcasts from SQL are lost, although the topic is joined.
     const connecting = this.#services.connect();
     if (broadcast.replication_ready === true)
       void connecting
@@ -166,7 +166,7 @@ export class Connection {
         .then(() => this.#say(channel, 'ok', 'Replication connection established'));
   }
 
-  /** A new token, or the bare key after signing out, may end what the last one allowed. */
+  /** A new token, or the bare key after signing out, can have fewer rights than the last one. */
   async #renew(channel: Joined, token: unknown) {
     try {
       Object.assign(channel, await this.#admit(channel.topic, token));
@@ -179,7 +179,7 @@ export class Connection {
   async #admit(topic: string, token: unknown) {
     const claims = this.#services.tokens.check(typeof token === 'string' ? token : this.#key);
     const rights = await this.#services.rightsOn(claims, topic);
-    // The right to see who is present lets nobody in by itself.
+    // The right to see presence is not enough to join.
     if (!rights.receives.includes('broadcast'))
       throw new Error(
         `Unauthorized: You do not have permissions to read from this Channel topic: ${topic}`,

@@ -3,13 +3,16 @@ import type { Database } from './database.ts';
 import type { Topics } from './realtimeTopics.ts';
 
 export interface DeliveryOptions {
-  /** What SQL may announce, averaged over a minute. Any number when left out: tests come in floods. */
+  /**
+   * Limit for broadcasts from SQL, averaged over a minute. Unlimited if missing, because tests send
+   * many at once.
+   */
   eventsPerSecond?: number;
-  /** How many may be told each second of who is present, averaged and any number likewise. */
+  /** Limit for presence messages, counted per receiving client. Averaged and unlimited likewise. */
   presencesPerSecond?: number;
-  /** How long the service connects to the database: for the first topic, and after a break. */
+  /** How long connecting to the database takes, for the first topic and after a lost connection. */
   connectMs?: number;
-  /** How long a topic then takes to say so. Each finds out for itself, in any order. */
+  /** How long a topic then takes to report that it is ready. Topics become ready in any order. */
   readyMs?(topic: string): number;
 }
 
@@ -17,8 +20,8 @@ const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 
 /**
- * Passes on what is committed to `realtime.messages`: each row once, in order. As on the hosted
- * service, what comes beyond the rate or while there is no connection is lost, without a word.
+ * Delivers the committed rows of `realtime.messages`, each once and in order. As on the hosted
+ * service, messages over the rate limit or without a connection are lost silently.
  */
 export async function deliverMessages(
   database: Database,
@@ -26,8 +29,8 @@ export async function deliverMessages(
   { eventsPerSecond, connectMs = 250 }: DeliveryOptions = {},
 ) {
   const isWithinRate = limitTo(eventsPerSecond);
-  // What the last reading could see. The next one takes what has become visible since then, also
-  // what was written earlier and committed later.
+  // Snapshot of the last read. The next one reads the rows that have become visible since then,
+  // including rows that were written earlier and committed later.
   let seen = await currentSnapshot(database);
   let isConnected = connectMs === 0;
   let connecting: Promise<void> | undefined;
@@ -49,7 +52,7 @@ export async function deliverMessages(
         wasBroken = false;
         for (const message of messages) if (isHeard && isWithinRate()) broadcast(topics, message);
       } catch {
-        // The database is away for a moment.
+        // The database is temporarily unavailable.
         isDue = true;
         await sleep(200);
       }
@@ -57,7 +60,7 @@ export async function deliverMessages(
     isReading = false;
   };
 
-  /** Settles when what is announced from then on is heard. */
+  /** Resolves when messages that are sent from then on will be delivered. */
   const connect = async () => {
     connecting ??= sleep(connectMs).then(() => {
       isConnected = true;
@@ -84,7 +87,7 @@ export async function deliverMessages(
   };
 }
 
-/** Tells whether so many more are let through. */
+/** Returns a function that reports whether `count` more events are allowed, and counts them. */
 export function limitTo(eventsPerSecond?: number) {
   if (eventsPerSecond === undefined) return () => true;
   const times: number[] = [];
@@ -126,7 +129,7 @@ function broadcast(topics: Topics, { topic, event, payload }: Message) {
   try {
     topics.broadcast(topic, event, payload);
   } catch (error) {
-    // Nested too deeply to be written, for one. It must not keep back what follows.
+    // For example, it is nested too deeply for JSON. Continue with the next message.
     console.error('[Realtime] A message was not delivered:', topic, event, error);
   }
 }
@@ -137,6 +140,6 @@ async function removeOldMessages(database: Database) {
       query(`delete from realtime.messages where inserted_at < now() - interval '3 days'`),
     );
   } catch {
-    // The next hour tries again.
+    // Retried after an hour.
   }
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type EncodedFrame, encodeFrame, type Fields, type FrameVersion } from './frames.ts';
 import { Refusal } from './http.ts';
 
-/** What somebody may receive and send on a topic. */
+/** What a client may receive and send on a topic. */
 export interface Rights {
   receives: Extension[];
   sends: Extension[];
@@ -21,7 +21,7 @@ export interface Channel {
   presence?: Fields;
 }
 
-/** Who is where, and what they tell each other. */
+/** Knows which clients have joined each topic, and sends them broadcasts and presence. */
 export class Topics {
   #channels = new Map<string, Set<Channel>>();
 
@@ -38,9 +38,11 @@ export class Topics {
     this.untrack(channel);
   }
 
-  /** To everyone on the topic; to the sender only when it asked for that. */
+  /**
+   * Sends to all clients on the topic, but to the sender only if it asked for its own broadcasts.
+   */
   broadcast(topic: string, event: unknown, payload: unknown, sender?: Channel) {
-    // Any other would be an error inside the receiving clients.
+    // Without a name, the event would cause an error in the receiving clients.
     if (typeof event !== 'string')
       throw new Refusal(400, 'no_event', 'A broadcast needs the name of its event.');
     const receivers = this.#on(topic).filter(
@@ -49,7 +51,7 @@ export class Topics {
     send(receivers, 'broadcast', { type: 'broadcast', event, payload });
   }
 
-  /** How many are told of who is present there. */
+  /** How many clients get presence messages on the topic. */
   countWatching(topic: string) {
     return this.#on(topic).filter(seesPresence).length;
   }
@@ -88,7 +90,7 @@ export class Topics {
 const seesPresence = ({ followsPresence, rights }: Channel) =>
   followsPresence && rights.receives.includes('presence');
 
-/** One frame for all of them, written once per version. */
+/** Sends the same frame to all channels, and encodes it only once per protocol version. */
 function send(channels: Channel[], event: string, payload: Fields) {
   const frames = new Map<FrameVersion, EncodedFrame>();
   for (const { client, topic: name } of channels) {

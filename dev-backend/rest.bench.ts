@@ -14,8 +14,9 @@ const CALLS = 300;
 const NAME = 'nobody_has_this';
 
 /**
- * A small procedure; the floor is an empty request, and the bare query with what the database does
- * for every caller: the change of role, and taking one of the account's places.
+ * Calls a small procedure. The floor is an empty request, plus the bare query with what the
+ * database does for every caller: changing the role, and taking one of the account's ten places for
+ * requests.
  */
 export async function bench(): Promise<BenchRow[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-bench-'));

@@ -121,7 +121,7 @@ test.for<[string, Request, unknown]>([
   expect(await request(asha)).toMatchObject({ error: null, data: wanted });
 });
 
-test('counts all rows, with a page of them or without any', async () => {
+test('the exact count covers all rows, with a page of them or without any', async () => {
   const page = await asha.from('marks').select('mark', { count: 'exact' }).limit(2);
   expect([page.count, page.data?.length]).toEqual([3, 2]);
   const counted = await asha
@@ -131,7 +131,7 @@ test('counts all rows, with a page of them or without any', async () => {
   expect([counted.count, counted.data]).toEqual([1, null]);
 });
 
-test('gives no more than 1000 rows, as the hosted service', async () => {
+test('returns at most 1000 rows, like the hosted service', async () => {
   await sql('create table public.many as select from generate_series(1, 1001)');
   await sql('grant select on public.many to authenticated');
   expect((await asha.from('many').select().limit(2000)).data).toHaveLength(1000);
@@ -175,13 +175,13 @@ test('stores, replaces, changes and removes rows', async () => {
   expect((await marks.delete().eq('note_id', id).select('mark')).data).toHaveLength(2);
 });
 
-test('a change that hits several rows where one was asked for is undone', async () => {
+test('a change that affects several rows is undone if one row was requested', async () => {
   const { error } = await asha.from('marks').delete().eq('note_id', 1).select().single();
   expect(error?.code).toBe('PGRST116');
   expect((await asha.from('marks').select().eq('note_id', 1)).data).toHaveLength(3);
 });
 
-test('procedures answer with a value, a row, a list or nothing', async () => {
+test('procedures return a value, a row, a list or nothing', async () => {
   await sql(`
     create type public.pair as (a int, b text);
     create function public.say(p_text text, p_times int default 1) returns text
@@ -216,7 +216,7 @@ test('procedures answer with a value, a row, a list or nothing', async () => {
   expect((await asha.rpc('names', { p_like: 'Ga%' }).single()).data).toEqual({ name: "Ga'rden" });
 });
 
-test('refusals carry the codes that the app tells apart', async () => {
+test('refused requests return the status and error code that the app expects', async () => {
   await sql(`
     create function public.find(p_word text) returns int language sql as 'select 1';
     create function public.find(p_word text, p_limit int default 1) returns int
@@ -270,7 +270,7 @@ test('refusals carry the codes that the app tells apart', async () => {
   expect((await asha.from('rooms').select()).data).toHaveLength(2);
 });
 
-test('a change of the schema counts at once', async () => {
+test('a schema change takes effect without a restart', async () => {
   await sql(`create function public.answer() returns int language sql as 'select 1'`);
   expect((await asha.rpc('answer')).data).toBe(1);
   await sql(`drop function public.answer();

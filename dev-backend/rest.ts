@@ -6,7 +6,7 @@ import { type Schema, watchSchema } from './restSchema.ts';
 import { malformed } from './restSelection.ts';
 import type { Tokens } from './tokens.ts';
 
-/** Tables and procedures of the schema "public", with the caller's rights. */
+/** Serves the tables and procedures of the schema "public", with the caller's rights. */
 export async function createRest({ database, tokens }: { database: Database; tokens: Tokens }) {
   const schema = await watchSchema(database);
 
@@ -50,7 +50,7 @@ function translate(schema: Schema, call: Call, body: unknown): Statement {
   }
 }
 
-/** Callers choose the time zone of their request, and with it what "today" is. */
+/** Callers can choose the time zone of their request, which decides what "today" means there. */
 function inTimeZone({ headers }: Call, first: Statement | null): Statement | null {
   const [, zone] = String(headers.prefer).match(/\btimezone=([^\s,]+)/) ?? [];
   return first && zone
@@ -66,10 +66,10 @@ function onDuplicate(call: Call) {
 const prefers = ({ headers }: Call, preference: string) =>
   String(headers.prefer).includes(preference);
 
-/** What a statement answers: see restQuery. */
+/** The result row of a statement that `restQuery` has built. */
 interface Result {
   body: string | null;
-  /** How many rows are listed in the body; null when it is no list. */
+  /** Number of rows in the body. Null if the body is not a list. */
   rows: number | null;
   total?: number;
   status?: number | null;
@@ -98,7 +98,7 @@ async function run(
     ]);
     const { body, rows } = result;
     if (body === null || rows === null) return result;
-    // Thrown inside the transaction: a change of several rows is undone.
+    // Thrown inside the transaction, so that a change of several rows is undone.
     if (rows !== 1)
       throw new Refusal(406, 'PGRST116', `One row was asked for, but there are ${rows}.`);
     return { ...result, body: body.slice(1, -1) };
@@ -132,7 +132,7 @@ function refusal(error: unknown, role: string): Answer {
 }
 
 function statusOf(code: string, role: string): number {
-  // For refusals in SQL that name their own status, such as PT429.
+  // Errors that SQL raises can contain their own status, such as PT429.
   if (/^PT[45]\d\d$/.test(code)) return Number(code.slice(2));
   if (code === '42501') return role === 'anon' ? 401 : 403;
   if (code === '23503' || code === '23505') return 409;

@@ -4,13 +4,13 @@ import { Refusal } from './http.ts';
 import type { Schema } from './restSchema.ts';
 import { type Embedded, malformed, readSelection, type Selection } from './restSelection.ts';
 
-// From the official client's requests to SQL. Names must be in the schema and are quoted, values
-// are always parameters, and the answer is a row that holds the finished JSON.
+// Translates the official client's requests to SQL. Names must exist in the schema and are quoted,
+// values are always parameters, and the result is one row with the finished JSON.
 
-/** The hosted service never answers with more rows, however many are asked for. */
+/** The hosted service never returns more rows, however many are requested. */
 const MAX_ROWS = 1000;
 
-/** `isCounted` asks how many rows there are in all, not only on the asked page. */
+/** `isCounted` adds the number of all matching rows, not only of those on the requested page. */
 export function selectRows(
   schema: Schema,
   table: string,
@@ -110,7 +110,10 @@ export function callProcedure(schema: Schema, name: string, body: unknown): Stat
   return { text: `with r as (${rows}) select ${result}, ${STATUS} from r`, values, isReadOnly };
 }
 
-/** A procedure can choose the status of its answer, and so refuse without undoing what it wrote. */
+/**
+ * A procedure can set the status of its response, and so refuse a request without undoing its
+ * writes.
+ */
 const STATUS = `nullif(current_setting('response.status', true), '')::int as status`;
 
 const listOf = (item: string) =>
@@ -123,7 +126,7 @@ interface Source {
   sql: string;
 }
 
-/** Writes the parts of one statement and gathers its values. */
+/** Builds the parts of one statement and collects its values. */
 class Writer {
   readonly values: unknown[] = [];
   #schema: Schema;
@@ -169,14 +172,17 @@ class Writer {
     return all.length ? ` where ${all.join(' and ')}` : '';
   }
 
-  /** For changes, which the hosted service refuses to make on a whole table. */
+  /** Condition of a change. Without a filter it is refused, as on the hosted service. */
   restriction(target: Source, selection: Selection, command: string): string {
     if (selection.filters.length === 0)
       throw new Refusal(400, '21000', `${command} requires a WHERE clause`);
     return this.where(target, selection);
   }
 
-  /** The rows to store and the columns that they bring: one missing in a row is null there. */
+  /**
+   * The rows to store, with their columns. A column that is missing in one of the rows is null
+   * there.
+   */
   input(target: Source, body: unknown) {
     const rows = [body].flat();
     if (!rows.every((row) => typeof row === 'object' && row !== null))
@@ -188,7 +194,7 @@ class Writer {
     };
   }
 
-  /** The whole statement of a change, with its rows when they are asked back. */
+  /** Completes the statement of a change, which returns the changed rows if they are requested. */
   change(text: string, target: Source, selection: Selection): Statement {
     if (selection.order || selection.limit || selection.offset)
       throw malformed('A change cannot be sorted or limited.');
@@ -221,7 +227,9 @@ class Writer {
     return `select ${isOne ? 'to_json(r)' : `coalesce(json_agg(r), '[]')`} from (${rows}) r`;
   }
 
-  /** The foreign key between two tables, and whether it leads from the first to the second. */
+  /**
+   * Returns the foreign key between two tables, and whether it points from the first to the second.
+   */
   #link(from: string, to: string, name?: string) {
     const [link, ...others] = this.#schema.foreignKeys.flatMap((foreignKey) => {
       const { table, target } = foreignKey;
@@ -290,7 +298,7 @@ const SORTING = new Map([
   ['nullslast', 'nulls last'],
 ]);
 
-/** Such as (a,"b,c"). */
+/** Reads a list such as (a,"b,c"). */
 function readList(text: string): string[] {
   const [, list] = text.match(/^\((.*)\)$/s) ?? [];
   if (list === undefined) throw malformed(`This list cannot be read: ${text}`);

@@ -1,12 +1,12 @@
 import type { Database, Statement } from './database.ts';
 
-/** What requests may name: the catalogue of the schema "public". */
+/** The tables, foreign keys and procedures in the schema "public" that requests can use. */
 export interface Schema {
   tables: Map<string, Table>;
   foreignKeys: ForeignKey[];
-  /** In all forms that a name has. */
+  /** By name. Several procedures can have the same name and different parameters. */
   procedures: Map<string, Procedure[]>;
-  /** What runs before each request, in its transaction and with the caller's rights. */
+  /** Runs before each request, in its transaction and with the caller's rights. */
   preRequest: Statement | null;
 }
 
@@ -19,26 +19,26 @@ export interface ForeignKey {
   name: string;
   table: string;
   target: string;
-  /** Each column with the one that it refers to. */
+  /** Pairs of a column and the column that it refers to. */
   columns: [string, string][];
-  /** At most one row of the table belongs to each row of the target. */
+  /** Whether at most one row of the table refers to each row of the target. */
   isUnique: boolean;
 }
 
 export interface Procedure {
   parameters: { name: string; type: string; isOptional: boolean }[];
   isVoid: boolean;
-  /** Answers with any number of values or rows, not with exactly one. */
+  /** Returns any number of values or rows, instead of exactly one. */
   isSet: boolean;
-  /** Answers with rows, not with bare values. */
+  /** Returns rows with columns, instead of single values. */
   hasColumns: boolean;
   /** Is declared "stable" or "immutable". */
   isReadOnly: boolean;
 }
 
 /**
- * Lets questions be asked of the schema, which is read again after a change. A request may be
- * quicker than the word of a change, so a question that fails is asked once more of a new reading.
+ * Answers questions about the schema, which is read again after a change. A request can be faster
+ * than the notification of a change, so a question that fails is retried with a newly read schema.
  */
 export async function watchSchema(database: Database) {
   let known: Promise<Schema> | null = null;
@@ -50,7 +50,7 @@ export async function watchSchema(database: Database) {
     try {
       if (known) return question(await known);
     } catch {
-      // Asked once more, below.
+      // Retried below with a newly read schema.
     }
     known = readSchema(database);
     return question(await known);

@@ -1,10 +1,10 @@
 import { Refusal } from './http.ts';
 
-/** Which rows of a table a request is about, and what it wants of them. */
+/** Which rows of a table a request selects, and which of their fields it returns. */
 export interface Selection {
-  /** Missing where a change is made and its rows are not asked back. */
+  /** If missing, reads return all fields, and changes return no rows. */
   fields?: Field[];
-  /** Column and test, such as "eq.5". */
+  /** Pairs of a column and its test, such as "eq.5". */
   filters: [string, string][];
   order?: string;
   limit?: string;
@@ -14,7 +14,7 @@ export interface Selection {
 interface Field {
   name: string;
   alias: string;
-  /** For rows of another table. */
+  /** What to select from another table, if the field contains rows of that table. */
   embedded?: Embedded;
 }
 
@@ -22,13 +22,12 @@ export interface Embedded extends Selection {
   foreignKey?: string;
 }
 
-/** From the query string of a request. */
 export function readSelection(query: URLSearchParams): Selection {
   const select = query.get('select');
   const selection: Selection = { fields: select ? readFields(select) : undefined, filters: [] };
 
   for (const [key, value] of query) {
-    // "members.order" is about the embedded rows called "members".
+    // "members.order" applies to the embedded rows with the alias "members".
     const path = key.split('.');
     const name = path.pop() ?? '';
     const owner = path.reduce<Selection>((outer, alias) => {
@@ -44,7 +43,7 @@ export function readSelection(query: URLSearchParams): Selection {
   return selection;
 }
 
-/** Such as "id,actor:profiles!events_actor_id_fkey(display_name)". */
+/** Reads a list of fields such as "id,actor:profiles!events_actor_id_fkey(display_name)". */
 function readFields(text: string): Field[] {
   const field = /(?:(\w+):)?(\*|\w+)(?:!(\w+))?(\(?)/y;
 

@@ -2,7 +2,7 @@ import { createDatabase, migrate } from './database.ts';
 import { startPostgres } from './postgres.ts';
 import { startBackend } from './server.ts';
 
-/** The whole stand-in on folders of its own, with a table and a bucket to write to. */
+/** Starts the whole stand-in in the given folders, with a table and a bucket to write to. */
 export async function startOn(postgresFolder: string, folder: string) {
   const postgres = await startPostgres(postgresFolder);
   const databaseUrl = await createDatabase(postgres.url, 'halu');

@@ -31,7 +31,7 @@ writeFileSync(
 const backend = await ownBackend({ functionsFolder });
 const port = Number(new URL(backend.address).port);
 
-/** The answer to what no browser would send. */
+/** Sends paths and headers that a browser would not send, and returns the response. */
 function ask(address: string, headers: Record<string, string> = {}) {
   return new Promise<{ status?: number; body: string }>((resolve, reject) => {
     const call = request({ host: '127.0.0.1', port, path: address, headers }, async (answer) =>
@@ -50,7 +50,7 @@ async function heldBytes() {
   return process.memoryUsage().arrayBuffers;
 }
 
-test('only pages and programs of this machine are answered', async () => {
+test('only pages and programs on this machine get a response', async () => {
   const callers: [headers: Record<string, string>, isAnswered: boolean][] = [
     [{}, true],
     [{ host: `two.localhost:${port}`, origin: `http://two.localhost:${port}` }, true],
@@ -76,7 +76,7 @@ test('only pages and programs of this machine are answered', async () => {
   }
 });
 
-test('a broken address is refused, and none leads out of its service', async () => {
+test('invalid paths are refused, and no path leads out of its service', async () => {
   const addresses = {
     '/%': 400,
     '/rest/v1/%E0%A4%A': 400,
@@ -89,7 +89,7 @@ test('a broken address is refused, and none leads out of its service', async () 
     expect([address, (await ask(address)).status]).toEqual([address, status]);
 });
 
-test('a forged or expired token opens nothing', async () => {
+test('forged and expired tokens are refused', async () => {
   const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url');
   const claims = { role: 'service_role' } as const;
   const [header, , signature] = backend.tokens.sign({ role: 'anon' }).split('.');
@@ -122,7 +122,7 @@ test.for([
   ['storage/v1/object/large/file', '200'],
   ['chats', '404'],
 ])(
-  '100 MB for %s get their answer, fill no memory and leave the line usable',
+  '100 MB sent to %s get a response, fill no memory and leave the connection usable',
   async ([address, status]) => {
     await backend.database.asOwner((query) =>
       query(`insert into storage.buckets (id, name, file_size_limit)
@@ -142,7 +142,7 @@ test.for([
       Buffer.from('\r\n'),
     ]);
     for (let sent = 0; sent < 100; sent++) await send(piece);
-    // On a busy machine, what is let go takes a while to be freed.
+    // On a busy machine, it takes a while until released memory is freed.
     await expect.poll(heldBytes).toBeLessThan(before + 10 * MEGABYTE);
     await send(`0\r\n\r\nGET /mailbox HTTP/1.1\r\n${head}connection: close\r\n\r\n`);
 
@@ -151,7 +151,7 @@ test.for([
   },
 );
 
-test('what was confirmed is there after the server was killed', async () => {
+test('rows and files that were confirmed are kept when the server is killed', async () => {
   const [postgresFolder, folder] = [newFolder(), newFolder()];
   onTestFinished(() => [postgresFolder, folder].forEach(removeFolder));
   const program = spawn(

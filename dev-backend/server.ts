@@ -26,39 +26,39 @@ import { Tokens } from './tokens.ts';
 import { createWebApp } from './webApp.ts';
 
 export interface BackendOptions {
-  /** A migrated database, for its superuser. */
+  /** Address of a migrated database, with the superuser's login. */
   databaseUrl: string;
-  /** Keeps files and the signing secret. */
+  /** Contains the stored files and the signing secret. */
   folder: string;
-  /** Any free one when left out. */
+  /** Any free port if missing. */
   port?: number;
-  /** The exported app, served at every path that is no service. */
+  /** Folder of the exported app, which is served at every path that belongs to no service. */
   webFolder?: string;
-  /** New e-mail addresses have to be confirmed before the first sign-in. */
+  /** New email addresses must be confirmed before the first sign-in. */
   confirmsEmail?: boolean;
-  /** The serverless functions; ours when left out. */
+  /** Folder of the serverless functions. Our own if missing. */
   functionsFolder?: string;
-  /** For the functions: where the outside services of a test are. */
+  /** Settings for the functions, such as the addresses of a test's external services. */
   functionSettings?: Record<string, string>;
-  /** How long the refusal of a topic takes; as on the hosted service when left out. */
+  /** Time until a refused join of a topic is answered. As on the hosted service if missing. */
   refusalMs?: number;
-  /** Which announcements are lost; as on the hosted service when left out, but for the rate. */
+  /** Which broadcasts are lost. If missing, as on the hosted service, but without a rate limit. */
   delivery?: RealtimeOptions['delivery'];
-  /** Whether it does scheduled work by itself; yes when left out. */
+  /** Whether scheduled jobs run. True if missing. */
   doesJobs?: boolean;
 }
 
 export interface Backend {
-  /** For people, as http://localhost:PORT. */
+  /** The address for browsers, in the form http://localhost:PORT. */
   address: string;
   database: Database;
   tokens: Tokens;
-  /** What was sent by mail and text message. */
+  /** The mails and text messages that were sent. */
   mailbox: Mailbox;
   close(): Promise<void>;
 }
 
-/** The page to which mailed links lead. */
+/** The page that mailed links open. */
 const CONFIRM_PAGE = path.resolve(import.meta.dirname, '../public/confirm');
 
 /** Starts the stand-in for the hosted backend, for this machine only. */
@@ -92,7 +92,8 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     ['realtime/v1/', realtime.serve],
     ['google/', google.serve],
     ['mailbox', mailbox.serve],
-    // Also where the app itself is served from its sources.
+    // Also needed if `webFolder` is missing, because the app itself is then served from its
+    // sources.
     ['confirm/', createWebApp(CONFIRM_PAGE)],
     ['', createWebApp(options.webFolder)],
   ];
@@ -105,16 +106,18 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
         : json(403, { message: 'This server answers only requests from this machine.' });
       await send(response, { ...answer, headers: { ...headers, ...answer.headers } });
     } catch (error) {
-      // The caller has gone away in the middle of the answer.
+      // The caller has disconnected during the response.
       response.destroy(error as Error);
     }
-    // The rest of a refused body: some callers read the answer only once they have sent it all.
+    // Read the rest of a refused body, because some callers read the response only after sending it
+    // all.
     request.resume();
   });
-  // With the usual 5 s, a caller that was busy for so long sends its next request into a closed line.
+  // With the default of 5 s, a caller that was busy for that long sends its next request over a
+  // closed connection.
   server.keepAliveTimeout = 120_000;
   server.on('upgrade', (request, socket, head) => {
-    socket.on('error', () => {}); // A line that breaks while it is opened.
+    socket.on('error', () => {}); // The connection broke while it was opened.
     if (allowOrigin(request) && request.url?.startsWith('/realtime/v1/websocket'))
       realtime.upgrade(request, socket, head);
     else socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
@@ -161,7 +164,8 @@ async function answerTo(request: IncomingMessage, services: [string, Service][])
   } catch (error) {
     if (error instanceof Refusal)
       return json(error.status, { code: error.code, message: error.message });
-    if (error === request.errored) throw error; // The caller has gone away in the middle of the body.
+    // The caller has disconnected while sending the body.
+    if (error === request.errored) throw error;
     console.error('[Backend]', request.method, request.url?.split('?')[0], error);
     return json(500, { message: 'The server has failed.' });
   }
@@ -169,7 +173,8 @@ async function answerTo(request: IncomingMessage, services: [string, Service][])
 
 function readCall(request: IncomingMessage): Call {
   const origin = `http://${request.headers.host}`;
-  // Not a URL: that would resolve "..", and each service looks at the path as it was sent.
+  // Not parsed as a URL, because that resolves "..", and each service checks the path as it was
+  // sent.
   const [rawPath = '/', query = ''] = (request.url ?? '/').split(/\?(.*)/s);
   try {
     return {
@@ -186,8 +191,8 @@ function readCall(request: IncomingMessage): Call {
 }
 
 /**
- * The headers that let a local page read the answer, or null for everyone else: without this
- * check any web page that the person opens could read the backend.
+ * Returns the headers that allow a local page to read the response, or null for all other callers.
+ * Without this check, any web page that the person opens could read the backend.
  */
 function allowOrigin({ headers }: IncomingMessage) {
   const { host = '', origin } = headers;
@@ -206,7 +211,9 @@ function allowOrigin({ headers }: IncomingMessage) {
   };
 }
 
-/** Random per data folder, so that a token of one machine is worth nothing on another. */
+/**
+ * Each data folder has its own random secret, so that a token of one machine is useless on another.
+ */
 function readSecret(folder: string) {
   const file = path.join(folder, 'secret');
   if (!existsSync(file)) {

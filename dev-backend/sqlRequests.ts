@@ -9,13 +9,15 @@ interface Request {
 
 export interface SqlRequestOptions {
   database: Database;
-  /** Where this server is reached. */
+  /** The address of this server. */
   address: string;
-  /** By it a serverless function knows that the database asks. */
+  /** Proves to a serverless function that the database is calling it. */
   serverSecret: string;
 }
 
-/** Sends the requests that SQL has given to `net.http_post`. The returned function ends it. */
+/**
+ * Sends the requests that SQL has queued with `net.http_post`. The returned function stops this.
+ */
 export async function sendSqlRequests({ database, address, serverSecret }: SqlRequestOptions) {
   await database.asOwner((query) =>
     query(
@@ -49,7 +51,7 @@ export async function sendSqlRequests({ database, address, serverSecret }: SqlRe
       );
       for (const request of requests) send(request);
     } catch {
-      // The database is away. When it is back, this is called again.
+      // The database is unavailable. After reconnecting, `listen` calls this function again.
     }
   });
   return () => {

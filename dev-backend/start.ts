@@ -9,7 +9,7 @@ import { startBackend } from './server.ts';
 
 const FOLDER = path.join(import.meta.dirname, '.data');
 const DATABASE = path.join(POSTGRES_HOME, 'data');
-// Always the same one: the browser keeps the accounts of each address apart.
+// Always the same port, because browsers keep the accounts of each address apart.
 const PORT = Number(process.env.PORT ?? 4258);
 
 start().catch((error) => {
@@ -57,7 +57,7 @@ async function start() {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, end);
 }
 
-/** On a server of the person's own, or on the one that the project brings. */
+/** Uses the database server in DATABASE_URL, or starts the one that comes with the project. */
 async function openDatabase() {
   const given = process.env.DATABASE_URL;
   if (given) return { databaseUrl: given, stopDatabase: async () => {} };

@@ -56,7 +56,7 @@ test('a file is stored, replaced, listed, read and removed', async () => {
   expect(allFiles()).toHaveLength(before);
 });
 
-test('row rules decide about every call, as its caller', async () => {
+test('row rules apply to every request, with the rights of its caller', async () => {
   await own(asha).upload(ashas('letter'), 'mine');
   for (const caller of [await backend.signedIn('stranger'), backend.signedOut]) {
     const files = caller.storage.from('own');
@@ -78,7 +78,7 @@ test('row rules decide about every call, as its caller', async () => {
   expect(await (await own(asha).download(ashas('letter'))).data?.text()).toBe('mine');
 });
 
-test('a signed address needs no login and opens only what it names, in its time', async () => {
+test('a signed address needs no sign-in, and is valid only for its file and time', async () => {
   const name = ashas("letter (it's sealed) & more");
   const { data: upload } = await own(asha).createSignedUploadUrl(name);
   const put = (address = '') => fetch(address, { method: 'PUT', body: 'sealed' });
@@ -103,7 +103,7 @@ test('a signed address needs no login and opens only what it names, in its time'
   expect([beyond.status, beyond.headers.get('content-range')]).toEqual([416, 'bytes */6']);
 });
 
-test('a bucket takes only its types and sizes; a public one shows its files to everybody', async () => {
+test('a bucket checks types and sizes, and everybody can read a public one', async () => {
   const pictures = asha.storage.from('pictures');
   const attempts = {
     'image/png': [new Blob(['0123456789'], { type: 'image/png' }), null],
@@ -122,7 +122,7 @@ test('a bucket takes only its types and sizes; a public one shows its files to e
   expect((await fetch(own(asha).getPublicUrl(ashas('private')).data.publicUrl)).status).toBe(400);
 });
 
-test('names never become paths', async () => {
+test('files can have any allowed name, and no name leads out of the folder', async () => {
   const names = ['a', 'A', 'a/b', 'a/b/c', 'CON', 'x: *.', 'long'.repeat(200)];
   for (const name of names) await own(asha).throwOnError().upload(ashas(name), name);
   for (const name of names)
@@ -145,7 +145,7 @@ test('names never become paths', async () => {
   }
 });
 
-test('an upload that breaks off leaves nothing', async () => {
+test('an interrupted upload keeps the old file and leaves nothing behind', async () => {
   await own(asha).upload(ashas('draft'), 'whole');
   const before = allFiles();
   const breaking = new ReadableStream({
@@ -161,7 +161,7 @@ test('an upload that breaks off leaves nothing', async () => {
   expect(await (await own(asha).download(ashas('draft'))).data?.text()).toBe('whole');
 });
 
-test('of uploads at the same time one is kept, and readers see each as a whole', async () => {
+test('of simultaneous uploads one is kept, and readers never get a mixture', async () => {
   const before = allFiles().length;
   const uploadAll = (name: string, upsert: boolean) =>
     Promise.all(

@@ -13,20 +13,23 @@ interface StorageNeeds {
   folder: string;
 }
 
-/** What an address names. Without a name it is the whole bucket. */
+/** What an address refers to. Without a name, this is the whole bucket. */
 interface Target {
   bucket: string;
   name: string;
 }
 
-/** Leave to store a file. */
+/** Permission to store a file. */
 interface Permit extends Target {
   isOverwrite: boolean;
   owner: string | null;
 }
 
 const ADDRESS = /^object\/(?:(upload\/sign|sign|list|public)\/)?([^/]+)(?:\/(.+))?$/s;
-/** A name between slashes. The hosted service takes no others, and clients send these as they are. */
+/**
+ * A part of a name between slashes. The hosted service accepts no others, and clients don't encode
+ * these.
+ */
 const NAME = /^(?!\.\.?$)[\w!\-.*'() &$@=;:+,]+$/;
 const SERVICE: Claims = { role: 'service_role' };
 const PERMIT_SECONDS = 2 * 3600;
@@ -36,7 +39,10 @@ const STORE = `insert into storage.objects (bucket_id, name, owner_id, version, 
 const OVERWRITE = `${STORE} on conflict (bucket_id, name) do update set updated_at = now(),
   owner_id = excluded.owner_id, version = excluded.version, metadata = excluded.metadata`;
 
-/** Files in buckets. Row rules decide, as the caller, who may do what; the bytes lie in a folder. */
+/**
+ * Serves files in buckets. Row rules decide, with the caller's rights, who may do what. The
+ * contents are in a folder.
+ */
 export function createStorage({ database, tokens, folder }: StorageNeeds): Service {
   const files = new StorageFolder(folder);
 
@@ -64,7 +70,7 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
     }
   };
 
-  /** Storing is tried as the caller and undone, so that no file travels in vain. */
+  /** Tries to store the row as the caller and undoes it, so that no file is uploaded in vain. */
   async function permitFor(call: Call, { bucket, name }: Target): Promise<Permit> {
     const claims = tokens.caller(call.headers);
     const isOverwrite = call.headers['x-upsert'] === 'true';
@@ -100,7 +106,7 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
       const size = await files.receive(version, content, sizeLimit ?? Number.POSITIVE_INFINITY);
       const metadata = { size, mimetype: type, cacheControl };
       const { id, earlier } = await database.asCaller(SERVICE, async (query) => {
-        // Uploads of one name take turns, so that each knows what it replaces.
+        // Uploads with the same name take turns, so that each knows which content it replaces.
         await query('select pg_advisory_xact_lock(hashtext($1))', [name]);
         const [replaced] = await query<{ version: string }>(
           'select version from storage.objects where bucket_id = $1 and name = $2',
@@ -110,7 +116,8 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
           `${isOverwrite ? OVERWRITE : STORE} returning id`,
           [bucket, name, owner, version, metadata],
         );
-        // Last: should the commit break off, nobody knows whether the row names this content.
+        // The last step before the commit. If the commit is interrupted, the row may refer to this
+        // content.
         await files.keep(version);
         return { id: stored?.id, earlier: replaced?.version };
       });
@@ -133,14 +140,14 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
       const file = await files.open(version).catch((error) => {
         if (version === missing) throw error;
       });
-      // It was replaced between the two steps: the next look finds the new content.
+      // The file was replaced between the two steps, so look up the new version.
       return file ? { metadata, file } : open(version);
     }
     const { metadata, file } = await open();
     return fileAnswer(call, file, {
       'content-type': metadata.mimetype,
       'cache-control': metadata.cacheControl ?? 'no-cache',
-      // Here files have the same origin as the app: a page among them must not act in its name.
+      // These files have the same origin as the app, so a page among them must not run scripts.
       'content-security-policy': "script-src 'none'",
       'x-content-type-options': 'nosniff',
     });
@@ -176,7 +183,7 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
     return download(call, target, SERVICE);
   }
 
-  /** The files of a folder, and the folders in it as entries without an id. */
+  /** Lists the files of a folder. Folders in it are entries without an id. */
   async function list(call: Call, { bucket }: Target) {
     const { prefix, search, limit, offset, sortBy } = await readFields(call);
     const { column, order } = Object(sortBy);
@@ -229,7 +236,7 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
     return bucket as { isPublic: boolean; sizeLimit: number | null; types: string[] | null };
   }
 
-  /** As a sign-in, such a token is worth no more than the public key. */
+  /** If such a token is used as an access token, it has only the rights of the public key. */
   function sign(permission: object, seconds: number) {
     const exp = Math.floor(Date.now() / 1000) + seconds;
     return tokens.sign({ role: 'anon', exp, ...permission });
@@ -259,7 +266,7 @@ function asRefusal(error: unknown): Refusal {
   if (code === '42501') return new Refusal(403, 'Unauthorized', message);
   if (code === '23505') return new Refusal(409, 'Duplicate', 'The resource already exists');
   if (code === '23503') return new Refusal(404, 'Bucket not found', 'Bucket not found');
-  // What Postgres cannot read as the value that it should be.
+  // Postgres could not read a value as the type that it should have.
   if (code.startsWith('22')) return new Refusal(400, 'InvalidRequest', message);
   throw error;
 }

@@ -5,8 +5,8 @@ import { pipeline } from 'node:stream/promises';
 import { Refusal } from './http.ts';
 
 /**
- * The bytes of the stored files, each content under a random version of its own. The names that
- * people give never become paths, so none is too long, climbs out or clashes with another.
+ * The contents of the stored files, each under a random version. The names that people choose never
+ * become paths, so none is too long, leads out of the folder or clashes with another.
  */
 export class StorageFolder {
   #kept: string;
@@ -15,12 +15,12 @@ export class StorageFolder {
   constructor(folder: string) {
     this.#kept = folder;
     this.#incoming = path.join(folder, 'incoming');
-    // What a server that was killed had not received completely.
+    // Removes incomplete files that a killed server has left behind.
     rmSync(this.#incoming, { recursive: true, force: true });
     mkdirSync(this.#incoming, { recursive: true });
   }
 
-  /** Gives the size. What is received is then either kept or discarded. */
+  /** Receives a file and returns its size. Call `keep` to store it, and `discard` in any case. */
   async receive(version: string, content: AsyncIterable<Buffer>, limit: number): Promise<number> {
     const file = createWriteStream(path.join(this.#incoming, version));
     await pipeline(upTo(limit, content), file);
@@ -31,7 +31,7 @@ export class StorageFolder {
     await rename(path.join(this.#incoming, version), path.join(this.#kept, version));
   }
 
-  /** Does nothing to what is kept. */
+  /** Removes a received file, unless it was kept. */
   async discard(version: string) {
     await rm(path.join(this.#incoming, version), { force: true });
   }

@@ -3,14 +3,16 @@ import type { IncomingHttpHeaders } from 'node:http';
 import type { Claims } from './database.ts';
 import { Refusal } from './http.ts';
 
-/** The fixed public key: one web build fits every data folder. It opens nothing by itself. */
+/**
+ * The public key is fixed, so that one web build works with every data folder. It grants no rights.
+ */
 export const PUBLIC_KEY = 'sb_publishable_local';
 
 const HEADER = encode({ alg: 'HS256', typ: 'JWT' });
 
 /** Signs and checks access tokens with the secret of one data folder. */
 export class Tokens {
-  /** For the functions: it has all rights. */
+  /** The key of the serverless functions, which has all rights. */
   readonly secretKey: string;
   #secret: Buffer;
 
@@ -24,7 +26,7 @@ export class Tokens {
     return `${content}.${this.#signature(content).toString('base64url')}`;
   }
 
-  /** The claims of a valid token; the public key alone is a signed-out caller. */
+  /** Returns the claims of a valid token. The public key alone belongs to a signed-out caller. */
   check(token: string): Claims {
     if (token === PUBLIC_KEY) return { role: 'anon' };
     if (token === this.secretKey) return { role: 'service_role' };
@@ -39,7 +41,7 @@ export class Tokens {
     return claims;
   }
 
-  /** Who sent a request: its bearer token, else its public key. */
+  /** Returns the caller of a request, from its bearer token or otherwise its API key. */
   caller(headers: IncomingHttpHeaders): Claims {
     const bearer = headers.authorization?.match(/^Bearer (.+)$/i)?.[1];
     const key = headers.apikey;

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { Call } from './http.ts';
 import { uploadedFile } from './uploadedFile.ts';
 
-test('a file in a form arrives whole, wherever the line cuts the form', async () => {
+test('a file in a form is read completely, wherever the data is split', async () => {
   const content = '\r\n--\r\n--edg\r\n\r\n--edg';
   const form = Buffer.from(
     [

@@ -3,13 +3,13 @@ import { type Call, Refusal, readPieces } from './http.ts';
 export interface UploadedFile {
   type: string;
   cacheControl: string | undefined;
-  /** As it arrives: a file never lies in memory as a whole. */
+  /** Read as it arrives, so that a file is never in memory as a whole. */
   content: AsyncIterable<Buffer>;
 }
 
 const FIELD_LIMIT_BYTES = 16 * 1024;
 
-/** The file that a request brings: the client sends bytes as the body, a Blob within a form. */
+/** Returns the uploaded file. The client sends bytes as the body, and a Blob within a form. */
 export async function uploadedFile(call: Call): Promise<UploadedFile> {
   const type = call.headers['content-type'] ?? 'application/octet-stream';
   const boundary = type.match(/^multipart\/form-data;.*boundary="?([^";]+)/i)?.[1];
@@ -19,13 +19,13 @@ export async function uploadedFile(call: Call): Promise<UploadedFile> {
 
 async function fileInForm(body: AsyncIterable<Buffer>, boundary: string): Promise<UploadedFile> {
   const source = body[Symbol.asyncIterator]();
-  // The first boundary lacks the line break that belongs to all others.
+  // The first boundary lacks the line break that all others start with.
   let rest = Buffer.from('\r\n');
 
   async function* upTo(mark: string) {
     for (;;) {
       const at = rest.indexOf(mark);
-      // Without a match, the mark may still have begun in the last bytes.
+      // If the mark is not found, its beginning may still be in the last bytes.
       const end = at < 0 ? Math.max(rest.length - mark.length + 1, 0) : at;
       const piece = rest.subarray(0, end);
       rest = rest.subarray(at < 0 ? end : end + mark.length);

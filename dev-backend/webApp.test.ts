@@ -18,7 +18,7 @@ for (const [name, content] of Object.entries(files)) {
 }
 const backend = await ownBackend({ webFolder });
 
-test('every screen has an address, but a missing file of the app is missing', async () => {
+test('every path shows the app, but a missing file of the app returns 404', async () => {
   const answers = {
     '/': [200, 'page'],
     '/chat/1.5?draft=a': [200, 'page'],
@@ -35,7 +35,7 @@ test('every screen has an address, but a missing file of the app is missing', as
   }
 });
 
-test('the app is sent as a real host would: compressed, in parts, with its rules', async () => {
+test('the app is sent as by a real host: compressed, in parts and with its headers', async () => {
   const code = await fetch(`${backend.address}/${script}`, { method: 'HEAD' });
   expect(Object.fromEntries(code.headers)).toMatchObject({
     'content-type': 'text/javascript; charset=utf-8',
@@ -54,13 +54,13 @@ test('the app is sent as a real host would: compressed, in parts, with its rules
   );
 });
 
-test('the headers that are built for a host let the app reach its project, live too', () => {
+test('the headers for a web host allow requests and websockets to the backend', () => {
   expect(headersFile('https://halu.example.com/')).toMatch(
     /^\/\*\n {2}content-security-policy: .*connect-src 'self' https:\/\/halu.example.com wss:\/\/halu.example.com /,
   );
 });
 
-test('a build for the web alone keeps the packages of its version', async () => {
+test('a web-only build keeps the Android packages of the same version', async () => {
   const packages = ['app-release.apk', 'app-x86-release.apk'].map((name) => {
     writeFileSync(path.join(outside, name), name);
     return path.join(outside, name);
@@ -82,7 +82,7 @@ test('a build for the web alone keeps the packages of its version', async () => 
   expect(lastRelease(first, '2.0.1')).toEqual({ packages: [] });
 });
 
-test('a package of another version is refused, where Gradle has noted the version', () => {
+test('an Android package of another version is refused if Gradle recorded its version', () => {
   const folder = mkdtempSync(path.join(outside, 'release-'));
   const packages = [path.join(folder, 'app-release.apk')];
   writeFileSync(path.join(folder, 'app-release.apk'), 'package');

@@ -30,7 +30,7 @@ export function createWebApp(folder: string | undefined): Service {
   return async (call) => {
     const nothing = json(404, { message: 'Nothing is served here.' });
     if (!folder || !['GET', 'HEAD'].includes(call.method)) return nothing;
-    // Before any waiting: a socket that the browser has closed no longer knows its port.
+    // Read before the first await, because a closed socket no longer knows its port.
     const ownAddress = `http://localhost:${call.request.socket.localPort}`;
     const asked = path.join(folder, path.normalize(`/${call.path}`));
     const isFile = await stat(asked).then(
@@ -42,14 +42,14 @@ export function createWebApp(folder: string | undefined): Service {
 
     const file = isFile ? asked : path.join(folder, 'index.html');
     const headers = {
-      // The second: where functions send the app for files.
+      // The functions send the app to `ownAddress` for files.
       ...webHeaders([call.origin, ownAddress]),
       'content-type': TYPES[path.extname(file)] ?? 'application/octet-stream',
       'cache-control': isHashed ? FOR_EVER : 'no-cache',
     };
     if (!COMPRESSIBLE.test(file) || !/\bgzip\b/.test(String(call.headers['accept-encoding'])))
       return fileAnswer(call, await open(file), headers);
-    // Once per file: an export lies in a folder of its own and never changes.
+    // Compressed only once per file, because each export has its own folder and never changes.
     const body = compressed.get(file) ?? readFile(file).then(promisify(gzip));
     compressed.set(file, body);
     return { status: 200, headers: { ...headers, 'content-encoding': 'gzip' }, body: await body };

@@ -5,7 +5,7 @@ import { checkNewPassword, hashSecret, isSecret } from './secrets.ts';
 import { signedIn } from './sessions.ts';
 import { findUser, savePassword } from './users.ts';
 
-/** The database's code for what a trigger of ours refuses. */
+/** Postgres' error code for an exception that one of our triggers raises. */
 const RAISED = 'P0001';
 
 export async function getUser(auth: Auth, call: Call): Promise<Answer> {
@@ -28,7 +28,7 @@ export async function changeUser(auth: Auth, call: Call): Promise<Answer> {
   });
 }
 
-/** Signs all other devices out: one of them may be the reason. */
+/** Also signs out all other devices, because one of them may be why the password is changed. */
 async function changePassword(auth: Auth, userId: string, sessionId: string, password: string) {
   checkNewPassword(password);
   const [account] = await auth.run((query) =>
@@ -49,7 +49,7 @@ async function changePassword(auth: Auth, userId: string, sessionId: string, pas
     await query('delete from auth.sessions where user_id = $1 and id <> $2', [userId, sessionId]);
   });
   await saved.catch((error) => {
-    // The reason of a trigger that refuses does not reach the app.
+    // The app doesn't get the reason why a trigger refused the change.
     if (error.code !== RAISED) throw error;
     throw new Refusal(500, 'unexpected_failure', 'Unexpected failure, please check server logs');
   });

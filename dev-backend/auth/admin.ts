@@ -4,14 +4,14 @@ import { type Auth, emailIn, invalid, objectIn, readFields, textIn } from './req
 import { checkNewPassword, hashSecret } from './secrets.ts';
 import { findUser, savePassword, saveUser, type User } from './users.ts';
 
-/** What functions of ours do with the accounts of others. */
+/** Requests with which our own functions manage other people's accounts. */
 
 export function requireAdmin(auth: Auth, call: Call): void {
   if (auth.tokens.caller(call.headers).role !== 'service_role')
     throw new Refusal(403, 'not_admin', 'User not allowed');
 }
 
-/** As on the hosted service, the hook that can refuse a sign-up is not asked. */
+/** As on the hosted service, this doesn't call the hook that can refuse a sign-up. */
 export async function createAccount(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   const email = emailIn(fields);
@@ -36,7 +36,7 @@ export async function createAccount(auth: Auth, call: Call): Promise<Answer> {
 export const getAccount = (auth: Auth, call: Call): Promise<Answer> =>
   auth.run(async (query) => json(200, await namedUser(query, call)));
 
-/** A new password ends all sign-ins. */
+/** A new password signs out all devices. */
 export async function changeAccount(auth: Auth, call: Call): Promise<Answer> {
   const { password, email, ...others } = await readFields(call);
   if (typeof password !== 'string' || Object.keys(others).length > 0)

@@ -4,21 +4,21 @@ import { Refusal } from '../http.ts';
 import { type Fields, invalid, textIn } from './request.ts';
 import type { Method } from './sessions.ts';
 
-/** A mailed link opens for an hour, but signs in only this soon after it was asked for. */
+/** A mailed link can be opened for an hour, but signs in only this long after it was requested. */
 const FLOW_LIFE_MS = 5 * 60_000;
 
-/** A sign-in that leads through a browser, and back to the app that began it. */
+/** A sign-in that leads through a browser, and back to the app that started it. */
 interface Flow {
   userId: string;
   method: Method;
-  /** The hash of what only that app can prove, so that the code is worth nothing elsewhere. */
+  /** Hash of a secret that only this app knows, so that the code is useless to others. */
   challenge: string;
-  /** Of the Google account that was chosen there. */
+  /** Tokens of the Google account that was chosen in the browser. */
   accessToken?: string | null;
   refreshToken?: string | null;
 }
 
-/** Gives the code for which the app gets its session. */
+/** Returns the code that the app exchanges for its session. */
 export async function beginFlow(query: Query, flow: Flow): Promise<string> {
   const code = randomUUID();
   await query(
@@ -30,7 +30,7 @@ export async function beginFlow(query: Query, flow: Flow): Promise<string> {
   return code;
 }
 
-/** A mailed link does not know to which request it belongs: it leads to the newest. */
+/** A mailed link doesn't name the request that it belongs to, so use the newest one. */
 export async function newestCode(query: Query, userId: string, method: Method): Promise<string> {
   const [flow] = await query<{ code: string }>(
     `select auth_code as code from auth.flow_state
@@ -41,7 +41,7 @@ export async function newestCode(query: Query, userId: string, method: Method): 
   return flow.code;
 }
 
-/** Uses the code up, unless the transaction fails: then it stays good for the app that began. */
+/** Uses the code up. If the transaction fails, the code stays valid for the app that started. */
 export async function endFlow(query: Query, code: string, proof: string): Promise<Flow> {
   const [flow] = await query<Flow & { begunAt: Date }>(
     `delete from auth.flow_state where auth_code = $1
@@ -62,7 +62,7 @@ export async function endFlow(query: Query, code: string, proof: string): Promis
   return flow;
 }
 
-/** An app that cannot hash sends the proof itself. */
+/** Returns the challenge as a hash. An app that cannot hash sends the secret itself. */
 export function challengeIn(fields: Fields): string {
   if (!fields.code_challenge)
     throw invalid("Sign-in by link works only with the client option flowType: 'pkce'.");

@@ -8,7 +8,7 @@ import { leadBack, returnAddress } from './returnAddress.ts';
 import { signedIn } from './sessions.ts';
 import { createUser, findUser, linkGoogle } from './users.ts';
 
-/** In place of Google's own page: the person says who they are. */
+/** Replaces Google's own page: people choose the account that they sign in with. */
 export async function showAccounts(auth: Auth, { query: asked }: Call): Promise<Answer> {
   if (asked.get('provider') !== 'google') throw invalid('Unsupported provider');
   challengeIn(Object.fromEntries(asked));
@@ -18,7 +18,7 @@ export async function showAccounts(auth: Auth, { query: asked }: Call): Promise<
        order by last_sign_in_at desc limit 6`,
     ),
   );
-  // The forms are sent to the address of this page, which holds everything else.
+  // The forms are posted to this page's own address, because its query has all other values.
   return page(
     'Choose an account',
     html`<main class="narrow">
@@ -52,7 +52,7 @@ export async function chooseAccount(auth: Auth, call: Call): Promise<Answer> {
   );
 }
 
-/** Adds a Google account to the person who asks, on the same page. */
+/** Adds a Google account to the caller's account, through the same page. */
 export async function startLinking(auth: Auth, call: Call): Promise<Answer> {
   const { user } = await signedIn(auth, call);
   const asked = new URLSearchParams(call.query);
@@ -74,7 +74,7 @@ async function findOrCreate(query: Query, email: string) {
   );
   if (linked) return linked.userId;
 
-  // One address is one person, however they sign in.
+  // An email address belongs to one account, however the person signs in.
   const known = await findUser(query, 'email', email);
   if (known) {
     await linkGoogle(query, known.id, email);

@@ -11,21 +11,21 @@ import { leadBack, returnAddress } from './returnAddress.ts';
 import { startSession } from './sessions.ts';
 import { findUser } from './users.ts';
 
-/** Each with the column that keeps when the last one was sent. */
+/** The mails, each with the column that stores when the last one was sent. */
 const MAILS = {
   signup: { sentAt: 'confirmation_sent_at', template: 'confirmation.html' },
   recovery: { sentAt: 'recovery_sent_at', template: 'recovery.html' },
 };
 const TEMPLATES = path.resolve(import.meta.dirname, '../../supabase/templates');
 
-/** What a sign-in through a link counts as. */
+/** The sign-in method that each kind of link counts as. */
 const LINKS = {
   signup: 'email/signup',
   recovery: 'recovery',
   magiclink: 'magiclink',
 } as const;
 
-/** Mails a link that proves the address and leads back to the app, signed in. */
+/** Mails a link that confirms the address, and leads back to the app and signs in there. */
 export async function mailLink(
   auth: Auth,
   query: Query,
@@ -47,7 +47,7 @@ export async function mailLink(
     );
   const back = returnAddress(call.query.get('redirect_to'), call.origin);
   const site = new URL(call.origin);
-  // On this machine, several people have the same site under different names.
+  // On this machine, several people use the same site under different host names.
   if (back.protocol !== 'halu:') site.hostname = back.hostname;
   const mail = fillIn(readFileSync(path.join(TEMPLATES, template), 'utf8'), {
     SiteURL: site.origin,
@@ -57,7 +57,10 @@ export async function mailLink(
   auth.mailbox.send({ to: user.email, ...mail });
 }
 
-/** The mail that the hosted service makes of a template. It encodes what comes after "#" in a link. */
+/**
+ * Builds the mail from its template, as the hosted service does. In a link, it encodes the part
+ * after "#".
+ */
 function fillIn(template: string, values: Record<string, string>) {
   const part = (pattern: RegExp) =>
     pattern
@@ -72,8 +75,8 @@ function fillIn(template: string, values: Record<string, string>) {
 }
 
 /**
- * Says the same whether the address is known or not. As on the hosted service, the request is kept even
- * where its mail is refused, and the link of the mail before then leads to it.
+ * Responds the same whether the address is known or not. As on the hosted service, the request is
+ * stored even if its mail is refused, and the link in the previous mail then belongs to it.
  */
 export async function recoverPassword(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
@@ -86,7 +89,7 @@ export async function recoverPassword(auth: Auth, call: Call): Promise<Answer> {
   return json(200, {});
 }
 
-/** A mailed link was opened in a browser. */
+/** Called when a mailed link is opened in a browser. */
 export function openLink(auth: Auth, call: Call): Promise<Answer> {
   const address = returnAddress(call.query.get('redirect_to'), call.origin);
   return leadBack(address, () =>
@@ -98,7 +101,7 @@ export function openLink(auth: Auth, call: Call): Promise<Answer> {
   );
 }
 
-/** The app itself brings a code, or the key of a link, and gets a session. */
+/** The app itself sends a code or the token of a link, and gets a session. */
 export async function verify(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   if (fields.type === 'phone_change') return confirmPhone(auth, fields);
@@ -108,7 +111,7 @@ export async function verify(auth: Auth, call: Call): Promise<Answer> {
   });
 }
 
-/** For functions of ours: the key of a sign-in that they hand to the person themselves. */
+/** Returns a sign-in token to our own functions, which pass it on to the person themselves. */
 export async function generateLink(auth: Auth, call: Call): Promise<Answer> {
   const fields = await readFields(call);
   if (fields.type !== 'magiclink') throw invalid('Only links of type "magiclink" are made here.');
@@ -125,7 +128,7 @@ export async function generateLink(auth: Auth, call: Call): Promise<Answer> {
   });
 }
 
-/** Using a mailed key up shows that the address is the person's. */
+/** Also marks the address as confirmed, because the person has received the mail. */
 async function redeemLink(
   query: Query,
   purpose: keyof typeof LINKS,

@@ -1,16 +1,19 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { Query } from '../database.ts';
 
-/** The keys in links. */
+/** What the token in a link is for. */
 export type Purpose = 'signup' | 'magiclink' | 'recovery' | 'linking';
 
-/** As the hosted service marks the links that lead back to the app which asked for them. */
+/**
+ * Prefixes of the tokens. The hosted service marks links that lead back to the app that requested
+ * them.
+ */
 const MAILED = { signup: 'pkce_', recovery: 'pkce_', magiclink: '', linking: '' };
 
-/** The hosted service keeps one token for both, so a new one of either replaces the last. */
+/** The hosted service stores one token for both, so a new one of either kind replaces the last. */
 const RECOVERY: Purpose[] = ['recovery', 'magiclink'];
 
-/** Makes a token that nobody can guess. Only the newest of a kind is good. */
+/** Creates a random token. Only the newest token of each kind is valid. */
 export async function issueToken(
   query: Query,
   purpose: Purpose,
@@ -33,7 +36,7 @@ export async function issueToken(
   return token;
 }
 
-/** Uses a token up, unless the transaction fails; gives whose it was. */
+/** Uses a token up, unless the transaction fails, and returns the user id. */
 export async function redeemToken(query: Query, purpose: Purpose, token: string) {
   const [found] = await query<{ userId: string }>(
     `delete from auth.one_time_tokens where token_hash = $1 and purpose = $2 and expires_at > now()
@@ -43,7 +46,7 @@ export async function redeemToken(query: Query, purpose: Purpose, token: string)
   return found?.userId;
 }
 
-/** Token of a link that also works by its code, typed together with the mail address. */
+/** Token of a link that also works by a code, which is typed together with the email address. */
 export const tokenOfCode = (email: string, code: string): string =>
   createHash('sha224')
     .update(email + code)

@@ -4,11 +4,11 @@ import { type Auth, type Fields, invalid, textIn } from './request.ts';
 import { hashSecret, isSecret } from './secrets.ts';
 import { startSession } from './sessions.ts';
 
-/** As the hosted service begins with: how long a code is good, and the pause before the next one. */
+/** The hosted service's defaults: how long a code is valid, and the pause before the next one. */
 const CODE_LIFE = '60 seconds';
 const PAUSE = '60 seconds';
 
-/** Sends a code to the number; it becomes the person's own when the code comes back. */
+/** Sends a code to the number. The number is added to the account when the code is confirmed. */
 export async function askForPhone(auth: Auth, userId: string, number: string) {
   const phone = checked(number);
   const code = String(randomInt(1_000_000)).padStart(6, '0');
@@ -37,8 +37,8 @@ export async function askForPhone(auth: Auth, userId: string, number: string) {
 }
 
 /**
- * The code comes without the person's session, so the number tells who it is: of several who have
- * asked for it, the first, whoever types the code.
+ * The request has no session, so the account is found by the phone number. If several accounts have
+ * requested a code for it, the oldest request counts, no matter who enters the code.
  */
 export async function confirmPhone(auth: Auth, fields: Fields): Promise<Answer> {
   const phone = checked(textIn(fields, 'phone'));
@@ -64,7 +64,7 @@ export async function confirmPhone(auth: Auth, fields: Fields): Promise<Answer> 
   });
 }
 
-/** Kept as the hosted service keeps it: digits without the plus. */
+/** Returns the number as the hosted service stores it: digits without the plus. */
 function checked(number: string): string {
   const phone = number.replace(/[\s+]/g, '');
   if (!/^[1-9]\d{6,14}$/.test(phone)) throw invalid('Invalid phone number format (E.164 required)');

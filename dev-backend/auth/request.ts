@@ -4,14 +4,14 @@ import { type Answer, type Call, Refusal, readJson } from '../http.ts';
 import type { Mailbox } from '../mailbox.ts';
 import type { Tokens } from '../tokens.ts';
 
-/** What the requests to the account service share. */
+/** What all requests to the account service use. */
 export interface Auth {
-  /** One transaction, with the rights that the hosted service has for accounts. */
+  /** Runs one transaction, with the same rights that the hosted service has for accounts. */
   run<T>(work: (query: Query) => Promise<T>): Promise<T>;
   tokens: Tokens;
   mailbox: Mailbox;
   google: GoogleAccounts;
-  /** A new e-mail address has to be confirmed before the first sign-in. */
+  /** A new email address must be confirmed before the first sign-in. */
   confirmsEmail: boolean;
 }
 
@@ -39,7 +39,7 @@ export function objectIn(fields: Fields, name: string): object {
   return value;
 }
 
-/** Addresses are compared in lower case. */
+/** Returns the address in lower case, because addresses are compared that way. */
 export function emailIn(fields: Fields): string {
   const email = textIn(fields, 'email').toLowerCase();
   if (!/^[^\s@]+@[^\s@]+$/.test(email))

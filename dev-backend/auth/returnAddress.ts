@@ -1,8 +1,8 @@
 import { type Answer, isThisMachine, Refusal } from '../http.ts';
 
 /**
- * Where a mailed link or the sign-in page leads back to: the app on this machine, or its own
- * links. Anything else could carry a sign-in off, so the person lands on the app's first page.
+ * Where a mailed link or the sign-in page leads back to: the app on this machine, or its own links.
+ * Any other address could steal the sign-in, so the app's first page opens instead.
  */
 export function returnAddress(asked: string | null, origin: string): URL {
   const address = asked && URL.canParse(asked) ? new URL(asked) : null;
@@ -12,7 +12,7 @@ export function returnAddress(asked: string | null, origin: string): URL {
   return address && isOurs ? address : new URL(origin);
 }
 
-/** Does a step of a sign-in and leads the person back to the app, also when it is refused. */
+/** Runs a step of a sign-in and leads back to the app, with the error if the step is refused. */
 export async function leadBack(
   address: URL,
   step: () => Promise<Record<string, string>>,

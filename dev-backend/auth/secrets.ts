@@ -5,7 +5,7 @@ import { Refusal } from '../http.ts';
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
 
 const SHORTEST_PASSWORD = 8;
-/** The hosted service hashes no more than this. */
+/** The hosted service hashes no more bytes than this. */
 const LONGEST_PASSWORD_BYTES = 72;
 
 export function checkNewPassword(password: string) {
@@ -15,7 +15,7 @@ export function checkNewPassword(password: string) {
     throw weak(`Password cannot be longer than ${LONGEST_PASSWORD_BYTES} characters.`);
 }
 
-/** Slow on purpose: for secrets that somebody with a copy of the database could guess. */
+/** Slow on purpose, because somebody with a copy of the database could guess short secrets. */
 export async function hashSecret(secret: string): Promise<string> {
   const salt = randomBytes(16);
   const key = await derive(secret, salt, 32);

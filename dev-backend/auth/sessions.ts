@@ -14,7 +14,7 @@ interface SessionAnswer {
   user: User;
 }
 
-/** How the person has shown who they are. */
+/** How the person has proved who they are. */
 export type Method = 'password' | 'otp' | 'oauth' | 'recovery' | 'email/signup' | 'magiclink';
 
 interface Session {
@@ -29,7 +29,7 @@ const SESSION = `id, user_id as "userId", refreshes, (
     'method', authentication_method, 'timestamp', extract(epoch from created_at)::int)), '[]')
   from auth.mfa_amr_claims where session_id = sessions.id) as amr`;
 
-/** Signs a device in. The method is told in the access token. */
+/** Signs a device in. The access token contains the method. */
 export async function startSession(
   auth: Auth,
   query: Query,
@@ -50,8 +50,9 @@ export async function startSession(
 }
 
 /**
- * A refresh token is good once, but its answer can be lost on the way: until the new one is used,
- * the one before gives the same session again. An older one has been copied and ends the session.
+ * A refresh token is valid once, but the response can be lost. So the previous token returns the
+ * same session again until the new one is used. An older token must have been copied, and ends the
+ * session.
  */
 export async function refreshSession(auth: Auth, refreshToken: string): Promise<SessionAnswer> {
   const { session_id, refreshes } = auth.tokens.check(refreshToken);
@@ -78,7 +79,7 @@ export async function refreshSession(auth: Auth, refreshToken: string): Promise<
 const refuse = (code: string, reason: string) =>
   new Refusal(400, `refresh_token_${code}`, `Invalid Refresh Token: ${reason}`);
 
-/** Who asks, if that device is still signed in. */
+/** Returns the caller's account and session, if that device is still signed in. */
 export async function signedIn(auth: Auth, call: Call): Promise<{ user: User; sessionId: string }> {
   const { sub, session_id } = auth.tokens.caller(call.headers);
   if (!sub || !session_id) throw new Refusal(403, 'bad_jwt', 'invalid claim: missing sub claim');
@@ -120,7 +121,8 @@ async function describe(auth: Auth, query: Query, session: Session): Promise<Ses
     token_type: 'bearer',
     expires_in: TOKEN_LIFE_S,
     expires_at: expiresAt,
-    // Not stored, only counted. As an access token it would be a signed-out caller.
+    // Not stored, only counted. Used as an access token, it has only the rights of a signed-out
+    // caller.
     refresh_token: auth.tokens.sign({
       role: 'anon',
       session_id: session.id,

@@ -27,7 +27,7 @@ export async function signUp(auth: Auth, call: Call): Promise<Answer> {
   return auth.run(async (query) => {
     const known = await findUser(query, 'email', email);
     if (known && isConfirmed) throw alreadyRegistered();
-    // Whoever has no access to the address does not learn that it has an account.
+    // Don't reveal to people without access to the address that it has an account.
     if (known?.email_confirmed_at) return json(200, inventUser(email, data));
     const user =
       known ??
@@ -70,7 +70,7 @@ async function signInWithPassword(auth: Auth, fields: Fields) {
   return auth.run((query) => startSession(auth, query, account.id, 'password'));
 }
 
-/** The end of a sign-in that led through the browser. */
+/** Ends a sign-in that led through the browser. */
 function exchangeCode(auth: Auth, fields: Fields) {
   return auth.run(async (query) => {
     const { userId, method, accessToken, refreshToken } = await endFlow(

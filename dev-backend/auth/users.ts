@@ -3,7 +3,7 @@ import { Refusal } from '../http.ts';
 
 type Provider = 'email' | 'google';
 
-/** An account as the official client knows it. */
+/** An account in the form that the official client expects. */
 export interface User {
   id: string;
   email: string;
@@ -18,15 +18,15 @@ interface NewUser {
   id?: string;
   email: string;
   provider: Provider;
-  /** What the person, or Google, says about them. */
+  /** Profile data from the person or from Google. */
   data: object;
   passwordHash?: string;
   isConfirmed: boolean;
 }
 
 /**
- * A function of ours that can refuse a new account with a reason for the person. The hosted
- * service finds its name in supabase/config.toml.
+ * Our database function that can refuse a new account with a reason for the person. The hosted
+ * service reads its name from supabase/config.toml.
  */
 const HOOK = 'public.before_user_created';
 
@@ -63,7 +63,7 @@ export async function saveUser(query: Query, user: NewUser): Promise<User> {
 
 const appDataOf = (provider: Provider) => ({ provider, providers: [provider] });
 
-/** The columns are those that the hosted service writes. */
+/** Empties the same columns as the hosted service. */
 export const savePassword = (query: Query, userId: string, hash: string) =>
   query(
     `update auth.users set encrypted_password = $2, confirmation_token = '', recovery_token = '',
@@ -71,7 +71,7 @@ export const savePassword = (query: Query, userId: string, hash: string) =>
     [userId, hash],
   );
 
-/** Adds Google to an account that the person has already. */
+/** Adds Google to an existing account. */
 export async function linkGoogle(query: Query, userId: string, email: string) {
   if ((await addIdentity(query, userId, 'google', email)) !== userId)
     throw new Refusal(422, 'identity_already_exists', 'Identity is already linked to another user');
@@ -105,7 +105,7 @@ async function insertUser(query: Query, values: unknown[]): Promise<string> {
      on conflict (email) do nothing returning id`,
     values,
   ).catch((error: Error) => {
-    // The reason of a trigger that refuses the account does not reach the app.
+    // The app doesn't get the reason why a trigger refused the account.
     console.error('[Auth] The account was not saved:', error.message);
     throw new Refusal(500, 'unexpected_failure', 'Database error saving new user');
   });
@@ -116,7 +116,7 @@ async function insertUser(query: Query, values: unknown[]): Promise<string> {
 export const alreadyRegistered = () =>
   new Refusal(422, 'user_already_exists', 'User already registered');
 
-/** Gives the account that has the identity: another one, if somebody was first. */
+/** Returns the id of the account that has the identity, which may be an older account. */
 async function addIdentity(query: Query, userId: string, provider: Provider, email: string) {
   const [identity] = await query<{ owner: string }>(
     `insert into auth.identities (user_id, provider, provider_id, identity_data)

@@ -1,18 +1,18 @@
--- The accounts that a hosted project has, with their rights. Every statement of this folder may
--- run again on a database that has it already.
+-- The roles of a hosted project, with their rights. Every statement in this folder can run again on a
+-- database that already has its result.
 do $$
 begin
   if to_regrole('anon') is null then create role anon nologin noinherit; end if;
   if to_regrole('authenticated') is null then create role authenticated nologin noinherit; end if;
   if to_regrole('service_role') is null then create role service_role nologin noinherit bypassrls; end if;
-  -- Runs the migrations and owns what they make.
+  -- Runs the migrations and owns the tables and functions that they create.
   if to_regrole('postgres') is null then create role postgres login createrole createdb bypassrls; end if;
-  -- Brings the requests; can only become one of the first three.
+  -- Runs the requests. It can only switch to one of the first three roles.
   if to_regrole('authenticator') is null then create role authenticator login noinherit; end if;
 end $$;
 grant anon, authenticated, service_role to authenticator;
 grant anon, authenticated, service_role to postgres with admin option;
--- The account's settings are those of the API, and migrations may change them.
+-- The settings of this role are those of the API, and migrations may change them.
 grant authenticator to postgres with admin option, inherit false, set false;
 grant set on parameter pgrst.db_pre_request to postgres;
 
@@ -23,9 +23,8 @@ end $$;
 alter schema public owner to postgres;
 grant usage on schema public to anon, authenticated, service_role;
 
--- Older hosted projects open every new table and function to everybody; our first migration
--- takes that away again, and here it shows that it does. Newer ones open nothing, not even to the
--- functions of the service.
+-- Older hosted projects open every new table and function to everybody. Doing the same here shows that our
+-- first migration revokes those rights. Newer projects open nothing, not even to `service_role`.
 alter default privileges for role postgres in schema public
   grant all on tables to anon, authenticated;
 alter default privileges for role postgres in schema public

@@ -1,8 +1,8 @@
--- Accounts and their sign-ins. Migrations and row rules may rely on the columns of `users` and
--- `sessions` that the hosted service has too; the rest is this stand-in's own.
+-- Accounts and their sign-ins. Migrations and row rules may use only the columns of `users` and `sessions`
+-- that the hosted service has too. The rest exists only here.
 create schema if not exists auth;
 
--- Makes and changes accounts, so triggers on `users` run with its rights: none outside `auth`.
+-- This role creates and changes accounts, so triggers on `users` run with its rights: none outside `auth`.
 do $$
 begin
   if to_regrole('supabase_auth_admin') is null then create role supabase_auth_admin nologin noinherit; end if;
@@ -26,16 +26,16 @@ create table if not exists auth.users (
 );
 alter table auth.users add column if not exists confirmation_sent_at timestamptz;
 alter table auth.users add column if not exists recovery_sent_at timestamptz;
--- Emptied together with each new password.
+-- These are emptied with each new password.
 alter table auth.users add column if not exists confirmation_token text default '';
 alter table auth.users add column if not exists recovery_token text default '';
 alter table auth.users add column if not exists reauthentication_token text default '';
--- A number that is not confirmed yet, and the code that was sent to it.
+-- A phone number that is not confirmed yet, and the hash of the code that was sent to it.
 alter table auth.users add column if not exists phone_change text default '';
 alter table auth.users add column if not exists phone_change_token text default '';
 alter table auth.users add column if not exists phone_change_sent_at timestamptz;
 
--- The ways in which an account can sign in: its own password, Google.
+-- The ways to sign in to an account: with its own password or with Google.
 create table if not exists auth.identities (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references auth.users on delete cascade,
@@ -44,7 +44,7 @@ create table if not exists auth.identities (
   created_at timestamptz not null default now(),
   unique (provider, provider_id)
 );
--- What the provider says about the person.
+-- Profile data from the provider.
 alter table auth.identities add column if not exists identity_data jsonb not null default '{}';
 alter table auth.identities add column if not exists email text
   generated always as (lower(identity_data ->> 'email')) stored;
@@ -54,15 +54,15 @@ create index if not exists identities_user_id on auth.identities (user_id);
 create table if not exists auth.sessions (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null references auth.users on delete cascade,
-  -- How often it was refreshed: only the newest refresh token and the one before are good.
+  -- Number of refreshes. Only the newest refresh token and the previous one are valid.
   refreshes int not null default 0,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
 create index if not exists sessions_user_id on auth.sessions (user_id);
 
--- How the person has shown who they are: "password", "oauth", "recovery" for the link of a reset mail,
--- "otp" for a code or a link that the app itself has brought.
+-- How the person has proved who they are: "password", "oauth", "recovery" for the link of a reset mail, or
+-- "otp" for a code or a link token that the app itself has sent.
 create table if not exists auth.mfa_amr_claims (
   id uuid primary key default gen_random_uuid(),
   session_id uuid not null references auth.sessions on delete cascade,
@@ -72,7 +72,7 @@ create table if not exists auth.mfa_amr_claims (
   unique (session_id, authentication_method)
 );
 
--- The keys in links, each good for one sign-in. Mailed ones begin with "pkce_".
+-- The tokens in links, each valid for one sign-in. Mailed ones begin with "pkce_".
 create table if not exists auth.one_time_tokens (
   token_hash text primary key,
   user_id uuid not null references auth.users on delete cascade,
@@ -81,7 +81,7 @@ create table if not exists auth.one_time_tokens (
 );
 create index if not exists one_time_tokens_user_id on auth.one_time_tokens (user_id);
 
--- Sign-ins that lead through a browser: who has asked for them, and the code that the app is given.
+-- Sign-ins that lead through a browser, with their account and the code that the app receives.
 create table if not exists auth.flow_state (
   id uuid primary key default gen_random_uuid(),
   user_id uuid references auth.users on delete cascade,

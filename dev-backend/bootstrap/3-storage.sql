@@ -1,4 +1,4 @@
--- Buckets and the rows of their files; the bytes lie in a folder.
+-- Buckets and the rows of their files. The contents are in a folder.
 create schema if not exists storage;
 
 create table if not exists storage.buckets (
@@ -18,7 +18,7 @@ create table if not exists storage.objects (
   name text not null,
   owner_id text,
   metadata jsonb,
-  -- Another one with each new content.
+  -- Changes with each new content.
   version text,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),

@@ -1,4 +1,4 @@
--- Broadcasts. A row is a message to send; its row rules are the rights on private topics.
+-- Broadcasts. Each row is a message to send, and its row rules decide who may use private topics.
 create schema if not exists realtime;
 
 create table if not exists realtime.messages (
@@ -10,7 +10,7 @@ create table if not exists realtime.messages (
   private boolean not null default false,
   inserted_at timestamp not null default now()
 );
--- Only here: what the service needs to find each message once, in order.
+-- These columns exist only here. The service uses them to find each message once, in order.
 alter table realtime.messages
   add column if not exists transaction xid8 not null default pg_current_xact_id(),
   add column if not exists ordinal bigint generated always as identity;
@@ -23,7 +23,7 @@ create or replace function realtime.topic() returns text language sql stable as 
   select nullif(current_setting('realtime.topic', true), '')
 $$;
 
--- With the caller's rights, and without an error when they do not suffice: call it from
+-- Runs with the caller's rights, and only logs a warning if they are insufficient. So call it from
 -- functions and triggers that are security definer.
 create or replace function realtime.send(
   payload jsonb, event text, topic text, private boolean default true
@@ -35,7 +35,7 @@ exception when others then
   raise warning 'ErrorSendingBroadcastMessage: %', sqlerrm;
 end $$;
 
--- Tells the service that there is something to deliver, once the transaction has ended well.
+-- Notifies the service after the transaction is committed that there are messages to deliver.
 create or replace function realtime.announce() returns trigger language plpgsql as $$
 begin
   notify realtime_messages;
@@ -44,7 +44,7 @@ end $$;
 create or replace trigger announce after insert on realtime.messages
   for each statement execute function realtime.announce();
 
--- What somebody may receive and send on a topic: tries the row rules on rows that never stay.
+-- What a caller may receive and send on a topic. Tries the row rules on rows that are never kept.
 create or replace function realtime.rights(
   claims jsonb, topic text, out receives text[], out sends text[]
 ) language plpgsql as $$
@@ -69,11 +69,11 @@ begin
     begin
       insert into realtime.messages (topic, extension, private) values (topic, kind, true);
       sends := sends || kind;
-    exception when insufficient_privilege then null; -- That is the answer.
+    exception when insufficient_privilege then null; -- The caller may not send this kind.
     end;
   end loop;
 
-  -- Undoes the rows and the change of role; variables keep their values.
+  -- Undoes the inserted rows and the change of role. Variables keep their values.
   raise exception using errcode = 'UNDO0';
 exception when sqlstate 'UNDO0' then null;
 end $$;

@@ -1,4 +1,4 @@
--- Tells the service of tables and procedures that the schema is another one now.
+-- Notifies the service of tables and procedures that the schema has changed.
 create or replace function dev.announce_schema() returns event_trigger language plpgsql as $$
 begin
   notify schema;

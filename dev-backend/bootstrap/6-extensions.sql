@@ -1,9 +1,9 @@
--- Extensions that a hosted project can switch on, as far as our migrations use them: pg_cron runs
--- commands at set times, pg_net sends HTTP requests, the vault keeps secrets.
+-- Extensions that a hosted project can switch on, as far as our migrations use them: pg_cron runs commands
+-- at set times, pg_net sends HTTP requests, and the vault stores secrets.
 create schema if not exists cron;
 create table if not exists cron.job (
   jobname text primary key,
-  -- "15 seconds", or minute, hour, day, month and weekday in UTC: "*/5 * * * *", "0 3 * * *".
+  -- "15 seconds", or minute, hour, day, month and weekday in UTC, such as "*/5 * * * *" or "0 3 * * *".
   schedule text not null
     check (schedule ~ '^[1-5]?\d seconds$|^(\*(/\d+)?|\d+(,\d+)*)( (\*(/\d+)?|\d+(,\d+)*)){4}$'),
   command text not null
@@ -14,7 +14,7 @@ language sql as $$
   on conflict (jobname) do update set schedule = excluded.schedule, command = excluded.command
 $$;
 
--- Only the hosted service notes its runs here.
+-- Only the hosted service logs its runs here.
 create table if not exists cron.job_run_details (
   runid bigint generated always as identity primary key,
   command text,

@@ -13,16 +13,16 @@ export interface DriveFile {
 }
 
 export interface Mishap {
-  /** The access tokens given so far are too old. */
+  /** All access tokens that were issued so far expire. */
   expires?: boolean;
-  /** The person takes the app's access away. */
+  /** The person revokes the app's access. */
   revokes?: boolean;
-  /** How many bytes the Drive holds at most. */
+  /** The new size limit of the Drive, in bytes. */
   quota?: number;
 }
 
 interface Account {
-  /** Tokens of an earlier round no longer count. */
+  /** The current round of each kind of token. Tokens of earlier rounds are invalid. */
   rounds: Record<TokenKind, number>;
   quota: number;
   files: DriveFile[];
@@ -30,7 +30,7 @@ interface Account {
 
 const LIFE_S = { access: 3600, refresh: 180 * 24 * 3600 };
 
-/** Each Google account has a folder: what is known of it, and the contents of its files. */
+/** Each Google account has a folder with its data and the contents of its files. */
 export class GoogleAccounts {
   readonly #tokens: Tokens;
   readonly #folder: string;
@@ -40,21 +40,23 @@ export class GoogleAccounts {
     this.#folder = folder;
   }
 
-  /** As a sign-in, such a token is worth no more than the public key. */
+  /**
+   * If such a token is used to sign in to our backend, it has only the rights of the public key.
+   */
   issue(kind: TokenKind, email: string): string {
     const exp = Math.floor(Date.now() / 1000) + LIFE_S[kind];
     const round = this.read(email).rounds[kind];
     return this.#tokens.sign({ role: 'anon', exp, google: email, kind, round });
   }
 
-  /** Null for a token that does not count. */
+  /** Returns the email address of the token's account, or null for an invalid token. */
   ownerOf(kind: TokenKind, token: string): string | null {
     try {
       const { google, ...claims } = this.#tokens.check(token);
       if (typeof google !== 'string' || claims.kind !== kind) return null;
       return claims.round === this.read(google).rounds[kind] ? google : null;
     } catch {
-      // Forged or too old.
+      // The token is forged or has expired.
       return null;
     }
   }

@@ -13,11 +13,13 @@ import type { DriveFile, GoogleAccounts } from './accounts.ts';
 
 const ADDRESS = /^(upload\/)?drive\/v3\/files(?:\/([\w-]+))?$/;
 const BY_NAME = /^name = '([^']+)' and trashed = false$/;
-/** Google means single requests for no more; larger files need a resumable upload. */
+/** Google's limit for a single request. Larger files need a resumable upload. */
 const SIMPLE_UPLOAD_BYTES = 5 * 2 ** 20;
 const UPLOAD_BYTES = 2 ** 30;
 
-/** The folder of a person's Drive that only this app sees, as far as the app uses it. */
+/**
+ * The folder in a person's Drive that only this app can see, with the requests that the app uses.
+ */
 export function createDrive(accounts: GoogleAccounts): Service {
   const actions: Record<string, (call: Call, email: string, id: string) => Promise<Answer>> = {
     'GET files': list,
@@ -55,7 +57,7 @@ export function createDrive(accounts: GoogleAccounts): Service {
     return json(200, { files: found.slice(0, Number(query.get('pageSize') ?? 100)).map(shown) });
   }
 
-  /** Names are not unique. */
+  /** Always creates a new file, because several files can have the same name. */
   async function create(call: Call, email: string) {
     const { name, parents } = Object(await readJson(call));
     if (String(parents) !== 'appDataFolder') throw outsideOfFolder();
@@ -87,7 +89,7 @@ export function createDrive(accounts: GoogleAccounts): Service {
     return { status: 200, headers: { location } };
   }
 
-  /** Until the new content is whole, the old one stays. */
+  /** Replaces the content only after all of it has arrived and fits into the quota. */
   function write(email: string, id: string, content: Buffer): Answer {
     accounts.change(email, ({ files, quota }) => {
       const file = find(files, id);
