@@ -4,8 +4,8 @@ import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
 /**
- * What a phone is to the app, for a program in Node. Each token has a folder of its own, because a
- * new token begins as a new device.
+ * Provides what the app needs from a phone, for a program in Node. Each token has its own folder,
+ * because a new token starts as a new device.
  */
 export function botDevice(home: string, token: string): typeof thisDevice {
   const folder = path.join(home, createHash('sha256').update(token).digest('hex').slice(0, 16));
@@ -18,12 +18,12 @@ export function botDevice(home: string, token: string): typeof thisDevice {
     secrets: keptMap(store, 'secrets', key),
     step: async (work) => work(),
     over: new AbortController().signal,
-    // Nobody is there to press "Retry": as in an app that was left, what could not be sent goes on.
+    // Nobody can tap "Retry" here. In the background, the app retries unsent messages by itself.
     foreground: { isOn: false, listeners: new Set() },
   };
 }
 
-/** The lock lasts as long as the process. Two programs on one store would use a key twice. */
+/** Locks the store until the process ends. Two programs on one store would use a key twice. */
 function openAlone(file: string): DatabaseSync {
   const store = new DatabaseSync(file);
   try {
@@ -35,7 +35,7 @@ function openAlone(file: string): DatabaseSync {
   return store;
 }
 
-/** Written at every change, sealed with the token: a server has no secure store. */
+/** Saved at every change, encrypted with the token's key, because servers have no secure store. */
 function keptMap(store: DatabaseSync, name: string, key: Buffer): Map<string, string> {
   const row = store.prepare('SELECT sealed FROM maps WHERE name = ?').get(name);
   const map = new Map<string, string>(row && JSON.parse(unseal(key, row.sealed as Uint8Array)));
@@ -51,7 +51,7 @@ function keptMap(store: DatabaseSync, name: string, key: Buffer): Map<string, st
   return Object.assign(map, { set: saving(map.set), delete: saving(map.delete) });
 }
 
-/** Nonce (12 bytes), tag (16), ciphertext. */
+/** Returns the nonce (12 bytes), the tag (16 bytes) and the ciphertext. */
 function seal(key: Buffer, text: string): Buffer {
   const nonce = randomBytes(12);
   const cipher = createCipheriv('aes-256-gcm', key, nonce);

@@ -1,4 +1,4 @@
-/** The example on a bad line: of all that it sends, only the second request gets through. */
+/** Runs the example bot on a bad connection that only its second message gets through. */
 const send = fetch;
 let requests = 0;
 globalThis.fetch = async (input, init) => {

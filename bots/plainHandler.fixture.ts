@@ -1,4 +1,4 @@
 import { startBot } from './startBot.ts';
 
-/** It gives back no promise. */
+/** This handler returns no promise. */
 await startBot(({ content }, answer) => void answer(`${content}, please`));

@@ -6,7 +6,7 @@ import { test } from 'vitest';
 import { exampleBot } from '../test/exampleBot';
 import { people } from '../test/person';
 
-test('each message is answered once: over a broken line however much later, and also without a promise', async () => {
+test('a bot answers each message once, even after connection errors and a restart', async () => {
   const [asha] = await people('asha');
   const username = `${asha.username}_bot`;
   const { botRepository } = asha.phone.app;
@@ -39,7 +39,7 @@ test('each message is answered once: over a broken line however much later, and 
   await asha.sees(chat, '/start', greeting, '/tea', 'Milk', 'Sugar', ...answers);
 });
 
-test('an answer that nobody could read is refused, and the error names the line of the program', async () => {
+test('an answer that is too long is refused, and the error names its line', async () => {
   const [bela] = await people('bela');
   const username = `${bela.username}_bot`;
   const bot = { name: 'Long', username, commands: [], isPublic: false };

@@ -10,18 +10,18 @@ import { databaseOf } from '@/messages/stored/databaseOf';
 import { readSending } from '@/messages/stored/messageTable';
 import { credentialsOf } from '../supabase/functions/_shared/botToken.ts';
 
-/** Writes into the chat of the message. Without a line it goes as soon as there is one. */
+/** Sends an answer to the chat of the message. While offline, it is sent after reconnecting. */
 type Answer = (text: string) => Promise<void>;
 
-/** Later, nobody expects the answer any more. */
+/** How long an answer is retried. Later, nobody expects it any more. */
 const PATIENCE_MS = 7 * 24 * 3_600_000;
-/** Doubled while something waits: each try uses up keys of those who are to read it. */
+/** Doubled while answers are pending, because each try uses up keys of the recipients. */
 const FIRST_PAUSE_MS = 5000;
 const LONGEST_PAUSE_MS = 10 * 60_000;
 
 /**
- * Signs this program in as a device of the bot, and hands it each message that comes, also those
- * that came while it was away. The process ends when the bot is logged out.
+ * Signs this program in as a device of the bot, and passes it every message that arrives, including
+ * those that were sent while it was not running. The process ends when the bot is logged out.
  */
 export async function startBot(
   onMessage: (message: MessageRecord, answer: Answer) => unknown,
@@ -41,7 +41,7 @@ export async function startBot(
       if (result.kind === 'message' && !result.message.isOwn)
         run(() => onMessage(result.message, answer));
   });
-  // Of a handler that does not wait for its answer.
+  // Errors of a handler that does not wait for its answer.
   process.on('unhandledRejection', (error) => console.error('[Bot]', error));
   messageRepository.patienceMs = PATIENCE_MS;
   startInbox();
@@ -50,11 +50,11 @@ export async function startBot(
   console.log(`@${useAuthStore.getState().user?.username} is running.`);
 }
 
-/** Whatever it gives back or throws, the next message has its turn. */
+/** Logs the handler's errors, so that the next message is handled in any case. */
 const run = (work: () => unknown) =>
   (async () => work())().catch((error) => console.error('[Bot]', error));
 
-/** What met a broken line. When the whole line was lost, and after a restart, the inbox does it. */
+/** Retries after a single connection error. After being offline or restarted, the inbox does so. */
 async function sendAgain(): Promise<void> {
   let pause = FIRST_PAUSE_MS;
   for (;;) {

@@ -235,9 +235,7 @@ test('only our own functions can create a sign-in link, which works once and exp
   );
 });
 
-/**
- * Chooses an account on the page that stands in for Google, and returns the address it leads to.
- */
+/** Chooses an account on the page that stands in for Google. Returns where that leads to. */
 async function choose(page: string | null | undefined, email: string) {
   const answer = await fetch(page ?? '', {
     method: 'POST',

@@ -266,9 +266,7 @@ const becomeCaller = (claims: Claims, isReadOnly = false) => ({
 
 const statementNames = new Map<string, string>();
 
-/**
- * A named statement is prepared only once per connection. The limit on names keeps memory small.
- */
+/** Named statements are prepared only once per connection. Limiting the names saves memory. */
 function prepared({ text, values }: Statement) {
   if (!statementNames.has(text) && statementNames.size < 500)
     statementNames.set(text, `statement ${statementNames.size}`);

@@ -2,9 +2,7 @@ import type { FileHandle } from 'node:fs/promises';
 import type { OutgoingHttpHeaders } from 'node:http';
 import type { Answer, Call } from './http.ts';
 
-/**
- * Returns a file, or only the range that the caller requests, because players seek in long media.
- */
+/** Returns a file, or only the requested range of it, because players seek in long media. */
 export async function fileAnswer(
   call: Call,
   file: FileHandle,

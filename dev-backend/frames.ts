@@ -9,9 +9,7 @@ export interface Frame {
 
 export type Fields = Record<string, unknown>;
 
-/**
- * The client chooses the version. 1.0.0 uses objects, 2.0.0 uses lists, and bytes for broadcasts.
- */
+/** The client chooses: 1.0.0 sends objects, 2.0.0 sends lists, and bytes for broadcasts. */
 export type FrameVersion = '1.0.0' | '2.0.0';
 
 export interface EncodedFrame {

@@ -22,9 +22,7 @@ export interface Answer {
 
 export type Service = (call: Call) => Promise<Answer>;
 
-/**
- * A request that cannot be served, with its HTTP status. Each service formats it in its own way.
- */
+/** A refused request, with its HTTP status. Each service formats the response in its own way. */
 export class Refusal extends Error {
   readonly status: number;
   readonly code: string;

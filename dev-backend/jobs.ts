@@ -6,10 +6,7 @@ interface Job {
   command: string;
 }
 
-/**
- * Runs the jobs that migrations have scheduled with `cron.schedule`. The returned function stops
- * them.
- */
+/** Runs what migrations have scheduled with `cron.schedule`. The returned function stops it. */
 export async function startJobs(database: Database): Promise<() => void> {
   const jobs = await database.asOwner((query) =>
     query<Job>('select jobname as name, schedule, command from cron.job'),

@@ -11,9 +11,7 @@ export interface Message {
   sentAt: Date;
 }
 
-/**
- * Keeps the messages that the hosted service would send, for people who try the app and for tests.
- */
+/** Keeps what the hosted service would send, for people who try the app and for tests. */
 export interface Mailbox {
   /** Newest first. */
   messages: readonly Message[];
@@ -52,8 +50,7 @@ const showMessage = ({ to, subject, text, link, code, sentAt }: Message): Html =
   ${link ? html`<p><a href="${link}">Open the link</a></p>` : ''}
 </article>`;
 
-// Replaces the page only if something has changed, so that a code stays selected while it is
-// copied.
+// Replaces the page only after a change, so that a code stays selected while it is copied.
 const KEEP_UP_TO_DATE = `
 setInterval(async () => {
   const answer = await fetch(location.href).catch(() => null);

@@ -3,10 +3,7 @@ import type { Database } from './database.ts';
 import type { Topics } from './realtimeTopics.ts';
 
 export interface DeliveryOptions {
-  /**
-   * Limit for broadcasts from SQL, averaged over a minute. Unlimited if missing, because tests send
-   * many at once.
-   */
+  /** Limit for broadcasts from SQL, averaged over a minute. Unlimited if missing. */
   eventsPerSecond?: number;
   /** Limit for presence messages, counted per receiving client. Averaged and unlimited likewise. */
   presencesPerSecond?: number;

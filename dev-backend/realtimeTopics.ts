@@ -38,9 +38,7 @@ export class Topics {
     this.untrack(channel);
   }
 
-  /**
-   * Sends to all clients on the topic, but to the sender only if it asked for its own broadcasts.
-   */
+  /** Sends to all clients on the topic, but to the sender only if it asked for that. */
   broadcast(topic: string, event: unknown, payload: unknown, sender?: Channel) {
     // Without a name, the event would cause an error in the receiving clients.
     if (typeof event !== 'string')

@@ -110,10 +110,7 @@ export function callProcedure(schema: Schema, name: string, body: unknown): Stat
   return { text: `with r as (${rows}) select ${result}, ${STATUS} from r`, values, isReadOnly };
 }
 
-/**
- * A procedure can set the status of its response, and so refuse a request without undoing its
- * writes.
- */
+/** Lets a procedure set the status of its response, and so refuse without undoing its writes. */
 const STATUS = `nullif(current_setting('response.status', true), '')::int as status`;
 
 const listOf = (item: string) =>
@@ -179,10 +176,7 @@ class Writer {
     return this.where(target, selection);
   }
 
-  /**
-   * The rows to store, with their columns. A column that is missing in one of the rows is null
-   * there.
-   */
+  /** The rows to store, with their columns. A column that is missing in a row is null there. */
   input(target: Source, body: unknown) {
     const rows = [body].flat();
     if (!rows.every((row) => typeof row === 'object' && row !== null))
@@ -227,9 +221,7 @@ class Writer {
     return `select ${isOne ? 'to_json(r)' : `coalesce(json_agg(r), '[]')`} from (${rows}) r`;
   }
 
-  /**
-   * Returns the foreign key between two tables, and whether it points from the first to the second.
-   */
+  /** Returns the foreign key between two tables, and whether the first table contains it. */
   #link(from: string, to: string, name?: string) {
     const [link, ...others] = this.#schema.foreignKeys.flatMap((foreignKey) => {
       const { table, target } = foreignKey;

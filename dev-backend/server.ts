@@ -92,8 +92,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     ['realtime/v1/', realtime.serve],
     ['google/', google.serve],
     ['mailbox', mailbox.serve],
-    // Also needed if `webFolder` is missing, because the app itself is then served from its
-    // sources.
+    // Also needed without `webFolder`, when the app itself is served from its sources.
     ['confirm/', createWebApp(CONFIRM_PAGE)],
     ['', createWebApp(options.webFolder)],
   ];
@@ -109,8 +108,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       // The caller has disconnected during the response.
       response.destroy(error as Error);
     }
-    // Read the rest of a refused body, because some callers read the response only after sending it
-    // all.
+    // Read the rest of a refused body, because some callers read the response only afterwards.
     request.resume();
   });
   // With the default of 5 s, a caller that was busy for that long sends its next request over a
@@ -173,8 +171,7 @@ async function answerTo(request: IncomingMessage, services: [string, Service][])
 
 function readCall(request: IncomingMessage): Call {
   const origin = `http://${request.headers.host}`;
-  // Not parsed as a URL, because that resolves "..", and each service checks the path as it was
-  // sent.
+  // Not parsed as a URL, which would resolve "..". Each service checks the path as it was sent.
   const [rawPath = '/', query = ''] = (request.url ?? '/').split(/\?(.*)/s);
   try {
     return {
@@ -211,9 +208,7 @@ function allowOrigin({ headers }: IncomingMessage) {
   };
 }
 
-/**
- * Each data folder has its own random secret, so that a token of one machine is useless on another.
- */
+/** Each data folder has its own secret, so that a token of one machine is useless on another. */
 function readSecret(folder: string) {
   const file = path.join(folder, 'secret');
   if (!existsSync(file)) {

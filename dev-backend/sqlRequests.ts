@@ -15,9 +15,7 @@ export interface SqlRequestOptions {
   serverSecret: string;
 }
 
-/**
- * Sends the requests that SQL has queued with `net.http_post`. The returned function stops this.
- */
+/** Sends requests that SQL has queued with `net.http_post`. The returned function stops this. */
 export async function sendSqlRequests({ database, address, serverSecret }: SqlRequestOptions) {
   await database.asOwner((query) =>
     query(

@@ -26,10 +26,7 @@ interface Permit extends Target {
 }
 
 const ADDRESS = /^object\/(?:(upload\/sign|sign|list|public)\/)?([^/]+)(?:\/(.+))?$/s;
-/**
- * A part of a name between slashes. The hosted service accepts no others, and clients don't encode
- * these.
- */
+/** A name between slashes. The hosted service accepts no others, and clients don't encode these. */
 const NAME = /^(?!\.\.?$)[\w!\-.*'() &$@=;:+,]+$/;
 const SERVICE: Claims = { role: 'service_role' };
 const PERMIT_SECONDS = 2 * 3600;
@@ -116,8 +113,7 @@ export function createStorage({ database, tokens, folder }: StorageNeeds): Servi
           `${isOverwrite ? OVERWRITE : STORE} returning id`,
           [bucket, name, owner, version, metadata],
         );
-        // The last step before the commit. If the commit is interrupted, the row may refer to this
-        // content.
+        // Last, because after an interrupted commit the row may refer to this content.
         await files.keep(version);
         return { id: stored?.id, earlier: replaced?.version };
       });

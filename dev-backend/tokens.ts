@@ -3,9 +3,7 @@ import type { IncomingHttpHeaders } from 'node:http';
 import type { Claims } from './database.ts';
 import { Refusal } from './http.ts';
 
-/**
- * The public key is fixed, so that one web build works with every data folder. It grants no rights.
- */
+/** The public key is fixed, so that one web build fits every data folder. It grants no rights. */
 export const PUBLIC_KEY = 'sb_publishable_local';
 
 const HEADER = encode({ alg: 'HS256', typ: 'JWT' });

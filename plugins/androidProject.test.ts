@@ -13,14 +13,14 @@ const ROOT = path.resolve(import.meta.dirname, '..');
 const prebuild: typeof import('@expo/prebuild-config') = createRequire(import.meta.url)(
   '@expo/prebuild-config',
 );
-/** What Expo makes of `app.json`, with the changes that are due to the Android project. */
+/** The config that Expo builds from `app.json`, with the pending changes to the Android project. */
 const readApp = async (): Promise<ExportedConfig> =>
   (await prebuild.getPrebuildConfigAsync(ROOT, { platforms: ['android'] })).exp;
 const app = await readApp();
 
-test('a release is signed with a key of our own, or not at all', async () => {
+test('a release is signed with our own key or not at all', async () => {
   const gradle = await generate('appBuildGradle', 'build.gradle');
-  // First those who develop, then the people.
+  // First the debug build, then the release.
   expect(gradle.match(/(?<=signingConfig ).*/g)).toEqual([
     'signingConfigs.debug',
     "= signingConfigs.findByName('release')",
@@ -29,7 +29,7 @@ test('a release is signed with a key of our own, or not at all', async () => {
   expect(gradle).toContain(`versionName "${app.version}"\n`);
 });
 
-test('a window that is made anew forgets what first opened Halu, and keeps what opens it now', async () => {
+test('a recreated window drops its old intent, and a new intent replaces the old one', async () => {
   const activity = await generate('mainActivity', 'src/main/java/com/helloworld/MainActivity.kt');
   const places = [
     'import android.content.Intent\n',
@@ -44,7 +44,7 @@ test('a window that is made anew forgets what first opened Halu, and keeps what 
   expect(places).toEqual(places.toSorted((a, b) => a - b));
 });
 
-test('the links that people pass on open Halu, where the build knows their hosts', async () => {
+test('shared links open Halu if the build knows their hosts', async () => {
   const claimed = async () => {
     const { manifest } = await introspect(await readApp());
     const filters = manifest.application?.[0]?.activity?.[0]?.['intent-filter'] ?? [];
@@ -68,7 +68,7 @@ test('the links that people pass on open Halu, where the build knows their hosts
   ]);
 });
 
-test('Android takes each newer version for newer', () => {
+test('each newer version has a higher version code', () => {
   const numberOf = (version: string) =>
     release({ name: 'Halu', slug: 'halu', version }).android?.versionCode ?? 0;
   const versions = ['1.0.0', '1.0.9', '1.0.10', '1.1.0', '1.999.999', '2.0.0'];
@@ -77,7 +77,7 @@ test('Android takes each newer version for newer', () => {
   expect(() => numberOf('1.0')).toThrow('three numbers');
 });
 
-test('Halu asks for no other permission, lets no copy be made, and has one way in', async () => {
+test('the app has only these permissions, no backups and one exported component', async () => {
   const { manifest } = await introspect(app);
   const [application] = manifest.application ?? [];
   const asked = manifest['uses-permission']?.filter(({ $ }) => $['tools:node'] !== 'remove');
@@ -109,7 +109,7 @@ test('Halu asks for no other permission, lets no copy be made, and has one way i
   expect(open.map(({ $ }) => $['android:name'])).toEqual(['.MainActivity']);
 });
 
-/** A file of the generated project, with what Expo and the plugins change in it. */
+/** Returns a file of the generated project, with the changes that Expo and our plugins make. */
 async function generate(mod: 'appBuildGradle' | 'mainActivity', file: string): Promise<string> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-android-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));

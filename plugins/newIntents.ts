@@ -24,9 +24,9 @@ const KEEP_NEW = `  override fun onNewIntent(intent: Intent) {
 `;
 
 /**
- * A window that Android makes anew gets the intent of the first one again. The packages would take
- * that for a new tap: whoever comes back would be in the chat of that time, and a tap on another
- * message would lead there, too.
+ * When Android recreates a window, it passes the intent of the first one again. The packages would
+ * take that for a new tap. People who return to the app would then be in the chat of that time, and
+ * a tap on another message would lead there, too.
  */
 const withNewIntents: ConfigPlugin = (config) =>
   withMainActivity(config, (config) => {

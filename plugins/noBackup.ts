@@ -33,8 +33,8 @@ ${EVERYTHING}
 `;
 
 /**
- * Messages and keys belong to one device. Since Android 12 "allowBackup" alone no longer keeps the
- * system from copying them to a new phone.
+ * Messages and keys belong to one device. Since Android 12, "allowBackup" alone no longer prevents
+ * the system from copying them to a new phone.
  */
 const withoutBackup: ConfigPlugin = (config) => {
   const withRules = withDangerousMod(config, [

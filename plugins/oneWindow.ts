@@ -1,12 +1,13 @@
 import { AndroidConfig, type ConfigPlugin, withAndroidManifest } from 'expo/config-plugins';
 
-/** Beside those that the template already names. */
+/** Added to the changes that the template already lists. */
 const CHANGES =
   'colorMode|density|fontScale|fontWeightAdjustment|layoutDirection|locale|navigation|touchscreen';
 
 /**
- * For each change that is not named, such as a keyboard that is plugged in, Android replaces the
- * window of the running app: the person would be back at the first screen, and out of their call.
+ * For each change that is not listed, such as a newly connected keyboard, Android replaces the
+ * window of the running app. The person would then be back at the first screen, and out of their
+ * call.
  */
 const withOneWindow: ConfigPlugin = (config) =>
   withAndroidManifest(config, (config) => {

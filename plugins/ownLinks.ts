@@ -1,7 +1,7 @@
 import type { ConfigPlugin } from 'expo/config-plugins';
 
 /**
- * Links that people pass on open Halu, not the browser, once Android has found the file
+ * Shared links open Halu instead of the browser, once Android has found the file
  * `.well-known/assetlinks.json` on their host.
  */
 const withOwnLinks: ConfigPlugin = (config) => {

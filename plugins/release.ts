@@ -1,6 +1,6 @@
 import { type ConfigPlugin, withAppBuildGradle } from 'expo/config-plugins';
 
-/** Three numbers below 1000: Android takes only a package with a higher single number for newer. */
+/** Three numbers below 1000, combined into the one by which Android recognizes a newer package. */
 const VERSION = /^(\d{1,3})\.(\d{1,3})\.(\d{1,3})$/;
 
 const OWN_KEY = `
@@ -14,9 +14,8 @@ const OWN_KEY = `
         }`;
 
 /**
- * The template signs releases with a key that everybody has: any package could take the place of
- * Halu and read what it has stored. So without a key of our own a release stays unsigned, and no
- * phone installs it.
+ * The template signs releases with a key that everybody has. Any package could then replace Halu
+ * and read its data. So a release without our own key stays unsigned, and no phone installs it.
  */
 const withRelease: ConfigPlugin = (config) => {
   const [, major, minor, patch] = VERSION.exec(config.version ?? '') ?? [];

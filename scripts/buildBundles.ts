@@ -1,6 +1,6 @@
 import { buildAndroid } from './buildAndroid.ts';
 import { buildWeb } from './buildWeb.ts';
 
-// Before the tests, which find them ready: a build beside the first browsers would starve them.
+// Built before the tests start, because a build would slow down the first browsers too much.
 await buildWeb();
 await buildAndroid();

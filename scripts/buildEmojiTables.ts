@@ -1,5 +1,5 @@
 /**
- * Writes the tables of the emoji picker. To be run by hand when Unicode has new emoji:
+ * Writes the tables of the emoji picker. Run it by hand when Unicode has new emoji:
  *
  *   npm install --no-save unicode-emoji-json cldr-annotations-full cldr-annotations-derived-full
  *   node scripts/buildEmojiTables.ts
@@ -14,7 +14,7 @@ interface Group {
   emojis: { emoji: string; emoji_version: string }[];
 }
 
-/** What CLDR calls an emoji, and more words for it. */
+/** The name of each emoji in CLDR (`tts`), and more words for it (`default`). */
 type Annotations = Record<string, { tts?: [string]; default?: string[] } | undefined>;
 
 const ROOT = path.resolve(import.meta.dirname, '..');
@@ -28,7 +28,7 @@ const LANGUAGES: Record<LanguageCode, true> = {
   te: true,
   mr: true,
 };
-/** All Android versions that run Halu draw the emoji of this one. */
+/** The newest version of emoji that all supported Android versions can draw. */
 const OLDEST_VERSION = 5;
 
 const groups = read<Group[]>('unicode-emoji-json/data-by-group.json');
@@ -63,7 +63,7 @@ function annotationsIn(folder: string): Annotations {
   return content?.annotations ?? {};
 }
 
-/** The name, then the words that do not stand in it yet. */
+/** Returns the name, followed by the words that it does not contain yet. */
 function wordsFor(emoji: string, annotations: Annotations): string {
   const { tts: [name] = [''], default: more = [] } =
     annotations[emoji.replaceAll('\uFE0F', '')] ?? {};

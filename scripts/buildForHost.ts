@@ -1,5 +1,6 @@
-// Makes the folder `dist` for a static host, with the headers that the host has to send and
-// its downloads: npm run build -- [--notes "What is new"] [Android packages of this version]
+// Builds the folder `dist` for a static host, with the headers that the host must send and the
+// downloads:
+// npm run build -- [--notes "What is new"] [Android packages of this version]
 import { spawnSync } from 'node:child_process';
 import { cpSync, existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -39,9 +40,9 @@ try {
   process.exit(1);
 }
 
-// The last one stays until then: its packages may go into the new one.
+// Keep the previous build until this one is finished, because its packages may be reused.
 const unfinished = path.join(ROOT, '.cache/dist');
-// Without --clear, the settings of an earlier build would stay in the code.
+// Without --clear, the code would keep the settings of an earlier build.
 const { status } = spawnSync(
   path.join(ROOT, 'node_modules/.bin/expo'),
   ['export', '--platform', 'web', '--clear', '--output-dir', unfinished],
@@ -54,7 +55,7 @@ const { status } = spawnSync(
 if (status !== 0) process.exit(status ?? 1);
 writeFileSync(path.join(unfinished, '_headers'), headersFile(backend));
 writeFileSync(path.join(unfinished, 'confirm/index.html'), confirmPage(backend));
-// Hosts that answer with the app's page instead would have it kept for ever as a script.
+// Otherwise, some hosts return the app's page, which browsers then cache for ever as a script.
 for (const name of HASHED_FOLDERS) writeFileSync(path.join(unfinished, name, '404.html'), '');
 writeMiniAppBridge(unfinished);
 await writeDownloads(unfinished, release);
@@ -67,7 +68,7 @@ renameSync(unfinished, folder);
 if (release.packages.length === 0)
   console.warn(`\nThere is no Android package of ${version}: installed apps find no update.`);
 
-/** By this file, Android lets the links of a host open Halu. */
+/** With this file, Android lets the links of a host open Halu. */
 function writeAssetLinks(fingerprint: string): void {
   const target = {
     namespace: 'android_app',

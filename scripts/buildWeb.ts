@@ -34,15 +34,15 @@ export const SETTINGS = {
   EXPO_PUBLIC_SUPABASE_URL: '/',
   EXPO_PUBLIC_SUPABASE_ANON_KEY: PUBLIC_KEY,
   EXPO_PUBLIC_GOOGLE_API_URL: '/google',
-  // On one machine, calls need no public address.
+  // Calls on one machine need no public address.
   EXPO_PUBLIC_STUN_HOSTS: '',
-  // Where the next build finds what this one has translated.
+  // The next build reuses the compiled code in this folder.
   TMPDIR: path.join(ROOT, '.cache'),
 };
 
 /**
- * Exports the app for the browser as the stand-in backend serves it: with the backend at the
- * page's own address. Gives its folder, at once when no source has changed.
+ * Exports the app for the browser as the stand-in backend serves it, with the backend at the page's
+ * own address. Returns its folder, and builds only if a source has changed.
  */
 export async function buildWeb(): Promise<string> {
   const builds = path.join(ROOT, '.cache/web');
@@ -66,7 +66,7 @@ export async function buildWeb(): Promise<string> {
 export async function exportWeb(project: string, folder: string): Promise<void> {
   mkdirSync(SETTINGS.TMPDIR, { recursive: true });
   const expo = path.join(ROOT, 'node_modules/.bin/expo');
-  // The maps tell the browser's tools, and our tests, which sources a script holds.
+  // The maps show the browser's tools, and our tests, which sources a script contains.
   const task = ['export', '--platform', 'web', '--source-maps', '--output-dir', folder];
   await promisify(execFile)(expo, task, {
     cwd: project,
@@ -76,11 +76,11 @@ export async function exportWeb(project: string, folder: string): Promise<void> 
   });
 }
 
-/** For the pages of mini apps, which in a browser have to load it themselves. */
+/** Writes the script that the pages of mini apps have to load themselves in a browser. */
 export const writeMiniAppBridge = (folder: string): void =>
   writeFileSync(path.join(folder, 'mini-app-bridge.js'), BRIDGE_CLIENT_JS);
 
-/** Not those of today: a running server may still read them. */
+/** Keeps builds of the last 24 hours, because a running server may still read them. */
 export function removeOldBuilds(folder: string) {
   for (const name of existsSync(folder) ? readdirSync(folder) : []) {
     const build = path.join(folder, name);

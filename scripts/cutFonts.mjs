@@ -8,7 +8,7 @@ import ranges from '../assets/fonts/letters.json' with { type: 'json' };
 const subsetFont = createRequire(import.meta.url)('subset-font');
 const PACKAGES = path.join(import.meta.dirname, '../node_modules/@expo-google-fonts');
 const FOLDER = path.join(import.meta.dirname, '../assets/fonts');
-// Part of the built app, as the licence of the fonts asks.
+// Part of the built app, because the licence of the fonts requires it.
 const LICENCES = path.join(import.meta.dirname, '../public/licences');
 const FAMILIES = [
   ['bricolage-grotesque', 'BricolageGrotesque', ['700Bold', '800ExtraBold']],
@@ -16,7 +16,7 @@ const FAMILIES = [
   ['geist-mono', 'GeistMono', ['400Regular', '500Medium']],
 ];
 
-/** What browsers apply by themselves, and digits of equal width. */
+/** The features that browsers apply by default, and digits of equal width. */
 const keepFeatures = ['ccmp', 'locl', 'kern', 'mark', 'mkmk', 'liga', 'calt', 'rvrn', 'tnum'];
 
 const letters = ranges

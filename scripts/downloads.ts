@@ -15,11 +15,11 @@ import { downloadsPage } from './downloadsPage.ts';
 export interface Release {
   version: string;
   notes?: string;
-  /** Files. One that names a processor ("app-arm64-v8a-release.apk") is only for that one. */
+  /** Paths. A package with a processor in its name ("app-x86-release.apk") is only for that one. */
   packages: string[];
-  /** Of the host, which is what installed apps trust. Only packages need it. */
+  /** Address of the web host, which installed apps trust. Only needed with packages. */
   webUrl?: string;
-  /** Whether somebody puts "Halu-Setup.exe" beside them. */
+  /** Whether somebody adds "Halu-Setup.exe" to the downloads. */
   hasWindowsSetup?: boolean;
 }
 
@@ -27,7 +27,7 @@ interface GradleOutput {
   elements: { outputFile: string; versionName?: string }[];
 }
 
-/** Throws what is wrong with a release, before anything is built. */
+/** Throws an error if something is wrong with a release, before anything is built. */
 export function checkRelease({ version, packages, webUrl = '' }: Release): void {
   if (packages.length === 0) return;
   if (!/^https:\/\/[^/]+\/*$/.test(webUrl.trim()))
@@ -41,7 +41,7 @@ export function checkRelease({ version, packages, webUrl = '' }: Release): void 
         `${file} is missing. Name the Android packages again: npm run build -- path/to/app-release.apk`,
       );
     const built = notedVersion(file);
-    // Phones with the older version would install it again and again.
+    // Otherwise, phones would install the older package again and again.
     if (built && built !== version)
       throw new Error(
         `${file} is version ${built}, not ${version}. Build it again, beginning with: npx expo prebuild --clean --platform android`,
@@ -52,7 +52,7 @@ export function checkRelease({ version, packages, webUrl = '' }: Release): void 
     throw new Error('Give one package for all processors, and at most one more for each.');
 }
 
-/** Gradle notes the versions of its packages beside them. */
+/** Returns the version that Gradle has written beside the package. */
 function notedVersion(apk: string): string | undefined {
   const file = path.join(path.dirname(apk), 'output-metadata.json');
   if (!existsSync(file)) return undefined;
@@ -60,7 +60,7 @@ function notedVersion(apk: string): string | undefined {
   return elements.find(({ outputFile }) => outputFile === path.basename(apk))?.versionName;
 }
 
-/** What an earlier build has published of this version. One for the web alone keeps it. */
+/** Returns what an earlier build has published for this version. A web-only build keeps it. */
 export function lastRelease(site: string, version: string): Pick<Release, 'notes' | 'packages'> {
   const folder = path.join(site, 'downloads');
   const file = path.join(folder, 'halu-update.json');
@@ -73,7 +73,7 @@ export function lastRelease(site: string, version: string): Pick<Release, 'notes
   };
 }
 
-/** The folder `downloads` of the web host: a page for people, and a manifest for installed apps. */
+/** Writes the folder `downloads`, with a page for people and a manifest for installed apps. */
 export async function writeDownloads(site: string, release: Release): Promise<void> {
   const { version, notes, packages, webUrl = '' } = release;
   const folder = path.join(site, 'downloads');
@@ -83,7 +83,7 @@ export async function writeDownloads(site: string, release: Release): Promise<vo
   const apks: Record<string, ApkEntry> = {};
   for (const file of packages) {
     const abi = abiOf(file);
-    // Named by its version: a download that goes on after a release never mixes two files.
+    // Contains the version, so that a download resumed after a release never mixes two files.
     const name = abi ? `Halu-${version}-${abi}.apk` : `Halu-${version}.apk`;
     copyFileSync(file, path.join(folder, name));
     const url = `${new URL(webUrl).origin}/downloads/${name}`;

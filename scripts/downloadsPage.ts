@@ -7,7 +7,7 @@ interface Downloads {
   hasWindowsSetup?: boolean;
 }
 
-/** Offers only what the host has. It needs no script, and none of the app's files but its icon. */
+/** Offers only what the host has. The page needs no script, and no file of the app but its icon. */
 export function downloadsPage({ version, notes, android, hasWindowsSetup }: Downloads): string {
   const cards = [
     android &&

@@ -1,6 +1,6 @@
 /**
- * Draws the stickers in assets/stickers anew, each <name>.svg as a <name>.webp beside it, and lists
- * the pictures for the app. To be run by hand after a change: node scripts/drawStickers.ts
+ * Draws each <name>.svg in assets/stickers as a <name>.webp beside it, and lists the images for the
+ * app. Run it by hand after a change: node scripts/drawStickers.ts
  */
 import { globSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -32,7 +32,7 @@ try {
   await server.close();
 }
 
-/** As good as the limit allows. */
+/** Returns the sticker in the best quality that stays below the size limit. */
 async function draw(page: Page, svg: string): Promise<Buffer | undefined> {
   const tries = await page.evaluate(inBrowser, { svg, qualities: QUALITIES });
   return tries.map((webp) => Buffer.from(webp, 'base64')).find(({ length }) => length < MAX_BYTES);

@@ -9,10 +9,11 @@ import { ROOT } from './buildWeb.ts';
 
 export const TYPES_FILE = path.join(ROOT, 'supabase/functions/_shared/schema.generated.ts');
 
-/** What the compiler is to know of a migrated database. */
+/** Returns the TypeScript types of a migrated database. */
 export async function describeDatabase(url: string): Promise<string> {
   const pool = new pg.Pool({ connectionString: url });
-  pool.on('error', () => {}); // Its connections outlast `end` for a moment, and the server may go first.
+  // Connections stay open for a moment after `end`, and the server may stop first.
+  pool.on('error', () => {});
   try {
     const schema = await introspect(pool, { includedSchemas: ['public'] });
     await addChoices(pool, schema);
@@ -20,7 +21,7 @@ export async function describeDatabase(url: string): Promise<string> {
     const types = await generateTypescript(sortGeneratorMetadata(schema), {
       detectOneToOneRelationships: true,
     });
-    // What follows the type itself are helpers that nobody uses.
+    // After the type itself, there are only helpers that nobody uses.
     const [database] = types.split('\ntype DatabaseWithoutInternals');
     return execFileSync(
       path.join(ROOT, 'node_modules/.bin/biome'),
@@ -62,7 +63,7 @@ async function addChoices(pool: pg.Pool, schema: Awaited<ReturnType<typeof intro
   }
 }
 
-/** To callers, a procedure's parameter of at most so many bytes is a text like any other. */
+/** Replaces domains with their base types. To callers, a text of limited size is just a text. */
 async function seeThroughDomains(pool: pg.Pool, schema: Awaited<ReturnType<typeof introspect>>) {
   const { rows } = await pool.query<{ id: number; base: number }>(
     `select oid::integer as id, typbasetype::integer as base from pg_type where typtype = 'd'`,

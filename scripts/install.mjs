@@ -1,4 +1,4 @@
-// Runs on whatever Node.js the machine has, before anything is installed.
+// Runs with any Node.js that the machine has, before the packages are installed.
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Installs the packages when they are missing or others than the lock file asks for. */
+/** Installs the packages if they are missing or differ from the lock file. */
 export function installPackages() {
   requireNode();
   if (isInstalled()) return;
@@ -23,7 +23,7 @@ export function installPackages() {
   if (status !== 0) process.exit(status ?? 1);
 }
 
-/** Goes on in a script of the project, under the Node.js that the project brings. */
+/** Runs a script of the project, with the Node.js that the packages contain. */
 export function runScript(script) {
   const node = path.join(root, 'node_modules/node/bin/node');
   const commands = path.join(root, 'node_modules/.bin');
@@ -32,7 +32,7 @@ export function runScript(script) {
     env: { ...process.env, PATH: `${commands}${path.delimiter}${process.env.PATH}` },
     stdio: 'inherit',
   });
-  // Ctrl+C reaches the program by itself; this process only waits for its end.
+  // Ctrl+C also reaches the program itself, so this process only waits for it to end.
   process.on('SIGINT', () => {});
   let isEnding = false;
   const end = () => {
@@ -46,7 +46,7 @@ export function runScript(script) {
   program.on('exit', (code) => process.exit(code ?? 1));
 }
 
-/** With an older Node.js, npm silently leaves out native code that the tests and bots need. */
+/** With an older Node.js, npm silently skips native code that the tests and bots need. */
 function requireNode() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return;

@@ -1,4 +1,4 @@
-// Records what rings while Halu is closed. Run it after a change of its tone:
+// Records the ringtone for calls that arrive while Halu is closed. Run it after changing the tone:
 // npm install --no-save wasm-media-encoders@0.7.0 && node scripts/recordRingtone.ts
 import { writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -6,7 +6,7 @@ import path from 'node:path';
 import { RINGTONE, ROUND_SECONDS, roundOf } from '../src/platform/calls/tones.ts';
 
 const { createOggEncoder } = createRequire(import.meta.url)('wasm-media-encoders');
-/** Android plays it once: it lasts as long as a call rings. */
+/** Android plays the file once, so it lasts as long as a call rings. */
 const SECONDS = 45;
 const SAMPLE_RATE = 16_000;
 const LOUDNESS = 0.45;

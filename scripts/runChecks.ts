@@ -1,7 +1,7 @@
 import { runSteps } from './runSteps.ts';
 
-// Everything that must hold before a change lands, the quick ones first. With --soak, random tests
-// run at their full length.
+// All checks that a change must pass, the quick ones first. With --soak, random tests run at their
+// full length.
 const CHECKS = {
   'Types of the addresses': 'expo customize tsconfig.json',
   Types: 'tsc --noEmit',

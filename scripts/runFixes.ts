@@ -1,6 +1,6 @@
 import { runSteps } from './runSteps.ts';
 
-// Writes anew what is generated, and formats everything.
+// Regenerates all generated files, and formats everything.
 runSteps({
   'Types of the addresses': 'expo customize tsconfig.json',
   'Types of the backend': 'node scripts/generateDatabaseTypes.ts',

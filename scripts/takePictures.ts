@@ -3,7 +3,7 @@ import { type BrowserContextOptions, chromium, type Page } from 'playwright-core
 import { createServices } from '../test/services.ts';
 import { ROOT } from './buildWeb.ts';
 
-// Takes the pictures of the README again, from the demo: npx node scripts/takePictures.ts
+// Takes the screenshots of the README again, from the demo: npx node scripts/takePictures.ts
 const WIDE = { width: 1200, height: 720 };
 const NARROW = { width: 360, height: 720 };
 

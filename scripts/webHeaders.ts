@@ -1,8 +1,8 @@
 const GOOGLE_DRIVE = 'https://www.googleapis.com';
 
 /**
- * What every host of the app sends with it. Without Cross-Origin-Opener-Policy: it would cut the
- * sign-in window off from the page that opened it.
+ * The headers that every host of the app sends. Cross-Origin-Opener-Policy is not among them,
+ * because it would separate the sign-in window from the page that opened it.
  *
  * @param backends the addresses under which the app reaches its backend
  */
@@ -17,7 +17,7 @@ export function webHeaders(backends: string[]): Record<string, string> {
     'img-src': ["'self'", ...origins, 'blob:', 'data:'],
     'media-src': ["'self'", ...origins, 'blob:'],
     'connect-src': ["'self'", ...origins, ...sockets, GOOGLE_DRIVE, 'blob:', 'data:'],
-    // Mini apps.
+    // The pages of mini apps.
     'frame-src': ['https:'],
     'frame-ancestors': ["'none'"],
     'base-uri': ["'none'"],
@@ -31,13 +31,14 @@ export function webHeaders(backends: string[]): Record<string, string> {
   };
 }
 
-/** Below these, a file that has changed has another name. */
+/** In these folders, a file gets a new name when its content changes. */
 export const HASHED_FOLDERS = ['_expo', 'assets'];
 export const FOR_EVER = 'max-age=31536000, immutable';
 
 /**
- * The same as the file `_headers`, which many static hosts read. By themselves they let browsers ask
- * again for the other files; said here for all, it would hold for the hashed ones, too.
+ * Returns these headers as the file `_headers`, which many static hosts read. It has no cache rule
+ * for the other files, because hosts let browsers revalidate them by default, and a rule for all
+ * files would also apply to the hashed ones.
  */
 export function headersFile(backend: string): string {
   const lines = Object.entries(webHeaders([backend])).map(([name, value]) => `  ${name}: ${value}`);

@@ -4,7 +4,7 @@ import path from 'node:path';
 
 const ROOT = path.resolve(import.meta.dirname, '..');
 
-/** Folders of `src/`. Each may import from those in its own row and in the rows below. */
+/** Folders of `src/`. Each may import from the folders in its own row and in the rows below. */
 const FOLDERS = [
   ['routes'],
   ['shell'],
@@ -16,7 +16,7 @@ const FOLDERS = [
   ['platform'],
 ];
 
-/** The same for folders of `src/spaces/`. All others there are screens, which may import each other. */
+/** The same for `src/spaces/`. All other folders there are screens, which may import each other. */
 const BELOW_SCREENS = ['kit', 'state', 'backend', 'model'];
 
 const DEVICE = {
@@ -47,7 +47,7 @@ const missing = foldersIn('src').filter((folder) => !FOLDERS.flat().includes(fol
 if (missing.length > 0)
   throw new Error(`Add src/${missing[0]} to the order of folders in scripts/writeImportRules.ts.`);
 
-/** The linter uses only the last block that fits a file, so each block has all rules. */
+/** The linter uses only the last block that matches a file, so each block has all rules. */
 function block(includes: string[], above: string[]) {
   const order = {
     group: above,
@@ -71,7 +71,7 @@ const rowsAbove = (row: number) =>
 
 const screens = foldersIn('src/spaces').filter((folder) => !BELOW_SCREENS.includes(folder));
 const inSpaces = BELOW_SCREENS.flatMap((folder, index) =>
-  // The same import leads elsewhere from a deeper folder.
+  // A relative import leads elsewhere from a deeper folder, so each depth has its own patterns.
   [1, 2, 3].map((depth) => {
     const files = `src/spaces/${folder}/${'*/'.repeat(depth - 1)}*`;
     const exceptions = ['!**/*.test.*', '!**/*.fixture.*', '!src/spaces/backend/scenarios/**'];

@@ -1,4 +1,4 @@
-/** What tests use of the app on a device. */
+/** The parts of the app that tests use on a device. */
 
 export { maybeRunAutoBackup } from '@/backup/backupRoutine';
 export * as backups from '@/backup/backupService';

@@ -6,7 +6,7 @@ import { findWholeTableWrites } from './wholeTableWrites';
 
 const backend = await ownBackend();
 
-test('callers of a test are themselves, and signed-out ones nobody', async () => {
+test('signed-in test callers have their own rights, and signed-out ones have none', async () => {
   await backend.database.asOwner((query) =>
     query(`
       create table notes (owner uuid default auth.uid(), text text);
@@ -21,7 +21,7 @@ test('callers of a test are themselves, and signed-out ones nobody', async () =>
   expect((await backend.signedOut.from('notes').select()).error?.code).toBe('42501');
 });
 
-test('a procedure that changes a whole table is found', async () => {
+test('a procedure that changes a whole table without a condition is reported', async () => {
   const database = new Database(await askService('database'));
   await database.asOwner((query) =>
     query(`do $$ begin

@@ -14,29 +14,31 @@ import { findWholeTableWrites } from './wholeTableWrites.ts';
 export type Caller = SupabaseClient & { readonly id: string; readonly sessionId: string };
 
 export interface OwnBackend extends Backend {
-  /** Where it keeps its files. */
+  /** Where the backend keeps its files. */
   folder: string;
-  /** A new person; the name only tells people apart and gets a random ending. */
+  /** Creates an account. The name only tells people apart, and gets a random suffix. */
   signedIn(name: string): Promise<Caller>;
-  /** Another sign-in to the same account. */
+  /** Signs in to the same account once more. */
   signedInAgain(person: { id: string }): Promise<Caller>;
   signedOut: SupabaseClient;
 }
 
 /**
- * A backend with a migrated database of its own, for one test file:
- * `const backend = await ownBackend();` at its top. It ends with the file.
+ * Starts a backend with its own migrated database, for one test file. It stops after the tests of
+ * the file. Call it at the top:
+ * `const backend = await ownBackend();`
  */
 export async function ownBackend(options: Partial<BackendOptions> = {}): Promise<OwnBackend> {
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-backend-'));
   const databaseUrl = await askService('database');
-  // Here refusals are what is tested. The app meets the shared backend, where they take their time.
+  // Refusals are not delayed here, because these tests check them often. The shared backend delays
+  // them like the hosted service, because the app uses it.
   const backend = await startBackend({
     databaseUrl,
     folder,
     refusalMs: 0,
     delivery: { connectMs: 0 },
-    // It would change what a test has just set up: tests do this work when they want it.
+    // Jobs could change what a test has just set up, so tests run them when they need them.
     doesJobs: false,
     ...options,
   });

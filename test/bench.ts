@@ -1,26 +1,26 @@
 /** One line of `npm run bench`. */
 export type BenchRow = TimedRow | CountedRow;
 
-/** Requests, bytes, rows or a ratio of two such counts: they hold on a busy machine, too. */
+/** Requests, bytes, rows or a ratio of two such counts. A busy machine does not change them. */
 export interface CountedRow {
   what: string;
   count: number;
-  /** Highest good count. */
+  /** Highest acceptable count. */
   aim: number;
 }
 
-/** What we need, beside the least that it could take. */
+/** The time that our code takes, and the floor: the least time that the work could take. */
 export interface TimedRow {
   what: string;
   floorMs: number;
   ms: number;
-  /** Highest good ratio of the two. */
+  /** Highest acceptable ratio of `ms` to `floorMs`. */
   aim: number;
 }
 
 /**
- * Measures both in turns, so that a busy machine slows them alike, and takes the middle of each. The
- * first turns run cold code: quick work needs more of them.
+ * Measures both functions in turns, so that a busy machine slows both equally, and uses the median
+ * of each. The first turns run code that is not optimized yet, so quick work needs more turns.
  */
 export async function compare(
   what: string,
@@ -34,8 +34,9 @@ export async function compare(
 }
 
 /**
- * For work that waits for a server: only the time in which this thread computes. The least of each
- * counts, since on a busy machine what has waited finds its caches cold, and so would lose more.
+ * For work that waits for a server: measures only the CPU time of this thread, and uses the
+ * minimum. On a busy machine, work finds cold caches after waiting, which would slow it more than
+ * the floor.
  */
 export async function compareComputing(
   what: string,

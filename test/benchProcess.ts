@@ -1,6 +1,6 @@
 import './setup.ts';
 
-// Measures the one file that it is given.
+// Runs the benchmark in the given file.
 const { bench } = await import(process.argv[2] ?? '');
 const rows = await bench();
 process.send?.(rows, () => process.exit());

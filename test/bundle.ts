@@ -4,7 +4,10 @@ import { build, type OutputOptions, type Plugin } from 'rolldown';
 
 export const REPOSITORY = path.resolve(import.meta.dirname, '..');
 
-/** What each device has for itself: the parameters of the function that is the bundled app. */
+/**
+ * The globals that each device has for itself. They are the parameters of the function that
+ * contains the bundled app.
+ */
 export const OWN = [
   'thisDevice',
   'console',
@@ -17,7 +20,7 @@ export const OWN = [
   'clearInterval',
 ] as const;
 
-/** The part of the app that tests use, as one function: each call is a new run on a device. */
+/** Bundles what tests use of the app as one function. Each call starts a new run on a device. */
 export const bundleApp = (file: string) =>
   bundle('test/app.ts', {
     file,
@@ -26,13 +29,13 @@ export const bundleApp = (file: string) =>
     footer: 'return exports; };',
   });
 
-/** A file that measures, with the parts of the app that it uses. */
+/** Bundles a benchmark with the parts of the app that it uses. */
 export async function bundleBench(input: string, file: string): Promise<string> {
   await bundle(input, { file, format: 'esm' }, [outside]);
   return file;
 }
 
-/** The code of a bot's program, with the parts of the app that it uses. */
+/** Returns the code of a bot's program, bundled with the parts of the app that it uses. */
 export const bundleProgram = (input: string): Promise<string> =>
   bundle(input, { format: 'esm', sourcemap: 'inline' });
 
@@ -44,7 +47,7 @@ async function bundle(input: string, output: OutputOptions, plugins: Plugin[] = 
     write: output.file !== undefined,
     cwd: REPOSITORY,
     platform: 'node',
-    // Without state, so that all devices can share it.
+    // These packages have no state, so all devices can share them.
     external: [/^node:/, 'libsodium-wrappers-sumo'],
     resolve: {
       alias: { '@': path.join(REPOSITORY, 'src') },
@@ -66,7 +69,7 @@ async function bundle(input: string, output: OutputOptions, plugins: Plugin[] = 
   return built.output[0].code;
 }
 
-/** Each file finds what lies beside it, and not beside the bundle. */
+/** Lets each source file find the files beside it, instead of files beside the bundle. */
 const ownPlace: Plugin = {
   name: 'own place',
   transform(code, id) {
@@ -77,7 +80,7 @@ const ownPlace: Plugin = {
   },
 };
 
-/** Node runs the code of these folders as it stands; in a bundle it would not find its own files. */
+/** Keeps these folders out of the bundle, where their code would not find its own files. */
 const outside: Plugin = {
   name: 'outside',
   async resolveId(name, importer, options) {

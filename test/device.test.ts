@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Device } from './device';
 import { offline, online } from './network';
 
-test('devices share nothing, and each keeps its own things over a restart', async () => {
+test('devices share nothing, and each keeps its own data after a restart', async () => {
   const [phone, tablet] = [new Device(), new Device()];
   await phone.app.keyValueStore.setItem('name', 'phone');
   await tablet.app.keyValueStore.setItem('name', 'tablet');
@@ -12,7 +12,7 @@ test('devices share nothing, and each keeps its own things over a restart', asyn
   expect(await tablet.app.keyValueStore.getItem('name')).toBe('tablet');
 });
 
-test('an app that dies at any step keeps all of a transaction or nothing', async () => {
+test('an app that dies at any step keeps either all of a transaction or nothing', async () => {
   const phone = new Device();
   const open = () => phone.app.openDatabase('notes');
   const first = await open();
@@ -36,7 +36,7 @@ test('an app that dies at any step keeps all of a transaction or nothing', async
   expect(seen).toEqual([0, 0, 0, 0, 2]);
 });
 
-test('a device reaches the backend when its network lets it', async () => {
+test('a device reaches the backend only while its network allows it', async () => {
   const phone = new Device();
   const ask = () => phone.app.supabase.auth.signInWithPassword({ email: 'a@b.c', password: 'x' });
   phone.setNetwork(offline);

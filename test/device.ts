@@ -12,7 +12,7 @@ import { allowWarnings } from './warnings.ts';
 export type App = typeof import('./app.ts');
 
 const [backend, bundledApp] = await Promise.all([askService('backend'), askService('app')]);
-// With a slash, as some copy it.
+// With a slash at the end, because some people copy the address like that.
 process.env.EXPO_PUBLIC_SUPABASE_URL = `${backend.address}/`;
 process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY = PUBLIC_KEY;
 process.env.EXPO_PUBLIC_GOOGLE_API_URL = '/google';
@@ -21,22 +21,22 @@ const runApp: (globals: ReturnType<Run['globals']>, exports: object) => App = cr
 )(bundledApp);
 
 const RECONNECT_MS = 5000;
-/** After these, the app gives up a request and an upload. */
+/** The timeouts after which the app gives up a request and an upload. */
 const ANSWER_LIMITS_MS = [20_000, 60_000];
 const LINE_LOST =
   /fetch failed|network request failed|socket closed|transport failure|failed to send a request|: (undefined)?$/i;
-/** What happens to be under way when somebody signs out. */
+/** Errors of work that is still running when somebody signs out. */
 export const ACCOUNT_GONE =
   /not opened|database is closed|not signed in|permission denied|Unauthorized|could not join|channel error|Network request failed/i;
 
-/** Who keeps the processor busy for long reads an answer when its time is over; the app asks again. */
+/** Logged when a busy test reads an answer only after its timeout. The app then retries. */
 export const NO_ANSWER = /(no answer|heartbeat timeout)'?$/;
 
-/** The benchmark has phones, too. */
+/** Runs a step after the test. Benchmarks use devices, too, and run it when the process ends. */
 const whenDone = (step: () => void) =>
   process.env.VITEST ? onTestFinished(step) : process.once('exit', step);
 
-/** A phone: what it keeps outlives the app, which can end at any step and start again. */
+/** A phone. It keeps its data when the app ends, which can happen at any step. */
 export class Device {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'halu-device-'));
   readonly values = new Map<string, string>();
@@ -55,7 +55,7 @@ export class Device {
     });
   }
 
-  /** Ends the app, if it still runs, and starts it from what the phone has kept. */
+  /** Ends the app if it is running, and starts it with the data that the phone has kept. */
   start() {
     this.#run?.end();
     this.#run = new Run(this);
@@ -68,8 +68,8 @@ export class Device {
   }
 
   /**
-   * Does the work with an app that dies after so many steps; false when the work was done before.
-   * A loop over the steps until then tries a death at each of them.
+   * Runs `work` with an app that dies after `step` accesses to the device. Returns false if the
+   * work was finished before that. Call it in a loop until then to test a death at each step.
    */
   async diesAt(step: number, work: () => Promise<unknown>): Promise<boolean> {
     const run = this.#run;
@@ -80,19 +80,19 @@ export class Device {
     return run.over.aborted;
   }
 
-  /** The person goes to another app, or comes back. */
+  /** The person switches to another app, or returns to this one. */
   setInForeground(isOn: boolean) {
     const { foreground } = this.#run;
     foreground.isOn = isOn;
     for (const tell of foreground.listeners) tell(isOn);
   }
 
-  /** Ends the pauses of this length that the app is making. */
+  /** Fires the app's running timers of this length immediately. */
   waits(ms: number, orUpTo = ms) {
     this.#run.fireTimersOf(ms, orUpTo);
   }
 
-  /** Ends every pause, also those that follow from the first ones. */
+  /** Fires all timers immediately, including those that the first ones start. */
   async waitsForAll() {
     for (let round = 0; round < 5; round++) {
       this.#run.fireTimersDueWithin(Number.POSITIVE_INFINITY);
@@ -101,8 +101,9 @@ export class Device {
   }
 
   /**
-   * Does the work while one answer of the server never arrives: the first one for 0. Returns whether
-   * the work asked for that many. A loop until then loses each answer once.
+   * Runs `work` while one response of the server never arrives: the first one if `index` is 0.
+   * Returns whether the work made that many requests. Call it in a loop until then to lose each
+   * response once.
    */
   async losesAnswer(index: number, work: () => Promise<unknown>): Promise<boolean> {
     let requests = 0;

@@ -7,7 +7,7 @@ import { expect, onTestFinished } from 'vitest';
 import { askService } from './askService.ts';
 import { REPOSITORY } from './bundle.ts';
 
-/** The example program of one bot, with a folder that outlives its runs. */
+/** Returns a function that runs a program of one bot, whose folder is kept between the runs. */
 export async function exampleBot(
   token: string,
   folder = mkdtempSync(path.join(tmpdir(), 'halu-bot-')),

@@ -14,7 +14,7 @@ export const texts = (count: number, chatOf: (n: number) => string): Written[] =
     payload: { t: 'text', body: `message ${n}` },
   }));
 
-/** Sends thousands in seconds: encrypted as the app does it, and taken all at once. */
+/** Sends thousands of messages in seconds, encrypted as in the app but stored all at once. */
 export async function flood(app: App, messages: Written[]): Promise<void> {
   const sealed = await seal(app, messages);
   const { data } = await app.supabase.auth.getClaims();
@@ -32,7 +32,10 @@ export async function flood(app: App, messages: Written[]): Promise<void> {
   });
 }
 
-/** As "send_message" takes them. Those that are never sent are to their readers like expired ones. */
+/**
+ * Returns the messages encrypted, as parameters of "send_message". To their readers, messages that
+ * are never sent look like expired ones.
+ */
 export async function seal(app: App, messages: Written[]) {
   const { userId, deviceId } = app.requireSession();
   const recipients = new Map<string, Parameters<App['cryptoManager']['encryptMessage']>[3]>();

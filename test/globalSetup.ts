@@ -7,11 +7,14 @@ import type { TestProject } from 'vitest/node';
 import { SERVICES_ADDRESS } from './askService.ts';
 import type { createServices, Services } from './services.ts';
 
-/** Test files run in processes of their own and ask by HTTP; plain ones never do and start at once. */
+/**
+ * Offers the shared services by HTTP, because test files run in their own processes. They start
+ * only when a test asks for them, so simple tests don't wait.
+ */
 export async function setup(project?: TestProject) {
-  // Whatever a test leaves behind goes with the run.
+  // The files that tests leave behind are deleted after the run.
   const folder = mkdtempSync(path.join(tmpdir(), 'halu-run-'));
-  chmodSync(folder, 0o755); // PostgreSQL may run under another account.
+  chmodSync(folder, 0o755); // PostgreSQL may run as another user.
   process.env.TMPDIR = folder;
 
   let loading: Promise<ReturnType<typeof createServices>> | undefined;
@@ -24,11 +27,11 @@ export async function setup(project?: TestProject) {
     loading = undefined;
     await (await ending)?.end();
   };
-  // The app or the migrations may have changed.
+  // The app or the migrations may have changed, so the next test starts the services again.
   project?.onTestsRerun(endServices);
 
   const server = createServer(async (request, response) => {
-    // On a busy machine, a kept connection can time out under the next question.
+    // On a busy machine, a reused connection can time out during the next request.
     response.setHeader('connection', 'close');
     try {
       const { services } = await load();

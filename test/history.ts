@@ -7,7 +7,7 @@ const WORDS = 'we are late the train stands before the bridge नमस्ते
 );
 const BEGINNING = Date.parse('2025-01-01T00:00:00Z');
 
-/** Read messages of long ago, "old 0 …" and so on, of which the backend knows nothing. */
+/** Returns old messages, "old 0 …" and so on, that were read and that the backend doesn't know. */
 export function oldMessages(conversationId: string, count: number): MessageRecord[] {
   const [senderDeviceId, senderUserId] = [randomUUID(), randomUUID()];
   return Array.from({ length: count }, (_, index) => ({

@@ -1,6 +1,6 @@
 /**
- * Opens the link of a mail as a mail filter does, and then as the person does, who also presses the button
- * of the page. Returns the address to which this leads.
+ * Opens the link of a mail as a mail filter does, and then as a person does, who also clicks the
+ * button on the page. Returns the address that this leads to.
  */
 export async function openMailedLink(link = ''): Promise<string> {
   await fetch(link);

@@ -13,7 +13,7 @@ import { createDatabase, migrate } from '../dev-backend/database.ts';
 import { POSTGRES_HOME, startPostgres, startThrowawayPostgres } from '../dev-backend/postgres.ts';
 import { REPOSITORY } from './bundle.ts';
 
-/** The database to copy; nobody may be connected to it. */
+/** The database to copy. Nobody may be connected to it. */
 export const MIGRATED = 'migrated';
 
 const SOURCES = [
@@ -24,7 +24,10 @@ const SOURCES = [
 const PREFIX = 'for-tests-';
 const DAY_MS = 24 * 3600_000;
 
-/** Migrates only when a migration has changed; otherwise begins with what an earlier run has kept. */
+/**
+ * Starts a server with a migrated database. Migrates only if a migration has changed, and otherwise
+ * copies the result of an earlier run.
+ */
 export async function startMigratedPostgres() {
   const kept = path.join(POSTGRES_HOME, PREFIX + hashSources());
   if (!existsSync(kept)) await prepare(kept);

@@ -1,4 +1,4 @@
-/** What happens to a request of a device. */
+/** Decides what happens to a request of a device. */
 export type Network = (send: () => Promise<Response>) => Promise<Response>;
 
 export const online: Network = (send) => send();
@@ -7,10 +7,10 @@ export const offline: Network = async () => {
   throw new TypeError('fetch failed');
 };
 
-/** Requests pass, but no websocket does. */
+/** Requests get through, but websockets do not connect. */
 export const withoutSockets: Network = (send) => send();
 
-/** The server does what it is asked, and the device never hears of it. */
+/** The server handles each request, but the device never gets the response. */
 export const losesAnswers: Network = (send) => send().then(() => offline(send));
 
 export const refuses =
@@ -18,7 +18,7 @@ export const refuses =
   async () =>
     new Response(body, { status });
 
-/** A line on which the answers from these addresses wait. */
+/** A network that delays responses from these addresses until `release` is called. */
 export function holdsAnswers(address: RegExp, atMost = Number.POSITIVE_INFINITY) {
   const { promise: released, resolve: release } = Promise.withResolvers<void>();
   let held = 0;

@@ -17,7 +17,7 @@ interface Link {
 const FIELDS = ['amount', 'currency', 'reference_id', 'description', 'notes'];
 const KEYS = { PAYMENT_KEY_ID: 'test-key', PAYMENT_KEY_SECRET: 'test-secret' };
 
-/** A payment gateway for one test file, which refuses what the real one refuses. */
+/** Starts a payment gateway for one test file. It refuses the same requests as the real one. */
 export async function startPaymentGateway() {
   const links: Link[] = [];
   const gateway = { links, shortHost: 'rzp.io', settings: {}, answer };
@@ -47,7 +47,7 @@ export async function startPaymentGateway() {
   const { port } = server.address() as AddressInfo;
   gateway.settings = { ...KEYS, PAYMENT_GATEWAY_URL: `http://127.0.0.1:${port}` };
 
-  /** Runs the function for a request to the shared backend, which has no keys itself. */
+  /** Runs the function for a request to the shared backend, which has no payment keys itself. */
   function answer(request: Request, makerId: string): Promise<Response> {
     return handle(request, {
       ...gateway.settings,

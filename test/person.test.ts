@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { person } from './person';
 
-test('people have accounts of their own, which outlive the app and reach further devices', async () => {
+test('people have their own accounts, which survive restarts and work on new devices', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const id = asha.id;
   expect(id).not.toBe(bela.id);

@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import type { MessageRecord, MessageStatus } from '@/core/storage/messageRecord';
 import { type App, Device } from './device.ts';
 
-/** Somebody with a new account, signed in on a phone. */
+/** Returns somebody with a new account, signed in on a phone. */
 export async function person(name: string): Promise<Person> {
   const somebody = new Person(name);
   const { email, password, username } = somebody;
@@ -18,7 +18,7 @@ export async function person(name: string): Promise<Person> {
   return somebody;
 }
 
-/** They have the app in front of them and hear of what happens. */
+/** Returns new people who have the app open and get live updates. */
 export async function people<Names extends string[]>(
   ...names: Names
 ): Promise<{ [Name in keyof Names]: Person }> {
@@ -27,10 +27,10 @@ export async function people<Names extends string[]>(
   return everybody as { [Name in keyof Names]: Person };
 }
 
-/** Others can write to the device. A sign-in waits for that only a few seconds. */
+/** Waits until others can write to the device. A sign-in waits for that only a few seconds. */
 function isReachable({ requireSession, sessionService }: App): Promise<void> {
   const { userId, deviceId } = requireSession();
-  // It runs already, and gives its promise.
+  // The service is starting already, and returns the same promise.
   return sessionService.start(userId, deviceId);
 }
 
@@ -59,12 +59,12 @@ export class Person {
     return this.phone.app.useAuthStore.getState();
   }
 
-  /** The list of chats. */
+  /** The state of the chat list. */
   get chats() {
     return this.phone.app.useChatsStore.getState();
   }
 
-  /** The chats that were opened. */
+  /** The state of the opened chats. */
   get messages() {
     return this.phone.app.useMessagesStore.getState();
   }
@@ -79,13 +79,13 @@ export class Person {
     return this.account.user.id;
   }
 
-  /** The app on the phone ends, wherever it is, and starts again from what the phone has kept. */
+  /** Ends the app on the phone at any point, and starts it again with the phone's stored data. */
   async restarts() {
     this.phone.start();
     await this.account.initialize();
   }
 
-  /** Another device of the same account. */
+  /** Signs in to the same account on another device. */
   async addsDevice(): Promise<Device> {
     const device = new Device();
     const { success, error } = await device.app.useAuthStore
@@ -96,21 +96,21 @@ export class Person {
     return device;
   }
 
-  /** The same person with another device in their hands. */
+  /** Returns the same person, who now uses another device. */
   async takesTablet(): Promise<Person> {
     const same = new Person(this.name, await this.addsDevice(), this.username);
     same.startsApp();
     return same;
   }
 
-  /** As the app does once somebody is signed in. */
+  /** Starts the services that the app starts after a sign-in. */
   startsApp() {
     const { requireSession, startAccountServices } = this.phone.app;
     const { userId, deviceId } = requireSession();
     startAccountServices(userId, deviceId, (screen) => this.opened.push(screen));
   }
 
-  /** Gives the id of the direct chat with somebody. */
+  /** Returns the id of the direct chat with another person. */
   startsChat(other: { id: string }): Promise<string> {
     return this.phone.app.conversationRepository.createDirectConversation(other.id);
   }
@@ -120,7 +120,7 @@ export class Person {
     return this.phone.app.conversationRepository.createGroupConversation(name, ids);
   }
 
-  /** Has the chat on the screen from now on. */
+  /** Opens the chat, which then stays on the screen. */
   async opens(chat: string) {
     await this.messages.open(chat);
   }
@@ -133,26 +133,26 @@ export class Person {
     return this.messages.send(chat, { t: 'text', body });
   }
 
-  /** Waits until these are the texts in the open chat, from top to bottom; deleted ones have none. */
+  /** Waits until the open chat shows these texts, top to bottom. Deleted messages have none. */
   async sees(chat: string, ...texts: (string | undefined)[]) {
     const shown = () => this.messages.chats[chat]?.messages.map(({ content }) => content);
     await expect.poll(shown, { message: `${this.name} sees` }).toEqual(texts);
   }
 
-  /** Waits until the chat looks like this in the list of chats. */
+  /** Waits until the chat's row in the list of chats has these values. */
   async seesInList(chat: string, row: object) {
     const shown = () => this.chats.conversations.find(({ id }) => id === chat);
     await expect.poll(shown, { message: `${this.name} sees` }).toMatchObject(row);
   }
 
-  /** Waits until the call on the screen looks like this. */
+  /** Waits until the call on the screen has these values. */
   async seesCall(call: object) {
     await expect
       .poll(() => this.call, { message: `${this.name} sees`, interval: 20 })
       .toMatchObject(call);
   }
 
-  /** Waits until the own messages in the open chat have these ticks. */
+  /** Waits until the person's own messages in the open chat have these ticks. */
   async seesTicks(chat: string, ...ticks: MessageStatus[]) {
     const { statusFor } = this.phone.app.messageRepository;
     const shown = () => {

@@ -9,15 +9,18 @@ const GONE = failed('DeviceNotRegistered');
 const NO_KEY = failed('InvalidCredentials');
 
 /**
- * Stands in for Expo's push service, and refuses what that refuses. A token tells by its first word
- * what becomes of it: "foreign" is of another app, "dead" is refused in its ticket, "removed" only in
- * its receipt. Because of a wrong Firebase key, "refused" fails in its ticket and "unsent" in its
- * receipt.
+ * Replaces Expo's push service, and refuses the same requests. The first word of a token decides
+ * what happens to it: "foreign" belongs to another app, "dead" is refused in its ticket, and
+ * "removed" only in its receipt. Because of a wrong Firebase key, "refused" fails in its ticket and
+ * "unsent" in its receipt.
  */
 export async function startPushService() {
   const delivered: Push[] = [];
   const receipts = new Map<string, object>();
-  /** Each of the next batches waits for one of these, and is refused with the status it gives. */
+  /**
+   * Each of the next batches waits for one of these promises, and is refused with the status that
+   * it resolves to. With 0, the batch is accepted.
+   */
   const troubles: Promise<number>[] = [];
 
   async function answer(
@@ -57,7 +60,7 @@ export async function startPushService() {
     const [status, data] = await answer(request.url ?? '', body as never);
     response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(data));
   });
-  // With the usual 5 s, a caller that was busy for so long sends into a closed line.
+  // With the default of 5 s, a caller that was busy for that long sends over a closed connection.
   server.keepAliveTimeout = 120_000;
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {

@@ -3,7 +3,7 @@ import { type Network, offline, withoutSockets } from './network.ts';
 
 type Work = (...values: unknown[]) => void;
 
-/** What outlives the run. */
+/** The parts of a phone that are kept after a run of the app. */
 interface Phone {
   readonly folder: string;
   readonly values: Map<string, string>;
@@ -12,13 +12,13 @@ interface Phone {
   clockAheadMs: number;
 }
 
-/** One run of the app on a device, from its start until it is ended at any step. */
+/** One run of the app on a device, from its start until it ends, which can happen at any step. */
 export class Run {
   readonly folder: string;
   readonly values: Map<string, string>;
   readonly secrets: Map<string, string>;
   readonly foreground = { isOn: true, listeners: new Set<(isOn: boolean) => void>() };
-  /** How many more accesses to the device the app lives to see. */
+  /** How many more times the app can access the device before it dies. */
   stepsLeft = Number.POSITIVE_INFINITY;
 
   readonly #device: Phone;
@@ -46,7 +46,7 @@ export class Run {
     try {
       return await (this.over.aborted ? never() : work());
     } finally {
-      // A dead app gets neither answer nor error, so none of its code goes on.
+      // A dead app gets neither a result nor an error, so none of its code continues.
       if (this.over.aborted) await never();
     }
   }
@@ -63,18 +63,18 @@ export class Run {
     this.#sockets.clear();
   }
 
-  /** Saves a test the seconds after which the app would try again by itself. */
+  /** Fires timers early, so that a test does not wait for the app's retries. */
   fireTimersDueWithin(ms: number) {
     for (const { due, fire } of [...this.#timers.values()]) if (due <= Date.now() + ms) fire();
   }
 
-  /** Only these: the others would give up requests that are under way. */
+  /** Fires only timers of these lengths, because others would cancel pending requests. */
   fireTimersOf(shortest: number, longest = shortest) {
     for (const { ms, fire } of [...this.#timers.values()])
       if (ms >= shortest && ms <= longest) fire();
   }
 
-  /** What the bundled app finds in the place of the globals of the same names. */
+  /** The values that the bundled app uses instead of the globals with the same names. */
   globals(): Record<(typeof OWN)[number], unknown> {
     const run = this;
     const device = this.#device;
@@ -101,7 +101,7 @@ export class Run {
 
     return {
       thisDevice: run,
-      // A dead app says nothing, not even of the sockets that were closed under it.
+      // A dead app logs nothing, not even errors of the sockets that were closed when it died.
       console: {
         ...console,
         warn: (...words: unknown[]) => run.over.aborted || console.warn(...words),
@@ -133,7 +133,8 @@ export class Run {
         override dispatchEvent(event: Event) {
           return run.over.aborted || super.dispatchEvent(event);
         }
-        // Node stays at "closing" when a line is cut while it opens; the client would wait 1.5 s.
+        // Node stays at "closing" if a connection is cut while opening. The client waits 1.5 s
+        // then.
         override get readyState(): WebSocket['readyState'] {
           return sockets.has(this) ? super.readyState : WebSocket.CLOSED;
         }
@@ -144,12 +145,12 @@ export class Run {
 
 export const NO_SOCKETS = new Set([offline, withoutSockets]);
 
-/** Real requests end when they are aborted, also while their answer is held back. */
+/** Rejects when the request is aborted, like a real one, even while its response is held back. */
 const unlessAborted = <T>(signal: AbortSignal | null | undefined, work: Promise<T>): Promise<T> =>
   new Promise((resolve, reject) => {
     work.then(resolve, reject);
     signal?.addEventListener('abort', () => reject(signal.reason));
   });
 
-/** A new one each time: a shared one would remember all who wait for it. */
+/** Returns a new promise each time, because a shared one would keep all its callbacks in memory. */
 const never = () => new Promise<never>(() => {});

@@ -6,8 +6,8 @@ import type { BenchRow } from './bench.ts';
 import { bundleBench, REPOSITORY } from './bundle.ts';
 import { setup } from './globalSetup.ts';
 
-// Runs all *.bench.ts files, or those whose path holds one of the given words: one after another,
-// each in a process of its own, so that they do not slow each other down.
+// Runs all *.bench.ts files, or those with one of the given words in their path. They run one after
+// another, each in its own process, so that they do not slow each other down.
 const words = process.argv.slice(2);
 const files = globSync('{dev-backend,e2e,src,supabase}/**/*.bench.ts', { cwd: REPOSITORY })
   .filter((file) => words.length === 0 || words.some((word) => file.includes(word)))

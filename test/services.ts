@@ -11,7 +11,7 @@ import { TURN_SETTINGS } from './turnServer.ts';
 
 export type Services = ReturnType<typeof createServices>['services'];
 
-/** What one run of tests has only once. Each service starts when it is first asked for. */
+/** The services that all tests of a run share. Each service starts when it is first requested. */
 export function createServices() {
   // In the repository, so that the bundled app finds its packages.
   const cache = path.join(REPOSITORY, '.cache');
@@ -21,7 +21,7 @@ export function createServices() {
   const starts: Promise<unknown>[] = [];
   const endings: (() => unknown)[] = [() => rmSync(folder, { recursive: true, force: true })];
 
-  /** Everybody who asks gets what the first question has started. */
+  /** Starts a service at the first call, and returns the same promise for all later calls. */
   const once = <T>(start: () => Promise<T>) => {
     let started: Promise<T> | undefined;
     return () => {
@@ -87,9 +87,9 @@ export function createServices() {
     /** The file with the release bundle for Android. */
     android: once(buildAndroid),
 
-    /** Where Playwright reaches the browser. */
+    /** The address at which Playwright connects to the browser. */
     browser: once(async () => {
-      // Half a second that other tests need not wait for.
+      // Imported here because it takes half a second, which other tests need not wait for.
       const { startChromium } = await import('../e2e/chromium.ts');
       const server = await startChromium();
       endings.push(() => server.close());

@@ -4,19 +4,20 @@ import path from 'node:path';
 import { afterEach } from 'vitest';
 import { failOnWarnings } from './warnings.ts';
 
-// The benchmark loads this file too.
+// Benchmarks load this file, too.
 if (process.env.VITEST) failOnWarnings();
 
-// Code that is loaded without a backend would say that only the demo works.
+// Without a key, code that is loaded without a backend would log that only the demo works.
 process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY ??= 'no-backend';
 
 if (typeof document !== 'undefined') {
   const { cleanup, configure } = await import('@testing-library/react');
-  // A busy machine draws a screen later than the second that is waited by itself.
+  // On a busy machine, a screen can appear later than after the default second.
   configure({ asyncUtilTimeout: 15_000 });
 
-  // What is still mounted would draw itself once more while the page is being taken away. It goes
-  // first, and React's last turn is waited for; a test may have left faked timers behind.
+  // Components that are still mounted would render once more while the page is being removed. So
+  // unmount them first, and wait for React's last task. This needs the real `setImmediate`, because
+  // a test may have left fake timers behind.
   const { setImmediate } = globalThis;
   afterEach(async () => {
     cleanup();
@@ -24,7 +25,7 @@ if (typeof document !== 'undefined') {
   });
 }
 
-// One device for code that is loaded without the whole app. It never fails and never dies.
+// The device for code that is loaded without the whole app. It never fails and never dies.
 Object.assign(globalThis, {
   thisDevice: {
     folder: mkdtempSync(path.join(tmpdir(), 'plain-device-')),

@@ -1,7 +1,7 @@
 import { Database, type Query } from '../dev-backend/database.ts';
 import { askService } from './askService.ts';
 
-/** Works with all rights on the database of the backend that devices and browsers share. */
+/** Runs `work` with all rights on the database of the backend that devices and browsers share. */
 export async function onServer<Result>(work: (query: Query) => Promise<Result>): Promise<Result> {
   const database = new Database((await askService('backend')).databaseUrl);
   try {
@@ -11,7 +11,7 @@ export async function onServer<Result>(work: (query: Query) => Promise<Result>):
   }
 }
 
-/** The person can do that much more of a kind, such as 'deliveries'; all of it when left out. */
+/** Sets how much of a limit, such as 'deliveries', the person has left. All of it if missing. */
 export const setAllowance = (userId: string, kind: string, left = 1e12) =>
   onServer((query) =>
     query(
@@ -23,7 +23,7 @@ export const setAllowance = (userId: string, kind: string, left = 1e12) =>
     ),
   );
 
-/** Empty direct chats with as many new people, all called "Somebody". Nobody is told. */
+/** Creates empty direct chats with new people, named "Somebody 1" and so on. Nobody is notified. */
 export const makeChats = (userId: string, count: number) =>
   onServer(async (query) => {
     const others = await query<{ id: string }>(

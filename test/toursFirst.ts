@@ -2,7 +2,10 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 const isTour = ({ moduleId }: TestSpecification) => moduleId.includes('/e2e/screens/');
 
-/** Large files start first. The tours are small and long, and a run would end waiting for them. */
+/**
+ * Starts large files first, but the tours before them. The tours are small files that take long, so
+ * the run would otherwise wait for them at its end.
+ */
 export class ToursFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const sorted = await super.sort(files);

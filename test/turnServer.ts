@@ -4,23 +4,23 @@ import { once } from 'node:events';
 import { createRequire } from 'node:module';
 import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 
-/** Nothing listens at this address; a test that needs a relay puts its own port in. */
+/** Nothing listens at this address. A test that needs a relay inserts its own port. */
 export const TURN_SETTINGS = {
   TURN_SECRET: 'shared with the relay',
   TURN_URLS: 'turn:127.0.0.1:3',
 };
 
-/** A relay for calls that knows the backend's secret, behind a line that can be cut. */
+/** Starts a relay for calls that knows the backend's secret. The connection to it can be cut. */
 export async function startTurnServer() {
   const probe = await bound();
   const relayPort = probe.address().port;
   probe.close();
-  // The package leaves sockets and timers behind.
+  // Runs in a worker, because the package leaves sockets and timers behind.
   const relay = new Worker(import.meta.filename, { workerData: { relayPort } });
   await once(relay, 'message');
 
   const front = await bound();
-  /** By the port of the client; null once it is cut. */
+  /** The sockets to the relay, by the port of the client. Null after the path was cut. */
   const paths = new Map<number, Socket | null>();
   front.on('message', (packet, { port, address }) => {
     if (!paths.has(port))
@@ -39,7 +39,7 @@ export async function startTurnServer() {
   }
   return {
     port: front.address().port,
-    /** Those that there are, for good: only new ones work. */
+    /** Cuts all existing paths for good. Only new ones work. */
     cutPaths,
     async close() {
       cutPaths();

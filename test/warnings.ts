@@ -5,17 +5,17 @@ let said: string[] = [];
 let expected: RegExp[] = [];
 let allowed: RegExp[] = [];
 
-/** By the end of this test, each of these has been said. */
+/** The test fails unless each of these warnings was logged before its end. */
 export function expectWarnings(...patterns: RegExp[]): void {
   expected.push(...patterns);
 }
 
-/** For what depends on the moment: a request that is under way when the test cuts the line. */
+/** Allows warnings that depend on timing, such as for a request that runs when going offline. */
 export function allowWarnings(...patterns: RegExp[]): void {
   allowed.push(...patterns);
 }
 
-/** Whatever else the app warns of fails the test. */
+/** Makes a test fail if the app logs any other warning. */
 export function failOnWarnings(): void {
   for (const kind of ['warn', 'error'] as const)
     console[kind] = (...words) => void said.push(format(...words));

@@ -1,8 +1,8 @@
 import pg from 'pg';
 
 /**
- * Updates and deletes without a condition that procedures have run: the hosted service refuses
- * them, and those that are meant say "where true".
+ * Returns the updates and deletes without a condition that procedures have run. The hosted service
+ * refuses these. If a whole table is meant, the statement needs "where true".
  */
 export async function findWholeTableWrites(databaseUrl: string): Promise<string[]> {
   const client = new pg.Client(databaseUrl);

@@ -57,10 +57,7 @@ export async function mailLink(
   auth.mailbox.send({ to: user.email, ...mail });
 }
 
-/**
- * Builds the mail from its template, as the hosted service does. In a link, it encodes the part
- * after "#".
- */
+/** Builds a mail like the hosted service, which encodes the part after "#" in a link. */
 function fillIn(template: string, values: Record<string, string>) {
   const part = (pattern: RegExp) =>
     pattern

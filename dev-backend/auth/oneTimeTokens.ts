@@ -4,10 +4,7 @@ import type { Query } from '../database.ts';
 /** What the token in a link is for. */
 export type Purpose = 'signup' | 'magiclink' | 'recovery' | 'linking';
 
-/**
- * Prefixes of the tokens. The hosted service marks links that lead back to the app that requested
- * them.
- */
+/** Token prefixes. The hosted service marks links that lead back to the app that requested them. */
 const MAILED = { signup: 'pkce_', recovery: 'pkce_', magiclink: '', linking: '' };
 
 /** The hosted service stores one token for both, so a new one of either kind replaces the last. */

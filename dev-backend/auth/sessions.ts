@@ -121,8 +121,7 @@ async function describe(auth: Auth, query: Query, session: Session): Promise<Ses
     token_type: 'bearer',
     expires_in: TOKEN_LIFE_S,
     expires_at: expiresAt,
-    // Not stored, only counted. Used as an access token, it has only the rights of a signed-out
-    // caller.
+    // Only counted, not stored. As an access token, it has the rights of a signed-out caller.
     refresh_token: auth.tokens.sign({
       role: 'anon',
       session_id: session.id,

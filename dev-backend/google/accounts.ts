@@ -40,9 +40,7 @@ export class GoogleAccounts {
     this.#folder = folder;
   }
 
-  /**
-   * If such a token is used to sign in to our backend, it has only the rights of the public key.
-   */
+  /** Used as an access token of our backend, it has only the rights of the public key. */
   issue(kind: TokenKind, email: string): string {
     const exp = Math.floor(Date.now() / 1000) + LIFE_S[kind];
     const round = this.read(email).rounds[kind];

@@ -17,9 +17,7 @@ const BY_NAME = /^name = '([^']+)' and trashed = false$/;
 const SIMPLE_UPLOAD_BYTES = 5 * 2 ** 20;
 const UPLOAD_BYTES = 2 ** 30;
 
-/**
- * The folder in a person's Drive that only this app can see, with the requests that the app uses.
- */
+/** The folder in a person's Drive that only this app can see, as far as the app uses it. */
 export function createDrive(accounts: GoogleAccounts): Service {
   const actions: Record<string, (call: Call, email: string, id: string) => Promise<Answer>> = {
     'GET files': list,

@@ -13,9 +13,12 @@ import android.os.Build
 import android.os.IBinder
 import android.util.Log
 
-/** Shows that a call is running, for which Android leaves Halu microphone, camera and process. */
+/**
+ * Shows the notification of a running call. Android then lets Halu keep running and use the
+ * microphone and camera.
+ */
 class CallService : Service() {
-  /** Those with which it is in the foreground. */
+  /** The service types with which this service runs in the foreground. */
   private var types = 0
 
   override fun onBind(intent: Intent?): IBinder? = null
@@ -32,13 +35,13 @@ class CallService : Service() {
       }
       types = wanted
     } catch (refusal: RuntimeException) {
-      // Halu has just left the front. The app asks again with the next change of the call.
+      // Halu has just gone to the background. The app retries with the next change of the call.
       Log.w("HaluCalls", "The call may end in the background", refusal)
     }
     return START_NOT_STICKY
   }
 
-  /** Android refuses a type for which the person has not given the permission. */
+  /** Android refuses a service type if the person has not granted its permission. */
   private fun allowedTypes(): Int {
     val hasCamera = checkSelfPermission(Manifest.permission.CAMERA) == PackageManager.PERMISSION_GRANTED
     val camera = if (hasCamera) ServiceInfo.FOREGROUND_SERVICE_TYPE_CAMERA else 0

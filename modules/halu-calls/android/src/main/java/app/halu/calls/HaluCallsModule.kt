@@ -12,7 +12,7 @@ import expo.modules.kotlin.functions.Queues
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
 
-/** What a call needs to go on while Halu is not in front. */
+/** Keeps calls running while Halu is in the background. */
 class HaluCallsModule : Module() {
   private val context: Context
     get() = appContext.reactContext ?: throw Exceptions.ReactContextLost()
@@ -23,7 +23,7 @@ class HaluCallsModule : Module() {
   override fun definition() = ModuleDefinition {
     Name("HaluCalls")
 
-    // Android shares the screen only with a service, which the package has but leaves off.
+    // Android shares the screen only while a service runs, which the package leaves off by default.
     OnCreate { WebRTCModuleOptions.getInstance().enableMediaProjectionService = true }
 
     OnDestroy { appContext.reactContext?.stopService(service) }
@@ -34,7 +34,7 @@ class HaluCallsModule : Module() {
       HeadlessJsTaskContext.getInstance(context as ReactContext).startTask(task)
     }.runOnQueue(Queues.MAIN)
 
-    // Not startForegroundService: a call that ends before that service is up would end the app.
+    // Not startForegroundService, because a call that ends before its start would end the app.
     AsyncFunction("startService") { title: String, text: String ->
       context.startService(service.putExtra(CallService.TITLE, title).putExtra(CallService.TEXT, text))
       Unit

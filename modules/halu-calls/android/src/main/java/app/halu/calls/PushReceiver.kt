@@ -6,12 +6,12 @@ import android.content.Intent
 import android.os.PowerManager
 
 /**
- * A push wakes the phone, which may sleep again as soon as Firebase has handed it on: before our
- * JavaScript has started, and the call rings.
+ * Keeps the phone awake after a push. Otherwise it may sleep again as soon as Firebase has passed
+ * the push on, before our JavaScript has started and the call rings.
  */
 class PushReceiver : BroadcastReceiver() {
   override fun onReceive(context: Context, intent: Intent) {
-    // The mark of a push that Android shows by itself.
+    // Only a push that Android shows by itself has this field.
     if (intent.hasExtra("gcm.n.e")) return
     context.getSystemService(PowerManager::class.java)
       .newWakeLock(PowerManager.PARTIAL_WAKE_LOCK, "halu:push")

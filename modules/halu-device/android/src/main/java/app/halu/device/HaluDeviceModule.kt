@@ -13,12 +13,12 @@ import expo.modules.kotlin.modules.ModuleDefinition
 import kotlinx.coroutines.Dispatchers
 import kotlinx.coroutines.withContext
 
-/** What Android offers and no package hands on. */
+/** Functions of Android that no package offers. */
 class HaluDeviceModule : Module() {
   override fun definition() = ModuleDefinition {
     Name("HaluDevice")
 
-    // Nobody can set this clock, and it runs on while the phone sleeps.
+    // Nobody can change this clock, and it continues while the phone sleeps.
     Function("msSinceStart") { SystemClock.elapsedRealtime().toDouble() }
 
     Function("drawMarks") { drawMarks(appContext.reactContext as ReactContext) }

@@ -9,7 +9,7 @@ import java.util.concurrent.TimeUnit
 import okhttp3.Interceptor
 import okhttp3.Response
 
-/** The app itself cancels such a request a second later, see `backendFetch.ts`. */
+/** Timeout of a response. The app cancels the request a second later, see `backendFetch.ts`. */
 private const val ANSWER_LIMIT_MS = 19_000L
 
 class HaluDevicePackage : Package {

@@ -17,8 +17,9 @@ internal fun webViewIn(view: View): WebView? = when (view) {
 }
 
 /**
- * The package gives a page whatever Halu itself may use, and puts its files into "Downloads". Pages
- * that come once this is done get neither, and find nothing that an earlier one has stored.
+ * By default, a page may use whatever Halu itself may use, and saves its files in "Downloads".
+ * Pages that are loaded after `done` was called can do neither, and find nothing that an earlier
+ * page has stored.
  */
 internal fun confine(webView: WebView, done: () -> Unit) {
   webView.webChromeClient = GuestChromeClient()
@@ -33,11 +34,11 @@ internal fun confine(webView: WebView, done: () -> Unit) {
   }
 }
 
-/** Left to itself, Android refuses microphone, camera, position, files and windows. */
+/** By default, Android refuses pages the microphone, camera, location, files and windows. */
 private class GuestChromeClient : WebChromeClient() {
-  /** Some versions end the app where a film has no picture and this gives none. */
+  /** Some web views end the app if a video has no poster and this returns null. */
   override fun getDefaultVideoPoster(): Bitmap = Bitmap.createBitmap(1, 1, Bitmap.Config.ARGB_8888)
 
-  /** Otherwise what a page prints stands in the phone's log. */
+  /** Keeps what a page logs out of the phone's log. */
   override fun onConsoleMessage(message: ConsoleMessage) = true
 }

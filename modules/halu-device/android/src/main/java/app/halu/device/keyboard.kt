@@ -5,8 +5,8 @@ import android.view.ViewTreeObserver
 import android.view.inputmethod.InputMethodManager
 
 /**
- * For the field that has the cursor in the window of this view. Android gives a new window the focus
- * only after it has drawn it, and does not listen to fields that ask for the keyboard before.
+ * Shows the keyboard for the focused field in the window of this view. Android gives a new window
+ * the focus only after drawing it, and ignores fields that ask for the keyboard before that.
  */
 internal fun showKeyboard(view: View) {
   if (view.hasWindowFocus()) return askForKeyboard(view)
@@ -16,7 +16,7 @@ internal fun showKeyboard(view: View) {
       override fun onWindowFocusChanged(hasFocus: Boolean) {
         if (!hasFocus) return
         view.viewTreeObserver.removeOnWindowFocusChangeListener(this)
-        // The keyboard hears of the window only after its listeners.
+        // The keyboard is notified of the window's focus only after these listeners.
         view.post { askForKeyboard(view) }
       }
     },

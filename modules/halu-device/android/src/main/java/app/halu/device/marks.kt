@@ -12,7 +12,7 @@ import com.facebook.react.uimanager.common.UIManagerType
 import com.facebook.react.views.text.TextEffectSpanFactory
 import com.facebook.react.views.text.internal.span.CanvasEffectSpan
 
-/** Lets texts ask for a "mark" behind some of their words. */
+/** Lets texts have a "mark" behind some of their words. */
 @OptIn(UnstableReactNativeAPI::class)
 internal fun drawMarks(context: ReactContext) {
   val screen = UIManagerHelper.getUIManager(context, UIManagerType.FABRIC) as? FabricUIManager
@@ -22,7 +22,7 @@ internal fun drawMarks(context: ReactContext) {
   )
 }
 
-/** A colour with round corners, for each line that the words take. */
+/** A coloured background with round corners, drawn on each line that the words take up. */
 private class Mark(color: Int) : CanvasEffectSpan() {
   private val paint = Paint(Paint.ANTI_ALIAS_FLAG).also { it.color = color }
 
@@ -44,7 +44,7 @@ private class Mark(color: Int) : CanvasEffectSpan() {
     }
   }
 
-  /** Where this place of the text stands on this line, or else the line's end nearest to it. */
+  /** The x position of an offset on this line, or of the nearest end if it is on another line. */
   private fun edge(layout: Layout, line: Int, offset: Int): Float {
     val leftToRight = layout.getParagraphDirection(line) == Layout.DIR_LEFT_TO_RIGHT
     return when {
