@@ -218,7 +218,7 @@ function readAll(program: ChildProcess) {
   return () => text;
 }
 
-/** Tries to connect, because a killed server leaves its lock file behind. */
+/** Tries to connect to the folder's server, because a killed one leaves its lock file behind. */
 async function isInUse(folder: string) {
   const lockFile = path.join(folder, 'database', LOCK_FILE);
   if (!existsSync(lockFile)) return false;

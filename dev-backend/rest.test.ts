@@ -131,7 +131,7 @@ test('the exact count covers all rows, with a page of them or without any', asyn
   expect([counted.count, counted.data]).toEqual([1, null]);
 });
 
-test('returns at most 1000 rows, like the hosted service', async () => {
+test('a request returns at most 1000 rows, like the hosted service', async () => {
   await sql('create table public.many as select from generate_series(1, 1001)');
   await sql('grant select on public.many to authenticated');
   expect((await asha.from('many').select().limit(2000)).data).toHaveLength(1000);

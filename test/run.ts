@@ -133,8 +133,7 @@ export class Run {
         override dispatchEvent(event: Event) {
           return run.over.aborted || super.dispatchEvent(event);
         }
-        // Node stays at "closing" if a connection is cut while opening. The client waits 1.5 s
-        // then.
+        // When cut while opening, Node's socket stays at "closing", and the client waits 1.5 s.
         override get readyState(): WebSocket['readyState'] {
           return sockets.has(this) ? super.readyState : WebSocket.CLOSED;
         }

@@ -40,7 +40,7 @@ export class GoogleAccounts {
     this.#folder = folder;
   }
 
-  /** Used as an access token of our backend, it has only the rights of the public key. */
+  /** Issues a token. At our own backend, it has only the rights of the public key. */
   issue(kind: TokenKind, email: string): string {
     const exp = Math.floor(Date.now() / 1000) + LIFE_S[kind];
     const round = this.read(email).rounds[kind];
