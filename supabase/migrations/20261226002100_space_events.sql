@@ -1,6 +1,6 @@
 -- Events for the members of spaces, and the topics that carry them.
 --
---   spuser:<person>   events that only some members may receive. Only the server sends.
+--   spuser:<person>   events for this person, which not all members may receive. Only the server sends.
 --   space:<space>     events for all members. Only the server sends, but members share their presence.
 --   spview:<view>     events of channels that only some members may view. Only the server sends.
 --   spch:<channel>    the ids of changed messages. Members also send here that they are typing, so they
@@ -119,8 +119,8 @@ create policy "viewers hear a channel of a space" on realtime.messages for selec
 create policy "writers type in a channel of a space" on realtime.messages for insert to authenticated
   with check (extension = 'broadcast' and (select public.may_use_channel_topic(true)));
 
--- The records in the app's format. These functions have SQL-standard bodies (`return …`), so that the
--- planner can inline them into a query over thousands of rows.
+-- The records in the app's format. Most of these functions have SQL-standard bodies (`return …`), so that
+-- the planner can inline them into a query over thousands of rows.
 
 -- A time as text in UTC, with milliseconds. The app sorts by these texts.
 create function public.iso_time(p_time timestamptz) returns text

@@ -11,8 +11,8 @@ create table public.space_messages (
   kind text not null check (kind in ('default', 'reply', 'system', 'join')),
   -- In a private space, only the server's own messages have a plain text. All others are encrypted.
   content text,
-  -- For searching. Only set if the text is not in Unicode's form C, because some keyboards combine
-  -- letters and accents in another way.
+  -- The text in Unicode's form C, for searching. Only set where it differs from `content`, because some
+  -- keyboards combine letters and accents in another way.
   normalized_content text generated always as (
     case when content is not normalized then normalize(content) end
   ) stored,

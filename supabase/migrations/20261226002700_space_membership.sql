@@ -296,7 +296,7 @@ returns void
 language plpgsql security definer set search_path = '' as $$
 begin
   if public.space_has(p_space, 'KICK_MEMBERS') and public.space_rank(p_space, p_user) < 0 then
-    return; -- Gone already.
+    return; -- The person has already left.
   end if;
   perform public.space_begin_moderating(p_space, p_user, 'KICK_MEMBERS', 'kick');
   perform public.space_shut_out(p_space, p_user);

@@ -5,7 +5,7 @@ import { type BenchRow, compare } from '../../test/bench.ts';
 
 /**
  * Compares a space with 5,000 members and a million messages to one with 10 members and 100
- * messages, in the real database.
+ * messages, both stored as on the server.
  */
 export async function bench(): Promise<BenchRow[]> {
   const database = new Database(await askService('database'));
