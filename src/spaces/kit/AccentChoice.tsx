@@ -9,12 +9,12 @@ import { spacesStyles } from './tokens';
 interface AccentChoiceProps {
   accent: string;
   disabled?: boolean;
-  /** Also where they take two lines. */
+  /** Centres the colours, also when they take two lines. */
   centred?: boolean;
   onChange: (accent: string) => void;
 }
 
-/** The colour of a space. */
+/** Lets the person choose the colour of a space. */
 export function AccentChoice({ accent, disabled, centred, onChange }: AccentChoiceProps) {
   const t = useT();
   const styles = useStyles();

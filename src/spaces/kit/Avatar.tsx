@@ -6,21 +6,24 @@ import { StatusGlyph } from './StatusGlyph';
 import { useS } from './tokens';
 
 interface AvatarProps {
-  /** Gives the colour. */
+  /** The background colour depends on the id. */
   id: string;
   name: string;
   url?: string | null;
   size?: number;
   status?: PresenceStatus;
   speaking?: boolean;
-  /** A colour. */
+  /** The colour of a ring around the avatar. */
   ring?: string;
   style?: StyleProp<ViewStyle>;
 }
 
 export const INITIALS_INK = '#F4EEE1';
 
-/** Not read aloud: the name stands beside it or names the button around it. */
+/**
+ * Hidden from screen readers, because the name is next to the avatar or labels the button around
+ * it.
+ */
 export function Avatar({ id, name, url, size = 36, status, speaking, ring, style }: AvatarProps) {
   const S = useS();
   const round = { borderRadius: size / 2 };

@@ -13,7 +13,7 @@ export function Badge({ count, style }: { count?: number; style?: StyleProp<View
 
 const useStyles = spacesStyles((S) => ({
   badge: {
-    // A press counts even if the number goes while the finger is down.
+    // Otherwise a tap is lost if the badge disappears while the finger is down.
     pointerEvents: 'none',
     minWidth: 19,
     minHeight: 19,

@@ -6,7 +6,7 @@ import { spacesStyles, useS } from './tokens';
 interface ChipProps extends Omit<HoverableProps, 'children'> {
   label: string;
   icon?: IcoName;
-  /** For one that is a radio button or a checkbox. */
+  /** Only for a chip that is a radio button or a checkbox. */
   chosen?: boolean;
 }
 

@@ -10,7 +10,7 @@ interface ChipChoiceProps<Value> {
   onChange: (value: Value) => void;
 }
 
-/** One of a few short values. */
+/** Lets the person choose one of a few short values. */
 export function ChipChoice<Value>({
   label,
   options,

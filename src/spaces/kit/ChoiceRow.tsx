@@ -5,7 +5,7 @@ import { Ico, type IcoName } from './Ico';
 import { spacesStyles, useS } from './tokens';
 
 interface ChoiceRowProps {
-  /** A name, or something drawn in its place. */
+  /** The name of an icon, or an element to show instead. */
   icon?: IcoName | ReactElement;
   label: string;
   hint?: string;

@@ -6,7 +6,7 @@ import { spacesStyles, useS } from './tokens';
 
 interface EmptyStateProps {
   icon?: IcoName;
-  /** Some icons bring one of their own. */
+  /** A drawing to show instead of the icon. Some icons have a default one. */
   art?: EmptyArtKind;
   title: string;
   text?: string;

@@ -14,7 +14,7 @@ import { spacesStyles, useS } from './tokens';
 interface FieldProps extends Omit<TextInputProps, 'style'> {
   label?: string;
   hint?: string;
-  /** Of the whole, with label and hint. */
+  /** The style of the whole field, including its label and hint. */
   style?: StyleProp<ViewStyle>;
   ref?: Ref<ComponentRef<typeof TextInput>>;
 }

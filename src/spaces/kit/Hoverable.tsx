@@ -5,13 +5,16 @@ import { usePointerState } from '@/ui/usePointerState';
 import { spacesStyles } from './tokens';
 
 export interface HoverableProps extends ComponentProps<typeof MotionPressable> {
-  /** Laid over `style` under a pointer or a finger. An empty one leaves the look as it is. */
+  /** Added to `style` while hovered or pressed. An empty one keeps the look unchanged. */
   hoverStyle?: StyleProp<ViewStyle>;
-  /** Holds other controls, and so is no button itself. */
+  /** Contains other controls, so it has no button role itself. */
   container?: boolean;
 }
 
-/** Whatever can be pressed in spaces. The right mouse button does what a long press does. */
+/**
+ * The base of everything that can be pressed in spaces. A right click does the same as a long
+ * press.
+ */
 export function Hoverable({ style, hoverStyle, container, ...props }: HoverableProps) {
   const styles = useStyles();
   const { isPressed, isHovered, listeners } = usePointerState(props);

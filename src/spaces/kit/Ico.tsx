@@ -13,7 +13,9 @@ interface IcoProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** Named as in the icon font, and drawn from the app's own set where that has one like it. */
+/**
+ * Icons are named as in the icon font. If the app's own set has a similar icon, that one is drawn.
+ */
 export function Ico({ name, size = 20, color, style }: IcoProps) {
   const S = useS();
   const look = { size, color: color ?? S.text2, style };

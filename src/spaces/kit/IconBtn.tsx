@@ -5,9 +5,9 @@ import { spacesStyles, useS } from './tokens';
 
 interface IconBtnProps extends Omit<HoverableProps, 'children'> {
   name: IcoName;
-  /** Read aloud. */
+  /** The text for screen readers. */
   label: string;
-  /** Of the icon. */
+  /** The size of the icon, not of the button. */
   size?: number;
   color?: string;
   active?: boolean;

@@ -18,7 +18,7 @@ export interface SheetAnchor {
 }
 
 interface SheetProps {
-  /** The sheet never hides itself: its owner does, in `onClose` or after a choice. */
+  /** The sheet never hides itself. Its owner hides it, in `onClose` or after a choice. */
   visible: boolean;
   onClose: () => void;
   title?: string;
@@ -26,12 +26,14 @@ interface SheetProps {
   footer?: ReactNode;
   wide?: boolean;
   scroll?: boolean;
-  /** Where the window is wide, makes the sheet a dropdown there, without title and footer. */
+  /** In a wide window, shows the sheet as a dropdown at this place, without title and footer. */
   anchor?: SheetAnchor | null;
   children: ReactNode;
 }
 
-/** Comes up from below on a phone; on a wide window it is a dialog or a dropdown. */
+/**
+ * A panel that slides up from the bottom on a phone. In a wide window it is a dialog or a dropdown.
+ */
 export function Sheet({
   visible,
   onClose,
@@ -72,7 +74,7 @@ export function Sheet({
 
   return (
     <SheetLayer {...layer} form={isWide ? 'dialog' : 'bottom'}>
-      {/* Turned round, so that the focus begins in the body and not on "Close". */}
+      {/* In reverse order, so that the body gets the focus first, not "Close". */}
       <MotionView style={[styles.panel, shape]}>
         <View style={styles.shrinking}>
           {scroll ? (

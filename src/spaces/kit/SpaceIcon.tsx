@@ -21,7 +21,7 @@ export function SpaceIcon({ name, url, accent, size = 48, active }: SpaceIconPro
   const shape = active
     ? { borderRadius: size * 0.32, backgroundColor: accent, borderColor: 'transparent' }
     : { borderRadius: size / 2, backgroundColor: S.card, borderColor: S.border };
-  // Anybody can make a space and have it listed.
+  // Load icons only from our own storage, because anybody can create a space and have it listed.
   const icon = url && ownObjectUrl(url);
   const onAccent = accent === BRASS ? '#1A1406' : INITIALS_INK;
 

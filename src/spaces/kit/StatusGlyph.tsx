@@ -4,7 +4,9 @@ import { useS, useStatusColors } from './tokens';
 
 type Status = PresenceStatus | OwnStatus;
 
-/** What is cut out of the dot tells the statuses apart without colour. */
+/**
+ * Each status cuts another shape out of the dot, so that people can tell them apart without colour.
+ */
 export function StatusGlyph({ status, size = 12 }: { status: Status; size?: number }) {
   const S = useS();
   const colors = useStatusColors();

@@ -9,10 +9,10 @@ import { useSpacesStore } from '../state/spacesStore';
 import { Ico } from './Ico';
 import { glass, spacesStyles, useS } from './tokens';
 
-/** The screens and sheets that have a place for toasts, the newest last, and whether each is in front. */
+/** The screens and sheets that can show toasts, newest last, and whether each one is in front. */
 const usePlaces = create<Map<string, boolean>>()(() => new Map());
 
-/** Of all that are there, only the one on top shows them. */
+/** Every screen and sheet can contain this component, but only the topmost one shows the toasts. */
 export function Toasts() {
   const S = useS();
   const styles = useStyles();
@@ -46,7 +46,10 @@ export function Toasts() {
   );
 }
 
-/** The newest place is not always in front: the tabs come to the top again over a screen that stays. */
+/**
+ * The newest place is not always in front, because the tabs can return to the top while a newer
+ * screen stays mounted.
+ */
 function useIsOnTop(): boolean {
   const place = useId();
   const isInFront = useIsFocused();

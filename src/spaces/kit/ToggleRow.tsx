@@ -49,7 +49,7 @@ export function ToggleRow({
 const glide = transition(['backgroundColor', 'transform'], { duration: 140, curve: cubicOut });
 
 const useStyles = spacesStyles((S) => ({
-  // The lit ground reaches beyond the text, which stays in line with what is above it.
+  // The highlight is wider than the text, which stays aligned with the text above the row.
   row: {
     marginHorizontal: -8,
     paddingHorizontal: 8,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { FONT_SETS } from '@/theme/typeScale';
 import { applyFonts } from './tokens';
 
-test('weights become families; Latin letters are spaced, and the lines of other scripts', () => {
+test('font weights select font families; Latin keeps its letter spacing, other scripts get a line height', () => {
   const { latin, taml } = FONT_SETS;
   const styles = {
     title: { fontSize: 19, fontWeight: '800', letterSpacing: 1 },

@@ -10,7 +10,10 @@ export type SpacesTokens = ReturnType<typeof tokens>;
 /** A palette under the names that the screens of spaces use. */
 export function tokens(c: ThemePalette, font: FontSet) {
   return {
-    /** From the deepest surface up: rail and inputs, sidebar, main pane, what lies on that. */
+    /**
+     * Backgrounds from the lowest surface up: rail and inputs, sidebar, main pane, and cards on
+     * that pane.
+     */
     bg0: deepest(c),
     bg1: c.panel,
     bg2: c.bg,
@@ -59,7 +62,7 @@ function deepest({ id, name, black, field }: ThemePalette): string {
 
 const tokensByKey = new Map<string, SpacesTokens>();
 
-/** The same object for as long as the theme looks the same. */
+/** Returns the same object as long as the theme looks the same. */
 export function useS(): SpacesTokens {
   const { key, c, f } = useTheme();
   return tokensFor(key, c, f);
@@ -73,11 +76,14 @@ function tokensFor(key: string, c: ThemePalette, font: FontSet): SpacesTokens {
 
 type Styles = Record<string, TextStyle>;
 
-/** Called once beside a component. Weights become font families: see `applyFonts`. */
+/** Call it once next to a component. It turns font weights into font families, see `applyFonts`. */
 export const spacesStyles = <T extends Styles>(build: (S: SpacesTokens) => T & Styles) =>
   makeStyles<T>((c, _type, font) => applyFonts(build(tokens(c, font)), font));
 
-/** Each weight is a family of its own. A style that names one, or is no text, stays as it is. */
+/**
+ * Each font weight is a font family of its own. Styles that already have a family, or that are not
+ * for text, stay unchanged.
+ */
 export function applyFonts<T extends Styles>(styles: T, font: FontSet): T {
   const entries = Object.entries(styles).map(([name, style]) => [name, withFont(style, font)]);
   return Object.fromEntries(entries);
@@ -89,11 +95,12 @@ function withFont(style: TextStyle, font: FontSet): TextStyle {
   if (fontFamily || !(fontSize || fontWeight)) return style;
   const weight = Number(fontWeight ?? 400);
   return {
-    // Left to their fonts, the marks above and below the other scripts' lines would touch.
+    // With the fonts' own line height, marks above and below the lines of other scripts would
+    // touch.
     ...(font.script !== 'latin' && fontSize > 0 && { lineHeight: Math.round(fontSize * 1.4) }),
     ...rest,
     fontFamily: weight >= 700 && fontSize >= 19 ? font.display : familyOf(font, weight),
-    // It would tear the joined letters of the other scripts apart.
+    // Letter spacing would separate the joined letters of other scripts.
     ...(font.script === 'latin' && { letterSpacing }),
   };
 }
@@ -109,7 +116,10 @@ function familyOf(font: FontSet, weight: number): string {
   return weight === 500 ? font.medium : font.body;
 }
 
-/** A role's colour was chosen for no theme. No surface lies nearer to the text than that of fields. */
+/**
+ * Makes a role's colour readable in the current theme. Checks it on the background of fields, which
+ * has the least contrast with text.
+ */
 export const roleInk = (S: SpacesTokens, color: string | undefined): string | undefined =>
   color && readableOn(S.field, color);
 
@@ -118,5 +128,5 @@ export function useStatusColors(): Record<PresenceStatus, string> {
   return { online: S.success, idle: '#F0B232', dnd: S.danger, offline: S.text3 };
 }
 
-/** For what floats. */
+/** The shadow of floating panels. */
 export const glass = { lift: { boxShadow: '0 8px 18px rgba(0,0,0,0.22)' } };

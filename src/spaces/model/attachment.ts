@@ -1,16 +1,16 @@
 import { sanitizeFileName } from '@/media/fileName';
 import type { AttachmentKey, SpaceAttachment } from './message';
 
-// Attachments are written by other members, and sealed ones are seen by no server before.
+// Other members write the attachments, and no server can check encrypted ones. So check all here.
 
 export const MOST_ATTACHMENTS = 20;
 export const UNKNOWN_TYPE = 'application/octet-stream';
 
-/** Uploaded, and not a file of this device. */
+/** True for an uploaded file, false for a file on this device. */
 export const isWebAddress = (url: unknown): url is string =>
   typeof url === 'string' && /^https?:\/\/\S+$/.test(url);
 
-/** Those that can be shown, with nothing but their known fields. */
+/** Returns the attachments that can be shown, with only their known fields. */
 export function attachmentsOf(list: unknown): SpaceAttachment[] {
   if (!Array.isArray(list)) return [];
   return list.slice(0, MOST_ATTACHMENTS).flatMap((given) => {
@@ -36,7 +36,10 @@ export function attachmentKeyOf(given: unknown): AttachmentKey | undefined {
   return isText(key, 43) && isText(nonce, 32) ? { key, nonce } : undefined;
 }
 
-/** A browser would run pages, scripts and drawings: they count as mere bytes, which are downloaded. */
+/**
+ * Web pages, scripts and SVG images count as plain bytes, which are only downloaded. Otherwise a
+ * browser would run them.
+ */
 export const mimeOf = (given: unknown): string =>
   typeof given === 'string' &&
   /^[\w.+-]{1,99}\/[\w.+-]{1,100}$/.test(given) &&

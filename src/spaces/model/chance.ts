@@ -1,4 +1,4 @@
-/** Not for secrets. */
+/** Returns a random item. Not random enough for secrets. */
 export const anyOf = <Item>(items: readonly [Item, ...Item[]]): Item =>
   items[Math.floor(Math.random() * items.length)] ?? items[0];
 

@@ -10,17 +10,17 @@ export interface SpaceChannel {
   id: string;
   spaceId: string;
   type: SpaceChannelType;
-  /** The category of a channel, the channel of a thread. */
+  /** The id of a channel's category, or of a thread's channel. */
   parentId?: string | null;
   name: string;
   topic?: string | null;
-  /** Among those with the same parent. */
+  /** The place among the channels with the same parent. */
   position: number;
-  /** A thread has none: it goes by its parent's. */
+  /** Always empty for threads, which use those of their channel. */
   overwrites: PermissionOverwrite[];
-  /** The overwrites are a copy of the category's, and follow them. */
+  /** The overwrites are a copy of the category's, and change with them. */
   synced?: boolean;
-  /** 0 is no limit. */
+  /** 0 means no limit. */
   userLimit?: number;
   bitrate?: number;
   slowmodeSec?: number;
@@ -37,7 +37,7 @@ export interface SpaceChannel {
   ownerId?: string;
   appliedTags?: string[];
   messageCount?: number;
-  /** Of a forum's post: rises when somebody edits or deletes a message in it. */
+  /** For forum posts: rises when somebody edits or deletes a message in the post. */
   revision?: number;
   starterMessageId?: string | null;
   locked?: boolean;
@@ -49,7 +49,7 @@ export const FOR_MEMBER = 1;
 
 export interface PermissionOverwrite {
   type: typeof FOR_ROLE | typeof FOR_MEMBER;
-  /** Of the role or the person. */
+  /** The id of the role or the person. */
   id: string;
   allow: PermissionBits;
   deny: PermissionBits;
@@ -71,7 +71,10 @@ export const isThread = (type: SpaceChannelType): boolean => THREADS.includes(ty
 export const isTextLike = (type: SpaceChannelType): boolean => TEXT_LIKE.includes(type);
 export const isVoiceLike = (type: SpaceChannelType): boolean => VOICE_LIKE.includes(type);
 
-/** Channels to write in are named like "looking-for-group", in any script. Empty when nothing is left. */
+/**
+ * Text channels get names like "looking-for-group", in any script. Returns "" if no letters are
+ * left.
+ */
 export function channelNameFor(type: SpaceChannelType, typed: string): string {
   const name = typed.trim();
   if (!isTextLike(type)) return name;
@@ -81,7 +84,10 @@ export function channelNameFor(type: SpaceChannelType, typed: string): string {
     .replace(/[^a-z0-9_\u00c0-\uffff-]/g, '');
 }
 
-/** In the place of the one for the same role or person. Allowing wins; an empty one only removes. */
+/**
+ * Replaces the overwrite for the same role or person. A permission that is both allowed and denied
+ * is allowed. An overwrite without any permission is only removed.
+ */
 export function withOverwrite(
   overwrites: PermissionOverwrite[],
   { type, id, allow, deny }: PermissionOverwrite,
@@ -90,6 +96,6 @@ export function withOverwrite(
   return allow | deny ? [...others, { type, id, allow, deny: deny & ~allow }] : others;
 }
 
-/** From emojis by name. */
+/** Creates tags from emojis by tag name. */
 export const newForumTags = (emojis: Record<string, string>): ForumTag[] =>
   Object.entries(emojis).map(([name, emoji]) => ({ id: generateUUID(), name, emoji }));

@@ -30,7 +30,7 @@ test.each([
   ['asha', ['rules', 'main general help lounge', 'empty', 'staff plans']],
   ['bela', ['rules', 'main general help lounge', 'staff plans']],
   ['chand', ['rules', 'main general help lounge']],
-])('what %s sees, in order', (userId, sections) => {
+])('%s sees only channels that they may view, in the order of the sidebar', (userId, sections) => {
   const tree = channelTree({ userId, roleIds: [] } as unknown as SpaceMember, context);
   const names = tree.map(({ category, channels }) =>
     [category, ...channels].flatMap((channel) => channel?.id ?? []).join(' '),

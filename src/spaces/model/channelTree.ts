@@ -8,12 +8,15 @@ import { has, P } from './permissions';
 import type { SpaceMember } from './space';
 
 export interface ChannelTreeSection {
-  /** None for the channels outside any category. */
+  /** Null for the channels outside any category. */
   category: SpaceChannel | null;
   channels: SpaceChannel[];
 }
 
-/** What the member sees, in the order of the sidebar. Empty categories are for those who can fill them. */
+/**
+ * The channels that the member sees, in the order of the sidebar. Only members who may manage
+ * channels see empty categories.
+ */
 export function channelTree(
   member: SpaceMember | undefined,
   context: PermContext,

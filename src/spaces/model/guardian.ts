@@ -18,7 +18,7 @@ export interface GuardianRule {
 
 export const DEFAULT_MENTION_LIMIT = 5;
 
-/** How invite links begin, web addresses without their scheme: ours, and those of the services that the setting names. */
+/** The beginnings of invite links, without "https://": our own, and the hosts from the setting. */
 export const INVITE_LINKS = [
   'halu://s/',
   ...(WEB_URL ? [`${WEB_URL.replace(/^\w+:\/\//, '')}/s/`] : []),

@@ -22,14 +22,14 @@ export interface TemplateInstance {
   roles: SpaceRole[];
   channels: SpaceChannel[];
   owner: SpaceMember;
-  /** By the template's keys, and "@everyone". */
+  /** Role ids by the template's keys, and by "@everyone". */
   roleIds: IdsByKey;
   channelIds: IdsByKey;
 }
 
 type IdsByKey = Record<string, string>;
 
-/** All records of a new space. */
+/** Creates all records of a new space. */
 export function instantiateTemplate(input: TemplateInput): TemplateInstance {
   const { ownerId, spaceId = generateUUID(), now = new Date().toISOString() } = input;
   const template = getTemplate(input.templateId);
@@ -107,7 +107,10 @@ export function idOf(ids: IdsByKey, key: string): string {
 const newIds = (parts: { key: string }[]): IdsByKey =>
   Object.fromEntries(parts.map(({ key }) => [key, generateUUID()]));
 
-/** Not with overwrites of its own: the first change of the category would wipe them out. */
+/**
+ * Whether a channel starts synced with its category. A channel with overwrites of its own doesn't,
+ * because the next change of the category would replace them.
+ */
 function startsSynced({ parent, overwrites = [] }: TemplateChannel, { channels }: SpaceTemplate) {
   if (!parent) return true;
   const inherited = channels.find(({ key }) => key === parent)?.overwrites ?? [];

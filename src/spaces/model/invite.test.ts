@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { inviteExpired } from './invite';
 
-test('an invite lives to its last millisecond', () => {
+test('an invite is valid up to the last millisecond of its age', () => {
   const createdAt = new Date(0).toISOString();
   const invite = {
     code: 'a',
@@ -16,7 +16,7 @@ test('an invite lives to its last millisecond', () => {
   expect(inviteExpired({ ...invite, maxAgeSec: 0 })).toBe(false);
 });
 
-test('Guardian knows our invite links, and those of the hosts in the setting', async () => {
+test('Guardian recognises our own invite links, and those of the hosts in the setting', async () => {
   vi.stubEnv('EXPO_PUBLIC_WEB_URL', 'https://halu.test');
   vi.stubEnv('EXPO_PUBLIC_OTHER_INVITE_HOSTS', 'one.test, two.test');
   const { findBrokenRule } = await import('./guardian');

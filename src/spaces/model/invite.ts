@@ -5,10 +5,10 @@ export interface SpaceInvite {
   spaceId: string;
   channelId?: string | null;
   inviterId: string;
-  /** 0 is no limit. */
+  /** 0 means no limit. */
   maxUses: number;
   uses: number;
-  /** 0 is for ever. */
+  /** 0 means that the invite never expires. */
   maxAgeSec: number;
   createdAt: string;
 }

@@ -23,15 +23,15 @@ test.each([
     'https://a.test/b_c_d.<#c> HTTPS://a',
     ['link:https://a.test/b_c_d.', 'channel:c', 'text: HTTPS://a'],
   ],
-  // Both would show the end of the address before its host.
+  // The invisible marks in both texts would show the end of the address before its host.
   ['\u202ehttps://a.test/b', ['link:https://a.test/b']],
   ['\u200fhttps://a.test/\u200fb', ['text:\u200f', 'link:https://a.test/', 'text:\u200fb']],
-])('the tokens of %j', (text, expected) => {
+])('%j is split into its tokens', (text, expected) => {
   const shown = tokenize(text).map((token) => `${token.t}:${'v' in token ? token.v : token.id}`);
   expect(shown).toEqual(expected);
 });
 
-test('mentions count once and anywhere, but everyone only as a word of its own', () => {
+test('repeated mentions count once, also in code, and "@here" only counts at the start of a word', () => {
   expect(parseMentions('<@b> `<@a>` <@&r> <@b> @here!')).toEqual({
     users: ['b', 'a'],
     roles: ['r'],
@@ -40,7 +40,7 @@ test('mentions count once and anywhere, but everyone only as a word of its own',
   expect(parseMentions('me@everyone @heretic').everyone).toBe(false);
 });
 
-test('a preview has names, no marks, and keeps spoilers hidden', () => {
+test('a preview shows names instead of ids, has no marks, and hides spoilers', () => {
   expect(plainPreview('**hi** <@a> <@&r> in <#c> ||the end|| ```a```', lookups)).toBe(
     'hi @asha $& @Mods in #general ▒▒▒▒ [code]',
   );
@@ -80,7 +80,7 @@ function readInEveryWay(text: string) {
 test(`no text makes the markup throw or lose letters (SEED=${SEED})`, () => {
   const letters = (text: string) => text.replace(/[^a]/g, '');
   for (let turn = 0; turn < 3000; turn++) {
-    // The first line of a block of code is dropped on purpose.
+    // Avoid a language name after the marks of a code block, because it is dropped on purpose.
     const text = Array.from({ length: random(30) }, () => oneOf(PIECES))
       .join('')
       .replace(/```(?=\w)/g, '``` ');
@@ -90,7 +90,7 @@ test(`no text makes the markup throw or lose letters (SEED=${SEED})`, () => {
 });
 
 test(`no text takes more than linear time (SEED=${SEED})`, () => {
-  // Linear is milliseconds at this length, and quadratic tens of seconds.
+  // At this length, linear time is milliseconds, and quadratic time tens of seconds.
   const LENGTH = 200_000;
   const fill = (unit: string) => unit.repeat(LENGTH / unit.length);
   const randomUnit = () => Array.from({ length: 2 + random(4) }, () => oneOf(PIECES)).join('');
@@ -113,7 +113,7 @@ test(`no text takes more than linear time (SEED=${SEED})`, () => {
   }
 });
 
-test('a media token is the whole text, and comes back as it was written', () => {
+test('only a text that is nothing but a media token is media, and its token stays the same', () => {
   const gif = '<gif:200x100:https://media2.giphy.com/a.gif>';
   for (const token of [gif, '<sticker:halu/cats/wave-1>']) {
     const media = parseSpaceMedia(` ${token}\n`);
@@ -143,14 +143,14 @@ test.each([
   ['https://i.giphy.com:8443/a', false],
   ['http://i.giphy.com/a', false],
   ['no address', false],
-])('app and backend agree whether %s is a provider’s', async (address, isOne) => {
+])('app and server agree whether %s is an address of a media provider', async (address, isOne) => {
   expect([isProviderUrl(address), (await toMediaPath(address, 'secret')) !== '']).toEqual([
     isOne,
     isOne,
   ]);
 });
 
-test('emoticons become emoji where they stand alone, and never beside code', () => {
+test('emoticons become emoji only as whole words, and never in a text with code', () => {
   expect(convertEmoticons(":) :-P\n<3 a:) (:) XD :'(")).toBe('🙂 😛\n❤️ a:) (:) XD 😢');
   expect(convertEmoticons('`a` :)')).toBe('`a` :)');
 });

@@ -12,7 +12,7 @@ export interface MentionSet {
   everyone: boolean;
 }
 
-/** From an id to the name to show. */
+/** Functions that return the name to show for an id. */
 export type PreviewLookups = Record<MentionKind, (id: string) => string>;
 
 const ROLE = /<@&([\w-]+)>/g;
@@ -22,8 +22,9 @@ const ANY_MENTION = new RegExp([ROLE, USER, CHANNEL].map(({ source }) => source)
 const SPOILER = /\|\|([^|]+)\|\|/g;
 
 /**
- * Where several begin at one place, the first wins. Each has one group: what its token carries.
- * None reads past the next mark of its own kind, which keeps the time linear in any text.
+ * If several patterns match at the same place, the first one wins. Each has one group, for the
+ * content of its token. No pattern reads past the next mark of its own kind, which keeps the time
+ * linear for any text.
  */
 const PATTERNS: [MarkupToken['t'], RegExp][] = [
   ['codeblock', /```([\s\S]+?)```/],
@@ -37,15 +38,18 @@ const PATTERNS: [MarkupToken['t'], RegExp][] = [
   ['user', USER],
   ['channel', CHANNEL],
   ['everyone', /(@everyone|@here)/],
-  // A link ends at an invisible direction mark, which could show the end of the address before its host.
+  // A link ends before an invisible direction mark. Otherwise the mark could show the end of the
+  // address before its host.
   ['link', /(https?:\/\/[^\s<\u061c\u200e\u200f]+)/],
 ];
 const ANY_MARK = new RegExp(PATTERNS.map(([, { source }]) => source).join('|'), 'g');
 
-/** Invisible characters that reverse the text after them, so that a link would show a wrong address. */
+/**
+ * Invisible characters that reverse the text after them. A link would then show a wrong address.
+ */
 const TURNS = /[\u202a-\u202e\u2066-\u2069]/g;
 
-/** Tokens never nest, and nothing escapes a mark. */
+/** Splits a text into tokens. Tokens never nest, and marks can't be escaped. */
 export function tokenize(written: string): MarkupToken[] {
   const text = written.replace(TURNS, '');
   const tokens: MarkupToken[] = [];
@@ -68,7 +72,7 @@ function tokenOf(t: MarkupToken['t'], value: string): MarkupToken {
   return { t, v: t === 'codeblock' ? value.replace(/^\w*\n/, '') : value };
 }
 
-/** Also those within code and spoilers. */
+/** Includes mentions in code and spoilers. */
 export const parseMentions = (text: string): MentionSet => ({
   users: idsIn(text, USER),
   roles: idsIn(text, ROLE),
@@ -79,7 +83,7 @@ const idsIn = (text: string, pattern: RegExp): string[] => [
   ...new Set(Array.from(text.matchAll(pattern), ([, id = '']) => id)),
 ];
 
-/** For quotes: without marks, and without what a spoiler hides. */
+/** The text for quotes, without marks, and with spoilers hidden. */
 export function plainPreview(text: string, lookups: PreviewLookups): string {
   const label = mediaLabel(text);
   if (label) return label === 'GIF' ? '🎞️ GIF' : '🏷️ Sticker';
@@ -89,7 +93,7 @@ export function plainPreview(text: string, lookups: PreviewLookups): string {
     .replace(/[*_~`]/g, '');
 }
 
-/** `onName` hears of each mention that is replaced. */
+/** Replaces mentions by names. Calls `onName` for each of them. */
 export function withNames(
   text: string,
   lookups: PreviewLookups,

@@ -1,4 +1,4 @@
-/** In UTF-16 units, after trimming. */
+/** Counts UTF-16 units, after trimming. */
 export const MAX_MESSAGE_LENGTH = 4000;
 export const MESSAGE_PAGE_SIZE = 50;
 
@@ -14,7 +14,7 @@ export interface SpaceMessage {
   /** Markup, or one media token. */
   content: string;
   replyToId?: string | null;
-  /** The thread that was started from it. */
+  /** The thread that was started from this message. */
   threadId?: string | null;
   mentions: string[];
   mentionRoles: string[];
@@ -25,11 +25,14 @@ export interface SpaceMessage {
   createdAt: string;
   editedAt?: string | null;
   encrypted?: boolean;
-  /** This device cannot open it, and the content says so. */
+  /** This device can't decrypt the message, and `content` says so. */
   locked?: boolean;
-  /** Of an own message from a server: the id that it had on the device until it was stored. */
+  /**
+   * For own messages from a server: the id that the message had on the sending device until it was
+   * stored.
+   */
   nonce?: string | null;
-  /** Only on the device that sends it. */
+  /** `pending` and `failed` are only set on the sending device. */
   pending?: boolean;
   failed?: boolean;
 }
@@ -39,14 +42,14 @@ export interface SpaceAttachment {
   name: string;
   mime: string;
   size?: number;
-  /** Of a file on the device until it is uploaded. */
+  /** The address of a file on this device until the file is uploaded. */
   url: string;
   width?: number;
   height?: number;
   enc?: AttachmentKey;
 }
 
-/** Opens a sealed file. It travels only inside what is sealed itself. */
+/** Decrypts a file. It is only sent inside encrypted content. */
 export interface AttachmentKey {
   key: string;
   nonce: string;
@@ -58,7 +61,7 @@ export interface SpaceReaction {
   userIds: string[];
 }
 
-/** An entry of a space's tree of files. */
+/** A file or folder in a space's files. */
 export interface SpaceFile {
   id: string;
   spaceId: string;
@@ -69,9 +72,9 @@ export interface SpaceFile {
   size: number;
   url?: string | null;
   enc?: AttachmentKey;
-  /** This device cannot open its name and key. */
+  /** This device can't decrypt the name and the file's key. */
   locked?: boolean;
-  /** Where it was shared, if it came with a message. */
+  /** The channel and the message with which the file was shared, if any. */
   channelId?: string | null;
   messageId?: string | null;
   uploaderId: string;
@@ -82,7 +85,7 @@ export interface ReadState {
   channelId: string;
   lastReadMessageId?: string | null;
   mentionCount: number;
-  /** From a server: the time of the latest message that `mentionCount` has been told of. */
+  /** From a server: the time up to which `mentionCount` includes all messages. */
   countedUntil?: string;
 }
 
@@ -90,16 +93,16 @@ export type NotificationLevel = 'all' | 'mentions' | 'nothing';
 
 export interface NotificationSetting {
   spaceId: string;
-  /** None: for the whole space. */
+  /** Missing in the setting for the whole space. */
   channelId?: string | null;
-  /** None: the channel follows the space. */
+  /** Missing if the channel uses the space's level. */
   level?: NotificationLevel | null;
   mutedUntil?: string | null;
 }
 
 type Essentials = 'id' | 'channelId' | 'spaceId' | 'authorId' | 'content' | 'createdAt';
 
-/** A plain message, but for the fields that are given. */
+/** Creates a message, with defaults for the fields that are missing. */
 export const messageOf = (
   fields: Pick<SpaceMessage, Essentials> & Partial<SpaceMessage>,
 ): SpaceMessage => ({
@@ -147,7 +150,7 @@ export const withMention = (channelId: string, read: ReadState | undefined): Rea
   mentionCount: (read?.mentionCount ?? 0) + 1,
 });
 
-/** There is one for each space and for each channel. */
+/** Replaces the earlier setting for the same space or channel. */
 export const withNotificationSetting = (
   settings: NotificationSetting[],
   setting: NotificationSetting,

@@ -15,7 +15,7 @@ export interface AuditEntry {
   spaceId: string;
   actorId: string;
   action: AuditAction;
-  /** Reads on from the actor's name: "kicked Ravi". */
+  /** Continues a sentence that begins with the actor's name, such as "kicked Ravi". */
   summary: string;
   targetId?: string | null;
   reason?: string | null;

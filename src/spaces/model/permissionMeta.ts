@@ -10,7 +10,7 @@ export const PERMISSION_GROUPS = [
   'Advanced',
 ] as const;
 
-/** "text" is every channel to write in. */
+/** "text" stands for every type of channel with messages. */
 export type ChannelKind = 'text' | 'voice' | 'stage';
 
 export interface PermissionMeta {
@@ -18,7 +18,7 @@ export interface PermissionMeta {
   label: string;
   description: string;
   group: (typeof PERMISSION_GROUPS)[number];
-  /** Where an overwrite can change it. */
+  /** The kinds of channels in which an overwrite can change the permission. */
   channel: ChannelKind[];
   dangerous?: boolean;
 }
@@ -30,7 +30,7 @@ const TEXT: ChannelKind[] = ['text'];
 const VOICE: ChannelKind[] = ['voice'];
 const STAGE: ChannelKind[] = ['stage'];
 
-/** In the order of the editors. */
+/** In the order in which the editors list them. */
 export const PERMISSION_META: PermissionMeta[] = [
   {
     key: 'VIEW_CHANNEL',

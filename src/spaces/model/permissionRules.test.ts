@@ -44,7 +44,7 @@ const of = (key: string, allow: bigint, deny: bigint): PermissionOverwrite =>
     ? { type: FOR_MEMBER, id: key, allow, deny }
     : { type: FOR_ROLE, id: roleId(key), allow, deny };
 
-test('the sets are the numbers that roles are stored with, and every permission is described once', () => {
+test('the permission sets match the numbers in stored roles, and every permission has one description', () => {
   expect([
     ALL,
     DEFAULT_EVERYONE,
@@ -121,7 +121,7 @@ test.each<[string, SpaceMember | null, SpaceChannel['type'], PermissionOverwrite
   ],
   ['the last moment of a timeout', timedOut(asha, 1), 'text', [], TIMEOUT_ALLOWED],
   ['its end', timedOut(asha, 0), 'text', [], MODERATOR_PRESET],
-])('in a channel and its threads: %s', (_, somebody, type, overwrites, expected) => {
+])('permissions in a channel and its threads: %s', (_, somebody, type, overwrites, expected) => {
   const channel = {
     id: 'c',
     spaceId: gaming.space.id,
@@ -145,7 +145,7 @@ test.each<[string, SpaceMember | null, SpaceChannel['type'], PermissionOverwrite
     );
 });
 
-test('administrators are bound by rank, the owner is not', () => {
+test('administrators can only manage roles below their own, the owner can manage all', () => {
   const [owner, admin] = [member('owner'), member('asha', 'admin')];
   const managed = (somebody: SpaceMember) =>
     gaming.roles.filter((role) => canManageRole(somebody, role, context)).map(({ name }) => name);
@@ -160,14 +160,14 @@ test('administrators are bound by rank, the owner is not', () => {
   expect(reach(owner)).toEqual([false, true, true, true, false]);
 });
 
-test('the highest role that has a colour gives it', () => {
+test('a name gets the colour of the highest role that has one', () => {
   const roles = gaming.roles.map((role) => ({ ...role, color: role.name === 'Member' ? 255 : 0 }));
   expect(roleColorHex(displayRole(asha, roles)?.color)).toBe('#0000ff');
   expect(hoistRole(asha, roles)?.name).toBe('Moderator');
   expect(hoistRole(member('bela', 'member'), roles)).toBeUndefined();
 });
 
-test('only the channels of templates that have overwrites of their own start unsynced', () => {
+test('template channels start synced, unless they have overwrites of their own', () => {
   const unsynced = SPACE_TEMPLATES.flatMap(({ id }) =>
     instantiateTemplate({ templateId: id, name: 'x', ownerId: 'owner' }).channels.filter(
       ({ synced }) => !synced,

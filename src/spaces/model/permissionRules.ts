@@ -22,15 +22,15 @@ import type { Space, SpaceMember, SpaceRole } from './space';
 export interface PermContext {
   space: Space;
   roles: SpaceRole[];
-  /** To find the parent of a thread. */
+  /** Needed to find the channel of a thread. */
   channels: SpaceChannel[];
   now?: number;
 }
 
-/** Who is no member may do nothing. */
+/** Missing for people who are not members. They have no permissions. */
 type Somebody = SpaceMember | null | undefined;
 
-/** What holds in the whole space. A timeout acts only in channels. */
+/** The member's permissions in the whole space. A timeout only affects channels. */
 export function computeBasePermissions(
   member: Somebody,
   { space, roles }: PermContext,
@@ -64,7 +64,10 @@ export function computeChannelPermissions(
 const governingChannel = (channel: SpaceChannel, channels: SpaceChannel[]): SpaceChannel =>
   (isThread(channel.type) && channels.find(({ id }) => id === channel.parentId)) || channel;
 
-/** Each overrides those before it: @everyone, the member's roles together, the member. */
+/**
+ * Each layer overrides those before it. The layers are @everyone, all of the member's roles
+ * together, and the member.
+ */
 function layersFor(member: SpaceMember, overwrites: PermissionOverwrite[], everyoneId: string) {
   const ofRoles = overwrites.filter(({ type }) => type === FOR_ROLE);
   return [
@@ -74,7 +77,7 @@ function layersFor(member: SpaceMember, overwrites: PermissionOverwrite[], every
   ];
 }
 
-/** Within a layer, allowing wins. */
+/** If a layer both allows and denies a permission, it is allowed. */
 function applyLayer(bits: PermissionBits, layer: PermissionOverwrite[]): PermissionBits {
   const left = layer.reduce((rest, { deny }) => rest & ~deny, bits);
   return layer.reduce((all, { allow }) => all | allow, left);
@@ -83,7 +86,7 @@ function applyLayer(bits: PermissionBits, layer: PermissionOverwrite[]): Permiss
 export const isTimedOut = ({ timedOutUntil }: SpaceMember, now = serverNow()): boolean =>
   Date.parse(timedOutUntil ?? '') > now;
 
-/** The owner stands above every role. */
+/** The owner ranks above every role. */
 export function highestPosition(member: Somebody, { space, roles }: PermContext): number {
   if (!member) return -1;
   if (member.userId === space.ownerId) return Number.POSITIVE_INFINITY;
@@ -116,15 +119,18 @@ function mostSenior(member: Somebody, roles: SpaceRole[]): SpaceRole | undefined
   return senior;
 }
 
-/** Edit it, delete it, give it and take it away. Administrators are bound by rank, too. */
+/**
+ * Whether the member may edit, delete, assign and remove the role. Administrators, too, can only
+ * manage roles below their own.
+ */
 export const canManageRole = (member: Somebody, role: SpaceRole, context: PermContext): boolean =>
   canGrant(member, P.MANAGE_ROLES, context) && role.position < highestPosition(member, context);
 
-/** Nobody grants or denies what they do not have. */
+/** Members can only grant or deny permissions that they have themselves. */
 export const canGrant = (member: Somebody, bits: PermissionBits, context: PermContext): boolean =>
   has(computeBasePermissions(member, context), bits);
 
-/** Only those of a lower rank: so never oneself, and never the owner. */
+/** Only people of lower rank can be moderated, so never oneself and never the owner. */
 export function canModerate(
   actor: Somebody,
   target: Somebody,
@@ -135,7 +141,7 @@ export function canModerate(
   return highestPosition(target, context) < highestPosition(actor, context);
 }
 
-/** Also somebody who has written and left. */
+/** People who are not members any more can be banned, too. */
 export const canBan = (actor: Somebody, target: Somebody, context: PermContext): boolean =>
   target
     ? canModerate(actor, target, P.BAN_MEMBERS, context)

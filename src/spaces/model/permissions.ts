@@ -1,7 +1,7 @@
-/** A set of permissions. It needs more bits than a number's operators have. */
+/** A set of permissions. A bigint, because bit operators cut numbers off at 32 bits. */
 export type PermissionBits = bigint;
 
-/** The numbers are in every stored role and overwrite, and never change. */
+/** Never change these numbers, because every stored role and overwrite contains them. */
 export const P = {
   CREATE_INVITE: 1n << 0n,
   KICK_MEMBERS: 1n << 1n,
@@ -97,7 +97,7 @@ export const MODERATOR_PRESET =
 
 export const ADMIN_PRESET = MODERATOR_PRESET | P.ADMINISTRATOR;
 
-/** Worth nothing in a voice or stage channel without `CONNECT`. */
+/** Permissions without effect in a voice or stage channel if `CONNECT` is missing. */
 export const VOICE_DEPENDENT =
   P.SPEAK |
   P.STREAM |
@@ -109,7 +109,7 @@ export const VOICE_DEPENDENT =
   P.USE_SOUNDBOARD |
   P.REQUEST_TO_SPEAK;
 
-/** Worth nothing in a channel to write in without `SEND_MESSAGES`. */
+/** Permissions without effect in a text channel if `SEND_MESSAGES` is missing. */
 export const SEND_DEPENDENT =
   P.MENTION_EVERYONE |
   P.ATTACH_FILES |
@@ -120,16 +120,16 @@ export const SEND_DEPENDENT =
 
 export const TIMEOUT_ALLOWED = P.VIEW_CHANNEL | P.READ_MESSAGE_HISTORY;
 
-/** All of the mask. */
+/** Whether all permissions of the mask are set. */
 export const has = (bits: PermissionBits, mask: PermissionBits): boolean => (bits & mask) === mask;
 
 export const toggle = (bits: PermissionBits, mask: PermissionBits, on: boolean): PermissionBits =>
   on ? bits | mask : bits & ~mask;
 
-/** As it travels. */
+/** The decimal text that is sent to the server. */
 export const permsToString = (bits: PermissionBits): string => bits.toString();
 
-/** What cannot be read grants nothing. */
+/** An invalid value grants no permissions. */
 export function permsFromString(value: string | number | null | undefined): PermissionBits {
   const text = String(value).trim();
   return /^\d+$/.test(text) ? BigInt(text) : NONE;

@@ -4,14 +4,17 @@ import type { SpaceUser } from './space';
 
 const MAX_FOUND = 50;
 
-/** "from:asha lunch" asks for "lunch" by authors with "asha" in their name. Both folded, or empty. */
+/**
+ * "from:asha lunch" finds "lunch" by authors with "asha" in their name. Both results are folded,
+ * and empty if missing.
+ */
 export function parseSearchQuery(query: string): { from: string; text: string } {
   const folded = foldText(query);
   const [filter = '', from = ''] = /from:(\S+)/.exec(folded) ?? [];
   return { from, text: folded.replace(filter, '').trim() };
 }
 
-/** The newest that answer the query, newest first. */
+/** The newest messages that match the query, newest first. */
 export function findMessages(
   messages: SpaceMessage[],
   users: Record<string, SpaceUser>,

@@ -2,9 +2,9 @@ import type { SpaceChannel } from './channel';
 import type { PermissionBits } from './permissions';
 import type { SpaceStage, VoiceState } from './voice';
 
-// All records of spaces are values: whoever is handed one never changes it. Times are ISO texts in UTC.
+// Never change a record of spaces that you receive, but make a new one. Times are ISO texts in UTC.
 
-/** A private space seals its messages and files, and is never listed. */
+/** A private space encrypts its messages and files, and is never listed for strangers. */
 export type SpaceMode = 'private' | 'community';
 
 export interface Space {
@@ -21,13 +21,13 @@ export interface Space {
   verificationLevel: number;
   /** 0: all messages, 1: only mentions. */
   defaultNotifications: number;
-  /** Where the welcome and those who join are announced. */
+  /** The channel with the welcome message and the notices about new members. */
   systemChannelId?: string | null;
   rulesChannelId?: string | null;
   afkChannelId?: string | null;
   memberCount: number;
   createdAt: string;
-  /** Of the space key, on the server; none means 1. */
+  /** The version of the space key on the server. Missing means 1. */
   keyVersion?: number;
 }
 
@@ -41,7 +41,7 @@ export interface SpaceRole {
   /** Higher is more senior; @everyone has 0. */
   position: number;
   permissions: PermissionBits;
-  /** Its members are listed apart. */
+  /** Members with this role are listed in a group of their own. */
   hoist: boolean;
   mentionable: boolean;
   selfAssignable?: boolean;
@@ -80,7 +80,7 @@ export interface SpaceSnapshot {
   space: Space;
   roles: SpaceRole[];
   members: SpaceMember[];
-  /** Those that the person may view, and every category. */
+  /** The channels that the person may view, and every category. */
   channels: SpaceChannel[];
   voiceStates: VoiceState[];
   stages: SpaceStage[];

@@ -6,7 +6,7 @@ export type SpaceMedia =
 const BUILT_IN = /^<sticker:halu\/([a-z0-9-]{1,40})\/([a-z0-9-]{1,40})>$/;
 const PROVIDED = /^<(gif|sticker):(\d{1,4})x(\d{1,4}):(https:\/\/[^\s<>]{8,2000})>$/;
 
-/** Where the providers keep their media. "#" stands for any number, or none. */
+/** The hosts of the providers' media. "#" stands for any number, or none. */
 const PROVIDER_HOSTS = (
   process.env.EXPO_PUBLIC_SPACE_MEDIA_HOSTS ||
   'static.klipy.com, c.tenor.com, media#.tenor.com, i.giphy.com, media#.giphy.com'
@@ -26,7 +26,7 @@ export function parseSpaceMedia(text: string): SpaceMedia | null {
   };
 }
 
-/** Also what tells one sticker or GIF from another. */
+/** The text that is sent for a sticker or GIF. Also serves as its id. */
 export function mediaToken(media: SpaceMedia): string {
   if (media.kind === 'halu-sticker') return `<sticker:halu/${media.pack}/${media.id}>`;
   const { kind, width, height, url } = media;

@@ -9,7 +9,7 @@ import {
 } from './permissions';
 import type { SpaceMode, SpaceRole } from './space';
 
-/** What a new space is made from. Its parts name each other by their keys. */
+/** The plan for a new space. Its parts refer to each other by their keys. */
 export interface SpaceTemplate {
   id: string;
   name: string;
@@ -38,7 +38,7 @@ export interface TemplateChannel {
   topic?: string;
   overwrites?: TemplateOverwrite[];
   userLimit?: number;
-  /** Emojis by name. */
+  /** Emojis by tag name. */
   tags?: Record<string, string>;
 }
 
@@ -71,7 +71,7 @@ const category = (key: string, name: string, channels: TemplateChannel[]): Templ
   ...channels.map((channel) => ({ ...channel, parent: key })),
 ];
 
-/** Hidden, with all its channels. */
+/** A category for moderators. It is hidden from all others, with its channels. */
 const staff = (channels: TemplateChannel[]): TemplateChannel[] =>
   category('staff', 'Staff', channels).map((channel) => ({
     ...channel,

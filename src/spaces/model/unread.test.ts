@@ -16,7 +16,7 @@ test.each<[string, Omit<NotificationSetting, 'spaceId'>[], channel: boolean, spa
   ['a channel for mentions only', [{ ...here, level: 'mentions' }], true, false],
   ['a space for mentions only', [{ level: 'mentions' }], true, false],
   ['an exception to that', [{ level: 'mentions' }, { ...here, level: 'all' }], true, true],
-])('the marks with %s, which never hides mentions', (_, settings, channel, space) => {
+])('unread marks with %s, which never hides mentions', (_, settings, channel, space) => {
   const ofSpace = settings.map((setting) => ({ spaceId: 'space', ...setting }));
   expect(unreadSummary([general], behind, ofSpace, NOW)).toEqual({
     byChannel: { general: { unread: channel, mentions: 3 } },
@@ -34,7 +34,7 @@ test('a mention in a post marks the post and its forum, and counts once for the 
   });
 });
 
-test('neither a thread nor a channel that was never opened marks the space', () => {
+test('new messages in a thread, or in a channel that was never opened, do not mark the space as unread', () => {
   const thread = unreadSummary([{ ...general, type: 'public_thread' }], behind, [], NOW);
   expect(thread).toMatchObject({ unread: false, byChannel: { general: { unread: true } } });
   expect(unreadSummary([general], {}, [], NOW)).toMatchObject({ unread: false, mentions: 0 });

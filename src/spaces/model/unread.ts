@@ -4,9 +4,9 @@ import type { NotificationSetting, ReadState } from './message';
 export interface UnreadSummary {
   /** A mention in a thread counts for its channel, too, where people look for it. */
   byChannel: Record<string, { unread: boolean; mentions: number }>;
-  /** The space as a whole shows a mark. */
+  /** Whether the space as a whole shows an unread mark. */
   unread: boolean;
-  /** Muting hides none of them. */
+  /** Includes mentions in muted channels. */
   mentions: number;
 }
 

@@ -5,15 +5,15 @@ export interface VoiceState {
   channelId: string;
   selfMute: boolean;
   selfDeaf: boolean;
-  /** By a moderator. */
+  /** A moderator has muted the person. `serverDeaf` means the same for deafening. */
   serverMute: boolean;
   serverDeaf: boolean;
   selfVideo: boolean;
   selfStream: boolean;
-  /** In the audience of a stage. */
+  /** The person is in the audience of a stage and can't speak. */
   suppress: boolean;
   joinedAt: string;
-  /** While the hand is raised. */
+  /** When the person raised their hand. Missing while it isn't raised. */
   requestToSpeakAt?: string | null;
 }
 
@@ -29,7 +29,7 @@ export const cannotSpeak = ({ selfMute, serverMute, suppress }: VoiceState): boo
 
 export const cannotHear = ({ selfDeaf, serverDeaf }: VoiceState): boolean => selfDeaf || serverDeaf;
 
-/** With every flag off, but for those that are given. */
+/** Creates a voice state. Flags that are missing in `fields` are off. */
 export const voiceStateOf = (
   fields: Pick<VoiceState, 'userId' | 'spaceId' | 'channelId' | 'joinedAt'> & Partial<VoiceState>,
 ): VoiceState => ({
