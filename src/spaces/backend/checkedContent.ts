@@ -1,7 +1,10 @@
 import { MAX_MESSAGE_LENGTH } from '../model/message';
 import { SpacesError } from './refusals';
 
-/** Gives it trimmed. Of a sealed message, no server can check this. */
+/**
+ * Returns the trimmed text. The device has to check it, because no server can read encrypted
+ * messages.
+ */
 export function checkedContent(typed: string, hasAttachments: boolean): string {
   const content = typed.trim();
   if (!content && !hasAttachments) throw new SpacesError('Message is empty.');

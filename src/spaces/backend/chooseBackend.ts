@@ -4,7 +4,10 @@ import { createSupabaseSpacesBackend } from './hosted/supabaseSpacesBackend';
 import { createLocalSpacesBackend } from './local/localSpacesBackend';
 import type { SpacesBackend } from './spacesBackend';
 
-/** A new backend for the account that is signed in: the one place that decides where its spaces live. */
+/**
+ * Creates the backend for the signed-in account. Only this function decides where its spaces are
+ * stored.
+ */
 export const chooseBackend = (): SpacesBackend =>
   isSupabaseConfigured && currentSession()?.isDemo === false
     ? createSupabaseSpacesBackend()

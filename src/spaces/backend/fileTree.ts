@@ -6,7 +6,7 @@ export const MAX_FILE_BYTES = 52_428_800;
 export const MAX_NAME_LENGTH = 200;
 
 export interface PickedFile {
-  /** On this device. */
+  /** The address of the file on this device. */
   uri: string;
   name: string;
   mime: string;
@@ -25,9 +25,11 @@ export interface FileList {
   rest: string | null;
 }
 
-/** Where the files of spaces are kept. Names come checked. */
+/** Stores the files of spaces. Callers check the names first. */
 export interface FileTree {
-  /** The newest entries of all folders, or a part of one folder together with the folders around it. */
+  /**
+   * The newest entries of all folders, or a part of one folder together with the folders around it.
+   */
   list(space: Space, part?: FolderPart): Promise<FileList>;
   createFolder(space: Space, parentId: string | null, name: string): Promise<SpaceFile>;
   upload(
@@ -38,7 +40,7 @@ export interface FileTree {
   ): Promise<SpaceFile>;
   rename(space: Space, entry: SpaceFile, name: string): Promise<void>;
   move(entry: SpaceFile, parentId: string | null): Promise<void>;
-  /** With all that lies below it. */
+  /** Removes a folder with everything inside. */
   remove(entry: SpaceFile): Promise<void>;
 }
 

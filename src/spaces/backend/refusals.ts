@@ -2,7 +2,7 @@ import { friendlyError } from '@/core/backend';
 import { type Phrase, tx } from '@/i18n/phrases';
 import { fill, type TextParams } from '@/i18n/translate';
 
-/** A refusal that is made on the device. It speaks English, as the server does. */
+/** An error that the device raises itself. Its text is English, like those of the server. */
 export class SpacesError extends Error {
   override name = 'SpacesError';
 
@@ -11,7 +11,7 @@ export class SpacesError extends Error {
   }
 }
 
-/** Refusals that name something. The first that fits is taken. */
+/** Errors that contain a value. The first matching one is used. */
 const NAMING: Phrase[] = [
   'You need the {{permission}} permission in #{{channel}}.',
   'You need the {{permission}} permission.',
@@ -24,7 +24,7 @@ const NAMING: Phrase[] = [
   'Download failed ({{status}})',
 ];
 
-/** What to tell the person, in their language, about a failure of either backend. */
+/** The text to show for an error of either backend, in the person's language. */
 export function failureText(error: unknown, fallback?: Phrase): string {
   const text = friendlyError(error, fallback);
   for (const phrase of NAMING) {

@@ -26,9 +26,9 @@ import type { VoiceState } from '../model/voice';
 import type { SpacesListener } from './spacesEvents';
 
 /**
- * Where spaces live, for one person from `init` to `dispose`. It enforces every rule, and refuses
- * with a sentence for the person. What an operation changes comes as events, before or after its
- * answer. `scenarios/` says what each operation does.
+ * Stores the spaces of one person, from `init` to `dispose`. It enforces every rule, and rejects
+ * with a sentence to show to the person. Changes by an operation arrive as events, before or after
+ * its response. `scenarios/` shows what each operation does.
  */
 export interface SpacesBackend
   extends SpaceOperations,
@@ -40,15 +40,18 @@ export interface SpacesBackend
     ModerationOperations,
     VoiceOperations {
   readonly kind: 'local' | 'supabase';
-  /** Before every other operation but `subscribe`. */
+  /** Call this before every other operation except `subscribe`. */
   init(me: SpaceUser): Promise<void>;
-  /** No event comes after it. */
+  /** No event is sent afterwards. */
   dispose(): void;
   subscribe(listener: SpacesListener): () => void;
   setPresence(status: OwnStatus, activity: string | null): void;
   /** Called when the person has changed their display name. */
   setMyName(displayName: string): void;
-  /** They are on the screen. Of others, not every change may be told until they are again. */
+  /**
+   * Call these when a space or channel is shown. Events for others may be missing until they are
+   * shown.
+   */
   watchSpace(spaceId: string): void;
   watchChannel(channelId: string): void;
   sendTyping(channelId: string): void;
@@ -84,10 +87,13 @@ export type SpacePatch = Partial<Pick<Space, (typeof SPACE_PATCH_KEYS)[number]>>
 export interface ChannelOperations {
   createChannel(input: NewChannelInput): Promise<SpaceChannel>;
   updateChannel(channelId: string, patch: ChannelPatch): Promise<void>;
-  /** Threads go with their channel; the channels of a category move to the top. */
+  /** Also deletes the threads of a channel. The channels of a category move to the top level. */
   deleteChannel(channelId: string): Promise<void>;
   reorderChannels(spaceId: string, placements: ChannelPlacement[]): Promise<void>;
-  /** @param known the overwrite before the change, as this device knew it. Other changes since then stay. */
+  /**
+   * @param known the overwrite before the change, as this device knew it. Later changes by others
+   *   are kept.
+   */
   setOverwrite(
     channelId: string,
     overwrite: PermissionOverwrite,
@@ -104,12 +110,12 @@ export interface ChannelOperations {
 export interface NewChannelInput {
   spaceId: string;
   type: Exclude<SpaceChannelType, ThreadType>;
-  /** As it was typed. */
+  /** The name as it was typed. */
   name: string;
   parentId?: string | null;
   topic?: string | null;
   isPrivate?: boolean;
-  /** Who may see a private channel besides its maker. */
+  /** The roles that may see a private channel, besides its creator. */
   allowRoleIds?: string[];
   userLimit?: number;
 }
@@ -135,11 +141,11 @@ export interface ChannelPlacement {
 }
 
 export interface RoleOperations {
-  /** Right below the highest role of its maker. */
+  /** Puts the new role right below the highest role of its creator. */
   createRole(spaceId: string, patch: RolePatch): Promise<SpaceRole>;
   /**
-   * @param known the permissions before the change, as this device knew them. Other changes since then
-   *   stay.
+   * @param known the permissions before the change, as this device knew them. Later changes by
+   *   others are kept.
    */
   updateRole(
     roleId: string,
@@ -148,12 +154,12 @@ export interface RoleOperations {
     known?: PermissionBits,
   ): Promise<void>;
   deleteRole(roleId: string, spaceId: string): Promise<void>;
-  /** All but @everyone, most senior first. */
+  /** `roleIds` are all roles except @everyone, most senior first. */
   reorderRoles(spaceId: string, roleIds: string[]): Promise<void>;
   /**
-   * All that the member is to have.
-   *
-   * @param knownIds the roles before the change, as this device knew them. Other changes since then stay.
+   * @param roleIds all roles that the member has after the change.
+   * @param knownIds the roles before the change, as this device knew them. Later changes by others
+   *   are kept.
    */
   setMemberRoles(
     spaceId: string,
@@ -176,14 +182,20 @@ export const ROLE_PATCH_KEYS = [
 export type RolePatch = Partial<Pick<SpaceRole, (typeof ROLE_PATCH_KEYS)[number]>>;
 
 export interface MessageOperations {
-  /** The newest before that one, oldest first. Fewer than the limit (50) means that there are no older ones. */
+  /**
+   * The newest messages before `beforeId`, oldest first. Fewer than the limit (50) means that there
+   * are no older ones.
+   */
   fetchMessages(
     channelId: string,
     beforeId: string | null,
     limit?: number,
   ): Promise<SpaceMessage[]>;
   sendMessage(message: OutgoingMessage): Promise<SpaceMessage>;
-  /** The attachments that it has: a sealed message is sealed anew with them. */
+  /**
+   * `attachments` are the message's current ones. An encrypted message is encrypted again with
+   * them.
+   */
   editMessage(
     messageId: string,
     channelId: string,
@@ -193,9 +205,9 @@ export interface MessageOperations {
   deleteMessage(messageId: string, channelId: string): Promise<void>;
   toggleReaction(messageId: string, channelId: string, emoji: string): Promise<void>;
   setPinned(messageId: string, channelId: string, pinned: boolean): Promise<void>;
-  /** There is no thread when its first message is refused. */
+  /** If the first message is refused, no thread is created. */
   createThread(input: NewThreadInput): Promise<SpaceChannel>;
-  /** Newest first, at most 50. "from:name" in the query asks for an author. */
+  /** Newest first, at most 50. "from:name" in the query searches for an author. */
   searchMessages(spaceId: string, query: string): Promise<SpaceMessage[]>;
 }
 
@@ -204,7 +216,7 @@ export interface OutgoingMessage {
   content: string;
   replyToId?: string | null;
   attachments?: SpaceAttachment[];
-  /** The same for every try. */
+  /** The same for every attempt, so that the message is stored only once. */
   nonce: string;
 }
 
@@ -214,7 +226,7 @@ export interface NewThreadInput {
   fromMessageId?: string | null;
   isPrivate?: boolean;
   tagIds?: string[];
-  /** Of its first message. */
+  /** The text of the first message. */
   content?: string;
 }
 
@@ -227,7 +239,7 @@ export interface ReadingOperations {
 
 export interface InviteOperations {
   createInvite(spaceId: string, options: InviteOptions): Promise<SpaceInvite>;
-  /** Those that still work: the person's own, or all for those who manage the space. */
+  /** The valid invites. People who manage the space get all of them, others only their own. */
   listInvites(spaceId: string): Promise<SpaceInvite[]>;
   revokeInvite(code: string): Promise<void>;
   previewInvite(codeOrLink: string): Promise<InvitePreview | null>;
@@ -243,7 +255,7 @@ export interface ModerationOperations {
   banMember(spaceId: string, userId: string, options: BanOptions): Promise<void>;
   unbanMember(spaceId: string, userId: string): Promise<void>;
   listBans(spaceId: string): Promise<SpaceBan[]>;
-  /** Null ends it. */
+  /** `until` is the end of the timeout. Null ends a running one. */
   timeoutMember(
     spaceId: string,
     userId: string,
@@ -259,14 +271,14 @@ export interface ModerationOperations {
 
 export interface BanOptions {
   reason?: string;
-  /** What the member wrote in these last seconds is deleted. */
+  /** Also deletes the messages that the member wrote within this time before the ban. */
   purgeSeconds?: number;
 }
 
 export interface VoiceOperations {
   joinVoice(channelId: string): Promise<VoiceJoinResult>;
   leaveVoice(): Promise<void>;
-  /** From a page that is ending. */
+  /** Leaves voice while the page is closing, without waiting for a response. */
   leaveVoiceWithPage(): void;
   updateVoice(patch: VoicePatch): Promise<void>;
   moderateVoice(spaceId: string, userId: string, action: VoiceModeration): Promise<void>;
@@ -287,11 +299,14 @@ export interface VoicePatch
 
 export interface VoiceModeration
   extends Partial<Pick<VoiceState, 'serverMute' | 'serverDeaf' | 'suppress'>> {
-  /** Null disconnects. */
+  /** The channel to move the member to. Null disconnects them. */
   moveTo?: string | null;
 }
 
-/** Types do not keep other keys out of a patch, and `parentId` or `position` would move things. */
+/**
+ * Copies only the given keys. Types don't keep others out of a patch, and `parentId` or `position`
+ * would move a channel.
+ */
 export function onlyKeys<Patch extends object, Key extends keyof Patch>(
   patch: Patch,
   keys: readonly Key[],

@@ -3,11 +3,11 @@ import type { SpaceMessage } from '../model/message';
 import type { Space, SpaceMember, SpaceRole, SpaceSnapshot, SpaceUser } from '../model/space';
 import type { SpaceStage, VoiceState } from '../model/voice';
 
-/** An upsert may come twice. */
+/** The same upsert can arrive twice. */
 export type SpacesEvent =
   | { type: 'space.upsert'; space: Space }
   | { type: 'space.remove'; spaceId: string }
-  /** `meanwhile` came while it was on its way, and may be newer. */
+  /** `meanwhile` are events that arrived during the request, and may be newer than the snapshot. */
   | { type: 'snapshot'; snapshot: SpaceSnapshot; meanwhile?: SpacesEvent[] }
   | { type: 'channel.upsert'; channel: SpaceChannel }
   | { type: 'channel.remove'; spaceId: string; channelId: string }
@@ -24,18 +24,21 @@ export type SpacesEvent =
   | { type: 'voice.speaking'; userId: string; speaking: boolean }
   | { type: 'stage.upsert'; stage: SpaceStage }
   | { type: 'stage.remove'; channelId: string }
-  /** Too much has changed to tell: a new snapshot is needed. */
+  /** Too much has changed for single events, so a new snapshot is needed. */
   | { type: 'refresh'; spaceId: string }
-  /** Events may have been missed: of the person's spaces as a whole, or of a channel's messages. */
+  /**
+   * Events may have been missed, about the person's spaces as a whole or about a channel's
+   * messages.
+   */
   | { type: 'reload' }
   | { type: 'messages.reload'; channelId: string }
-  /** What was handed out locked may open now. */
+  /** Content that was locked may be readable now. */
   | { type: 'key.received' }
   | ChannelBump;
 
 export type UserChange = Pick<SpaceUser, 'id'> & Partial<SpaceUser>;
 
-/** A message was posted; for those who do not follow its channel. */
+/** Reports a new message to people who don't have its channel open. */
 export interface ChannelBump
   extends Pick<
       SpaceMessage,

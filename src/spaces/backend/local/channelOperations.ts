@@ -85,7 +85,7 @@ export const channelOperations = (local: LocalSpaces): ChannelOperations => ({
       if (isThread(child.type)) local.removeChannel(child);
       else local.announceChannel(Object.assign(child, { parentId: null }));
     }
-    // Or nobody could start another from that message.
+    // Otherwise nobody could start another thread from that message.
     const starter = local
       .messages(channel.parentId ?? '')
       .find(({ threadId }) => threadId === channelId);
@@ -128,7 +128,7 @@ export const channelOperations = (local: LocalSpaces): ChannelOperations => ({
   },
 });
 
-/** A category lies in none. */
+/** Finds the category to put a channel into. Categories themselves are always at the top level. */
 function categoryFor(
   local: LocalSpaces,
   { spaceId, type }: Pick<SpaceChannel, 'spaceId' | 'type'>,
@@ -141,7 +141,7 @@ function categoryFor(
 const childrenOf = (local: LocalSpaces, spaceId: string, parentId: string | null) =>
   local.channels(spaceId).filter((channel) => (channel.parentId ?? null) === parentId);
 
-/** From everybody but these roles and this person. */
+/** Overwrites that hide a channel from everybody except these roles and this person. */
 function hidden(
   inherited: PermissionOverwrite[],
   everyoneId: string,
@@ -154,7 +154,10 @@ function hidden(
   return withView(overwrites, FOR_MEMBER, userId);
 }
 
-/** Added to what they have inherited: of two overwrites for one member, only the first would count. */
+/**
+ * Extends an inherited overwrite, because only the first of two overwrites for a member would
+ * count.
+ */
 function withView(
   overwrites: PermissionOverwrite[],
   type: PermissionOverwrite['type'],
@@ -177,7 +180,7 @@ function setOverwrite(local: LocalSpaces, channelId: string, overwrite: Permissi
   local.requireChan(channel, P.MANAGE_ROLES, 'Manage Permissions');
   if (!has(local.basePerms(spaceId), bits))
     throw new SpacesError("You can't allow or deny permissions you don't have yourself.");
-  // That of somebody who has left can still be removed.
+  // An overwrite for somebody who has left can still be removed.
   if (bits !== NONE) {
     if (overwrite.type === FOR_ROLE) local.findRole(spaceId, overwrite.id);
     else local.findMember(spaceId, overwrite.id);

@@ -5,7 +5,10 @@ import type { SpaceFile } from '../../model/message';
 import type { FileTree } from '../fileTree';
 import { SpacesError } from '../refusals';
 
-/** Of all spaces, newest first. Only in memory: the addresses of picked files end with the app. */
+/**
+ * The files of all spaces, newest first. Only in memory, because the addresses of picked files
+ * become invalid when the app closes.
+ */
 let entries: SpaceFile[] = [];
 
 onSignedOut(() => {
@@ -55,7 +58,7 @@ function change(id: string, fields: Partial<SpaceFile>): void {
   entries = entries.map((entry) => (entry.id === id ? { ...entry, ...fields } : entry));
 }
 
-/** The entry and all below it. */
+/** The ids of an entry and everything inside it. */
 function idsFrom(topId: string): Set<string> {
   const ids = new Set([topId]);
   for (const id of ids) for (const entry of entries) if (entry.parentId === id) ids.add(entry.id);

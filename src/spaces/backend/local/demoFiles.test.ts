@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Device } from '../../../../test/device.ts';
 
-test('the demo keeps a tree for each space, in which a folder goes with all below it', async () => {
+test('the demo keeps the files of each space apart, and deletes a folder with everything inside', async () => {
   const { useAuthStore, useSpacesStore, spaceFiles } = new Device().app;
   useAuthStore.getState().loginAsDemo();
   const id = useAuthStore.getState().user?.id ?? '';

@@ -13,7 +13,7 @@ import type { InviteOperations } from '../spacesBackend';
 import { addMessage } from './localDb';
 import { copy, type LocalSpaces, nowIso } from './localSpaces';
 
-/** Without those that are mistaken for each other. */
+/** Letters and digits, without those that look alike. */
 const CODE_SIGNS = 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnpqrstuvwxyz23456789';
 const CODE_LENGTH = 8;
 

@@ -7,12 +7,12 @@ import type { AuditEntry, SpaceBan } from '../../model/moderation';
 import type { Space, SpaceMember, SpaceRole, SpaceUser } from '../../model/space';
 import type { SpaceStage, VoiceState } from '../../model/voice';
 
-/** All spaces of one person on the device. Small enough to be searched and saved whole. */
+/** All spaces of one person on the device. Small enough to search and save as a whole. */
 export interface LocalSpacesDb {
   meId: string;
   users: Record<string, SpaceUser>;
   spaces: Record<string, Space>;
-  /** These three by space. */
+  /** Roles, members and channels are stored by space. */
   roles: Record<string, SpaceRole[]>;
   members: Record<string, SpaceMember[]>;
   channels: Record<string, SpaceChannel[]>;
@@ -66,7 +66,7 @@ export function addMessage(db: LocalSpacesDb, message: SpaceMessage): void {
   db.messages[message.channelId] = [...(db.messages[message.channelId] ?? []), message];
 }
 
-/** As the newest of its channel, which makes that unread. */
+/** Adds a message as the newest of its channel, which makes the channel unread. */
 export function postMessage(db: LocalSpacesDb, channel: SpaceChannel, message: SpaceMessage): void {
   addMessage(db, message);
   channel.lastMessageId = message.id;
@@ -86,11 +86,11 @@ export async function loadDb(userId: string): Promise<LocalSpacesDb | null> {
 }
 
 export function saveDb(db: LocalSpacesDb): void {
-  // What is in memory holds, and the next change tries again.
+  // Ignore errors. The data stays in memory, and the next change saves it again.
   keyValueStore.setItem(keyOf(db.meId), JSON.stringify(db, replacer)).catch(() => {});
 }
 
-// JSON has no big integers, and permissions are.
+// JSON has no bigint, which permissions are.
 const replacer = (_key: string, value: unknown) =>
   typeof value === 'bigint' ? { $big: value.toString() } : value;
 const reviver = (_key: string, value: { $big?: unknown } | null) =>

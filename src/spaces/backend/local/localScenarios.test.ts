@@ -4,7 +4,8 @@ import { allScenarios } from '../scenarios/allScenarios';
 import { Actor } from '../scenarios/cast';
 import { emptyDb, type LocalSpacesDb } from './localDb';
 
-// On a device there is one person. Here several share its database, and nobody is simulated.
+// Normally, a device's database has one person. Here several people share it, and nobody is
+// simulated.
 allScenarios(async (names) => {
   const shared = emptyDb('');
   return names.map((displayName) => {

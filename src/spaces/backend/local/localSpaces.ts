@@ -15,17 +15,18 @@ import { type SpacesEvent, SpacesListeners } from '../spacesEvents';
 import { emptyDb, type LocalSpacesDb } from './localDb';
 
 const SAVE_DELAY_MS = 400;
-/** Of all spaces together. */
+/** The limit for all spaces together. */
 const MAX_AUDIT_ENTRIES = 500;
 
 export const nowIso = (): string => new Date().toISOString();
 
-/** The database changes its records in place, so nobody else is ever handed one of them. */
+/** Copies a record for the caller, because the database changes its own records in place. */
 export const copy = <Value>(value: Value): Value => structuredClone(value);
 
 /**
- * What the operations on the device share: the database, what is looked up and checked in it, and
- * how a change is saved and told. An operation checks everything first, and never waits.
+ * What all operations of the local backend share: the database, its lookups and checks, and how
+ * changes are saved and announced. An operation checks everything before it changes anything, and
+ * never awaits.
  */
 export class LocalSpaces {
   db: LocalSpacesDb = emptyDb('');
@@ -37,7 +38,7 @@ export class LocalSpaces {
     this.#save = save;
   }
 
-  /** Who acts. */
+  /** The id of the person who uses this backend. */
   get me(): string {
     return this.db.meId;
   }
@@ -88,7 +89,7 @@ export class LocalSpaces {
     return role;
   }
 
-  /** One of another space or type than the one that is asked for is not found. */
+  /** Finds a channel. Throws if it belongs to another space or has another type than wanted. */
   findChannel(
     channelId: string,
     wanted: { spaceId?: string; types?: readonly SpaceChannelType[] } = {},
@@ -137,7 +138,10 @@ export class LocalSpaces {
     if (!this.may(channel, bit)) throw this.lackOf(permission, channel);
   }
 
-  /** Who may not view a channel is not told its name. */
+  /**
+   * The error for a missing permission. It contains the channel's name only if the person may view
+   * it.
+   */
   lackOf(permission: string, channel: SpaceChannel): SpacesError {
     if (!this.may(channel, P.VIEW_CHANNEL))
       return new SpacesError('You do not have access to this channel.');
@@ -147,7 +151,7 @@ export class LocalSpaces {
     });
   }
 
-  /** By the person, now, unless the fields say otherwise. */
+  /** Creates a message by this person at the current time, unless the fields say otherwise. */
   newMessage(channel: SpaceChannel, fields: Partial<SpaceMessage>): SpaceMessage {
     return messageOf({
       id: generateUUID(),
@@ -184,7 +188,7 @@ export class LocalSpaces {
     this.persist();
   }
 
-  /** Saves a change and tells of it. */
+  /** Saves a change and sends its event. */
   announce(event: SpacesEvent): void {
     this.persist();
     this.listeners.emit(copy(event));
@@ -218,7 +222,7 @@ export class LocalSpaces {
     this.space(spaceId).memberCount = members.length;
   }
 
-  /** With all that was kept of it. */
+  /** Also removes the channel's messages, voice states, stage and settings. */
   removeChannel({ id, spaceId }: SpaceChannel): void {
     const { db } = this;
     this.removeVoice(({ channelId }) => channelId === id);
@@ -229,7 +233,7 @@ export class LocalSpaces {
     delete db.readStates[id];
   }
 
-  /** Once for changes that follow each other closely. */
+  /** Saves after a short delay, so that quick changes are saved together. */
   persist(): void {
     clearTimeout(this.#saveTimer);
     this.#saveTimer = setTimeout(() => this.flush(), SAVE_DELAY_MS);

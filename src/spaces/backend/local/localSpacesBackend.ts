@@ -13,7 +13,7 @@ import { roleOperations } from './roleOperations';
 import { spaceOperations } from './spaceOperations';
 import { voiceOperations } from './voiceOperations';
 
-/** Where the database comes from, and who plays the other people in it. */
+/** Loads and saves the database, and simulates the other people in it. */
 export interface LocalSetting {
   load(userId: string): Promise<LocalSpacesDb>;
   save(db: LocalSpacesDb): void;
@@ -26,7 +26,7 @@ const DEMO: LocalSetting = {
   simulate: startSimulation,
 };
 
-/** Spaces without a server, under the rules that a server has to keep. */
+/** Spaces without a server, with the same rules as on the server. */
 export function createLocalSpacesBackend({ load, save, simulate } = DEMO): SpacesBackend {
   const local = new LocalSpaces(save);
   let others: Simulation | undefined;
@@ -40,9 +40,9 @@ export function createLocalSpacesBackend({ load, save, simulate } = DEMO): Space
       if (isDisposed) return;
       local.db = db;
       db.users[me.id] = { ...db.users[me.id], ...me, status: 'online' };
-      // The app may have ended with the person in a voice channel.
+      // The app may have been closed while the person was in a voice channel.
       db.voice = db.voice.filter(({ userId }) => userId !== me.id);
-      // A new seed has new ids, which addresses and the last open channels rely on from now on.
+      // Save a new seed, because addresses and the last open channels refer to its random ids.
       local.persist();
       others = simulate?.(local);
     },

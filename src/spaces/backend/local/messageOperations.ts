@@ -128,7 +128,7 @@ function send(local: LocalSpaces, outgoing: Omit<OutgoingMessage, 'nonce'>): Spa
 
   const message = local.newMessage(channel, {
     content,
-    // What it answers may have been deleted meanwhile.
+    // The message that this one replies to may have been deleted.
     replyToId: local.messages(channelId).find(({ id }) => id === replyToId)?.id ?? null,
     attachments: local.may(channel, P.ATTACH_FILES) ? copy(attachments) : [],
     ...allowedMentions(local, channel, content),
@@ -141,7 +141,7 @@ function send(local: LocalSpaces, outgoing: Omit<OutgoingMessage, 'nonce'>): Spa
   return message;
 }
 
-/** Gives the text as it goes out. */
+/** Returns the text to send, or throws if the person may not send it. */
 function checkSending(
   local: LocalSpaces,
   channel: SpaceChannel,
@@ -151,7 +151,8 @@ function checkSending(
   requireNoTimeout(local, channel);
   requireSending(local, channel);
   const content = checkedContent(typed, hasAttachments);
-  // A text goes out without the files that it may not carry; without a text nothing would be left.
+  // Without the permission, a text is sent without its files. If there is no text, nothing would be
+  // left.
   if (!content) local.requireChan(channel, P.ATTACH_FILES, 'Attach Files');
   passSlowmode(local, channel);
   guardianCheck(local, channel, content);

@@ -59,7 +59,7 @@ export const moderationOperations = (local: LocalSpaces): ModerationOperations =
   },
 
   async listGuardianRules(spaceId) {
-    // Who knows the words gets around them.
+    // Other members don't get the rules, because they could avoid the blocked words.
     return has(local.basePerms(spaceId), P.MANAGE_SPACE)
       ? copiesOf(local.db.guardian, spaceId)
       : [];
@@ -99,7 +99,10 @@ function shutOut(local: LocalSpaces, spaceId: string, userId: string): void {
   local.announce({ type: 'space.upsert', space: local.space(spaceId) });
 }
 
-/** Deletes what the person has written since then, and their forum posts that are empty afterwards. */
+/**
+ * Deletes the messages and forum posts that the person wrote since then. Posts with messages by
+ * others stay.
+ */
 function purge(local: LocalSpaces, spaceId: string, userId: string, since: number): void {
   const isGone = (makerId: string | undefined, createdAt: string) =>
     makerId === userId && Date.parse(createdAt) >= since;

@@ -8,10 +8,10 @@ import { onlyKeys, ROLE_PATCH_KEYS, type RoleOperations, type RolePatch } from '
 import { copy, type LocalSpaces } from './localSpaces';
 import { snapshotOf } from './spaceOperations';
 
-/** With @everyone. */
+/** Includes @everyone. */
 const MAX_ROLES = 250;
 const UNNAMED = 'new role';
-/** Its name, colour and place in the list of members are fixed. */
+/** What can be changed in @everyone. Its name, colour and place in the member list are fixed. */
 const EVERYONE_PATCH_KEYS = ['icon', 'permissions', 'mentionable', 'selfAssignable'] as const;
 
 export const roleOperations = (local: LocalSpaces): RoleOperations => ({
@@ -87,7 +87,8 @@ export const roleOperations = (local: LocalSpaces): RoleOperations => ({
   async reorderRoles(spaceId, roleIds) {
     local.requireBase(spaceId, P.MANAGE_ROLES, 'Manage Roles');
     const listed = rolesAmong(local, spaceId, roleIds);
-    // They share out the places that they hold: a role that the list lacks keeps its own to itself.
+    // The listed roles only swap their own positions, so that a role missing in the list keeps its
+    // own.
     const places = listed.map(({ position }) => position).sort((a, b) => b - a);
     const moves = listed
       .map((role, index) => ({ role, to: places[index] ?? role.position }))
@@ -116,7 +117,7 @@ export const roleOperations = (local: LocalSpaces): RoleOperations => ({
     member.roleIds = wanted.map(({ id }) => id);
     local.audit(spaceId, 'MEMBER_ROLE_UPDATE', `updated roles for ${local.nameOf(userId)}`, userId);
     local.announce({ type: 'member.upsert', member });
-    // With other roles the person sees other channels.
+    // The person may see other channels with the new roles.
     if (isMe) local.announce({ type: 'snapshot', snapshot: snapshotOf(local, spaceId) });
   },
 
@@ -136,7 +137,10 @@ const myRank = (local: LocalSpaces, spaceId: string) =>
 const mayManage = (local: LocalSpaces, role: SpaceRole) =>
   canManageRole(local.memberOf(role.spaceId), role, local.ctx(role.spaceId));
 
-/** In the order of the ids and each once, without @everyone and what is no role of this space. */
+/**
+ * The roles in the order of the ids. Skips duplicates, @everyone, and ids that are not of this
+ * space.
+ */
 const rolesAmong = (local: LocalSpaces, spaceId: string, roleIds: string[]): SpaceRole[] =>
   [...new Set(roleIds)].flatMap((roleId) =>
     local.roles(spaceId).filter(({ id }) => id === roleId && id !== spaceId),

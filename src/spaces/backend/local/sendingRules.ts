@@ -32,7 +32,7 @@ export function requireSending(local: LocalSpaces, channel: SpaceChannel): void 
     throw new SpacesError('You do not have permission to send messages in this channel.');
 }
 
-/** The next wait begins here, also for a message that Guardian then refuses. */
+/** Also starts the next waiting time, even if Guardian refuses the message afterwards. */
 export function passSlowmode(local: LocalSpaces, channel: SpaceChannel): void {
   const isExempt = local.may(channel, P.BYPASS_SLOWMODE) || local.may(channel, P.MANAGE_MESSAGES);
   if (!channel.slowmodeSec || isExempt) return;
@@ -56,7 +56,7 @@ export function guardianCheck(local: LocalSpaces, channel: SpaceChannel, text: s
   throw new SpacesError('🛡️ Blocked by Guardian: “{{rule}}”.', { rule: rule.name });
 }
 
-/** Those of the text that the person may make here. The text itself stays. */
+/** The mentions in the text that the person may make here. The text itself stays unchanged. */
 export function allowedMentions(
   local: LocalSpaces,
   channel: SpaceChannel,

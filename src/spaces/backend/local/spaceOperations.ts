@@ -82,7 +82,7 @@ export function snapshotOf(local: LocalSpaces, spaceId: string): SpaceSnapshot {
     ),
     voiceStates: voice.filter((state) => state.spaceId === spaceId),
     stages: stages.filter(({ channelId }) => channels.some(({ id }) => id === channelId)),
-    // Also those who have left: what they wrote is still there.
+    // Include people who have left, because their messages are still there.
     users: Object.values(users),
   };
 }

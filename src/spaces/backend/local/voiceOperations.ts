@@ -39,7 +39,7 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
   },
 
   leaveVoice: async () => local.removeVoice(({ userId }) => userId === local.me),
-  // The device is the only one that knows.
+  // Nothing to do, because nobody else sees this voice state, and `init` removes it.
   leaveVoiceWithPage() {},
 
   async updateVoice(patch) {
@@ -70,7 +70,7 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
 
     const { serverMute, suppress, moveTo } = action;
     const name = local.nameOf(userId);
-    // Who has raised their hand is heard at once. Nobody else's microphone is opened by another.
+    // Unmute a listener who raised their hand. Nobody may open the microphone of anybody else.
     if (suppress === false && state.suppress && userId !== local.me)
       state.selfMute = !state.requestToSpeakAt;
     Object.assign(state, onlyKeys(action, ['serverMute', 'serverDeaf', 'suppress']));
@@ -95,7 +95,7 @@ export const voiceOperations = (local: LocalSpaces, hooks: StageHooks): VoiceOpe
         userId,
       );
       state.channelId = moveTo;
-      // A voice channel has no audience, and nobody there could call them up.
+      // A voice channel has no audience, and nobody there could allow a listener to speak.
       if (local.findChannel(moveTo).type === 'voice')
         Object.assign(state, { suppress: false, requestToSpeakAt: null });
     }
@@ -140,7 +140,9 @@ function isFull(local: LocalSpaces, { id, type, userLimit }: SpaceChannel): bool
   return others.length >= userLimit;
 }
 
-/** A moderator joins the stage of another as a listener. */
+/**
+ * Moderators are hosts, except on a running stage of somebody else, where they join as listeners.
+ */
 function isHost(local: LocalSpaces, channel: SpaceChannel): boolean {
   const running = local.db.stages.find(({ channelId }) => channelId === channel.id);
   return local.may(channel, STAGE_MODERATOR) && (!running || running.startedBy === local.me);

@@ -7,7 +7,10 @@ import { roleScenarios } from './roleScenarios';
 import { spaceScenarios } from './spaceScenarios';
 import { voiceScenarios } from './voiceScenarios';
 
-/** What every backend of spaces has to do: each operation, by somebody who may and somebody who may not. */
+/**
+ * The tests that every backend of spaces has to pass. They try each operation with and without the
+ * permission for it.
+ */
 export function allScenarios(meet: Meet): void {
   describe('spaces and invites', () => spaceScenarios(meet));
   describe('channels', () => channelScenarios(meet));

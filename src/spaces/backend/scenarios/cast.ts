@@ -8,13 +8,13 @@ import { NO_DATA, type SpaceData } from '../../state/spacesState';
 import type { OutgoingMessage, SpacesBackend } from '../spacesBackend';
 
 /**
- * All that a backend brings to the scenarios: gives new people of these names, who can meet on it.
- * Scenarios look at refusals, answers and the store of whoever acted, never at events; anybody else
- * asks the backend, or starts anew, to learn what has happened.
+ * Connects the scenarios to a backend: creates new people with these names, who can meet on it.
+ * Scenarios check errors, responses and the store of the person who acted, but never events. To see
+ * the result for other people, they ask the backend or restart that person's spaces.
  */
 export type Meet = (names: string[]) => Promise<Actor[]>;
 
-/** Somebody with the spaces of their own device. */
+/** A person with a device of their own. */
 export class Actor {
   readonly id: string;
   readonly name: string;
@@ -22,7 +22,7 @@ export class Actor {
   readonly #me: SpaceUser;
   readonly #makeBackend?: () => SpacesBackend;
 
-  /** Without `makeBackend`, the app chooses as it does for their account. */
+  /** Without `makeBackend`, the app itself chooses the backend for the account. */
   constructor(device: Device, me: SpaceUser, makeBackend?: () => SpacesBackend) {
     this.id = me.id;
     this.name = me.displayName;
@@ -40,7 +40,7 @@ export class Actor {
     return this.store.backend;
   }
 
-  /** Loads everything anew. */
+  /** Restarts the person's spaces, which loads everything again. */
   async starts() {
     this.store.teardown();
     await this.store.init(this.#me, this.#makeBackend);
@@ -50,7 +50,7 @@ export class Actor {
     return this.does.sendMessage({ channelId, content, nonce: randomUUID(), ...more });
   }
 
-  /** The texts that people have written there, as the backend gives them. */
+  /** The texts of people's messages in a channel, as the backend returns them. */
   async reads(channelId: string): Promise<string[]> {
     const messages = await orNothing(this.does.fetchMessages(channelId, null));
     return messages
@@ -58,7 +58,7 @@ export class Actor {
       .map(({ content }) => content);
   }
 
-  /** Waits for what the own store makes of a space. */
+  /** Waits for a value in the data that the person's own store has of a space. */
   sees<Value>(spaceId: string, pick: (data: SpaceData) => Value) {
     return expect.poll(() => pick(this.store.data[spaceId] ?? NO_DATA));
   }
@@ -67,16 +67,16 @@ export class Actor {
     return this.sees(spaceId, ({ channels }) => channels.find((channel) => channel.id === id));
   }
 
-  /** In a channel that they have loaded. */
+  /** Waits for a message in the person's store. They must have loaded its channel. */
   seesMessage({ id, channelId }: SpaceMessage) {
     return expect.poll(() => this.store.messages[channelId]?.items.find((item) => item.id === id));
   }
 }
 
-/** A backend may refuse a read or answer it with nothing. */
+/** Returns an empty list if a read is refused, because a backend may do either. */
 export const orNothing = <Item>(read: Promise<Item[]>): Promise<Item[]> => read.catch(() => []);
 
-/** One after another, each with exactly its sentence. */
+/** Makes the attempts one after another, and expects each to fail with exactly its sentence. */
 export async function expectRefusals(cases: [attempt: () => Promise<unknown>, sentence: string][]) {
   for (const [attempt, sentence] of cases) {
     const answer = await attempt().then(
@@ -90,7 +90,7 @@ export async function expectRefusals(cases: [attempt: () => Promise<unknown>, se
 export const ENDLESS = { maxUses: 0, maxAgeSec: 0 };
 export const inAnHour = (): string => new Date(Date.now() + 3600_000).toISOString();
 
-/** A space from the template for communities, with three people in it and one outside. */
+/** Creates a space from the template for communities, with three members and a stranger outside. */
 export async function community(meet: Meet) {
   const everybody = await meet(['Asha', 'Bela', 'Chand', 'Dev']);
   const [owner, mod, member, stranger] = everybody as [Actor, Actor, Actor, Actor];
@@ -103,7 +103,7 @@ export async function community(meet: Meet) {
   return { owner, mod, member, stranger, code, ...space, general: space.channel('general').id };
 }
 
-/** Gives the way to its channels and roles, as they are at first, by their names. */
+/** Creates a space. `channel` and `role` find its first channels and roles by name. */
 export async function spaceOf(owner: Actor, templateId: string) {
   const name = `Club ${randomUUID().slice(0, 8)}`;
   const { id: spaceId } = await owner.does.createSpace({ name, mode: 'community', templateId });

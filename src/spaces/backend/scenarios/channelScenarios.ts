@@ -77,7 +77,7 @@ export function channelScenarios(meet: Meet): void {
   test('a private channel is for its maker and the chosen roles', async () => {
     const { owner, mod, member, spaceId, channel, role } = await community(meet);
     const parentId = channel('Community').id;
-    // A category can let somebody make channels in it.
+    // An overwrite of the category lets the member create channels in it.
     await owner.does.setOverwrite(parentId, {
       type: FOR_MEMBER,
       id: member.id,

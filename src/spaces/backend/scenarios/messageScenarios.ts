@@ -108,7 +108,7 @@ export function messageScenarios(meet: Meet): void {
     expect(await search(stranger, 'tea')).toEqual([]);
 
     await denyAll(P.READ_MESSAGE_HISTORY, channelId);
-    // What was written in the very millisecond of joining counts as written after it.
+    // Wait, because a message from the same millisecond as the joining counts as written after it.
     await new Promise((resolve) => setTimeout(resolve, 5));
     await stranger.does.acceptInvite(code);
     await owner.says(channelId, 'fresh tea');

@@ -209,7 +209,7 @@ export function moderationScenarios(meet: Meet): void {
     const rule = ruleOf(spaceId, 'Words', { keywords: ['spam'] });
     await owner.does.saveGuardianRule(rule);
     const own = await spaceOf(stranger, 'blank');
-    // Whether these are refused is the backend's choice.
+    // A backend may refuse these requests or ignore them.
     await Promise.allSettled([stranger.does.saveGuardianRule({ ...rule, spaceId: own.spaceId })]);
     await Promise.allSettled([stranger.does.deleteGuardianRule(own.spaceId, rule.id)]);
     expect(await owner.does.listGuardianRules(spaceId)).toMatchObject([rule]);

@@ -5,7 +5,7 @@ import type { RolePatch } from '../spacesBackend';
 import { community, expectRefusals, type Meet, spaceOf } from './cast';
 
 export function roleScenarios(meet: Meet): void {
-  /** Its moderators manage roles. */
+  /** Creates a community whose moderators may manage roles. */
   async function managedCommunity() {
     const cast = await community(meet);
     const { owner, mod, spaceId, role } = cast;
@@ -123,7 +123,7 @@ export function roleScenarios(meet: Meet): void {
     const { owner, mod, spaceId, role, channel } = await community(meet);
     const elsewhere = await spaceOf(owner, 'gaming');
     await owner.does.createRole(spaceId, { name: ' Elder ' });
-    // From a screen that has not heard of the new role.
+    // The order comes from a screen that does not know the new role yet.
     const stale = [role('Verified'), elsewhere.role('Member'), role('Admin'), role('Moderator')];
     await owner.does.reorderRoles(
       spaceId,

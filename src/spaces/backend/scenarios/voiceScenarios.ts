@@ -16,7 +16,7 @@ export function voiceScenarios(meet: Meet): void {
         owner.does.setOverwrite(channelId, { type: FOR_ROLE, id: spaceId, allow: NONE, deny }),
       moderate: (actor: Actor, target: Actor, action: VoiceModeration) =>
         actor.does.moderateVoice(spaceId, target.id, action),
-      /** In the store of the one, the state of the other. */
+      /** Waits for the voice state of `target` in the store of `actor`. */
       sees: (actor: Actor, target = actor) =>
         actor.sees(spaceId, ({ voiceStates }) =>
           voiceStates.find(({ userId }) => userId === target.id),

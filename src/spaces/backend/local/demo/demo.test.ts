@@ -19,7 +19,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** The first is the person's own; in the others they are a plain member. */
+/** The person owns the first space, and is a plain member of the others. */
 function space(index: number) {
   const id = store().spaceOrder[index] ?? '';
   const data = () => store().data[id];
@@ -29,7 +29,7 @@ function space(index: number) {
 const textsIn = (channelId: string) =>
   store().messages[channelId]?.items.map(({ content }) => content);
 
-test('the demo has three spaces with life in them, and one more to find', async () => {
+test('the demo has three lively spaces, and one more to discover', async () => {
   const shown = store().spaceOrder.map((id) => {
     const { members = [], voiceStates = [], channels = [] } = store().data[id] ?? {};
     const posts = channels.filter(({ type }) => type === 'public_thread');
@@ -52,7 +52,7 @@ test('the demo has three spaces with life in them, and one more to find', async 
   expect(found?.map(({ memberCount }) => memberCount)).toEqual([11, 4]);
 });
 
-test('everything is as it was after a restart, but that the person is in no voice channel', async () => {
+test('a restart keeps everything, except that the person is in no voice channel', async () => {
   const { id, channel } = space(1);
   await store().openSpace(id);
   store().setLastChannel(id, channel('clips'));
@@ -62,7 +62,7 @@ test('everything is as it was after a restart, but that the person is in no voic
   await store().joinVoice(channel('Lounge'));
   await vi.advanceTimersByTimeAsync(400);
 
-  // Nobody says goodbye when the app is ended.
+  // Restore what was stored before the teardown, because an app that is killed runs no teardown.
   const kept = new Map(thisDevice.values);
   store().teardown();
   thisDevice.values.clear();
@@ -81,7 +81,7 @@ test('everything is as it was after a restart, but that the person is in no voic
   expect(textsIn(channel('clips'))).toEqual(['still here']);
 });
 
-test('a damaged database is seeded anew', async () => {
+test('a damaged database is replaced by a new seed', async () => {
   expectWarnings(/failed to load demo db/);
   const before = space(0).id;
   await store().openSpace(before);
@@ -93,7 +93,7 @@ test('a damaged database is seeded anew', async () => {
   expect(space(0).id).not.toBe(before);
 });
 
-test('a refusal reaches the plain member as a toast, in their language', async () => {
+test('a plain member sees refusals as toasts, in their language', async () => {
   const { id, channel } = space(1);
   await store().sendMessage(channel('rules'), 'mine');
   await store().run((backend) => backend.deleteSpace(id), 'Deleted');
@@ -107,7 +107,7 @@ test('a refusal reaches the plain member as a toast, in their language', async (
   ]);
 });
 
-test('somebody types, answers a question and reacts to it', async () => {
+test('a simulated person types, replies to a question and reacts to it', async () => {
   vi.spyOn(Math, 'random').mockReturnValue(0);
   const general = space(1).channel('general');
   await store().loadMessages(general);
@@ -123,7 +123,7 @@ test('somebody types, answers a question and reacts to it', async () => {
   expect(store().speaking[KABIR]).toBe(true);
 });
 
-test('no answer comes from somebody who was kicked, or into a space that the person has left', async () => {
+test('nobody replies after they were kicked, or after the person has left the space', async () => {
   vi.spyOn(Math, 'random').mockReturnValue(0);
   const [own, other] = [space(0), space(1)];
   for (const { channel } of [own, other]) await store().sendMessage(channel('general'), 'hi');
@@ -134,7 +134,7 @@ test('no answer comes from somebody who was kicked, or into a space that the per
   expect(other.data()).toBeUndefined();
 });
 
-test('a raised hand is granted, and a new stage draws listeners while it runs', async () => {
+test('a raised hand is granted, and listeners join a new stage until it ends', async () => {
   const { id, channel, data } = space(0);
   await store().joinVoice(channel('Town Hall'));
   await store().run((backend) => backend.updateVoice({ requestToSpeak: true }));

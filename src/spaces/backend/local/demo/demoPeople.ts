@@ -54,7 +54,7 @@ export const DEMO_USERS: SpaceUser[] = [
   },
 ];
 
-/** They have to fit whatever the person has said. */
+/** Each reply has to fit any message. */
 export const CANNED_REPLIES = [
   'oh nice',
   'haha true 😄',

@@ -25,7 +25,7 @@ import {
 
 export const MINUTE_MS = 60_000;
 
-/** A space while it is being filled. Channels and roles go by the keys of its template. */
+/** A space that is being filled. Finds its channels and roles by the keys of its template. */
 export class SeededSpace {
   readonly inst: TemplateInstance;
   readonly members: SpaceMember[];
@@ -34,7 +34,7 @@ export class SeededSpace {
   readonly stages: SpaceStage[] = [];
   readonly #after: (minutes: number) => string;
 
-  /** `after` moves the clock of the story on, and tells the time. */
+  /** `after` moves the clock of the demo's messages forward, and returns the new time. */
   constructor(input: TemplateInput, after: (minutes: number) => string) {
     this.inst = instantiateTemplate(input);
     this.members = [this.inst.owner];
@@ -83,7 +83,10 @@ export class SeededSpace {
   }
 }
 
-/** The person's own community, and two private spaces of others. Their story began a day ago. */
+/**
+ * Builds the person's own community and two private spaces of others. Their messages begin 26 hours
+ * ago.
+ */
 export function buildDemoSeed(ownerId: string, now = Date.now()): SeededSpace[] {
   let clock = now - 26 * 60 * MINUTE_MS;
   const after = (minutes: number) => {
@@ -235,7 +238,7 @@ function studyCircle(start: Start, me: string): SeededSpace {
   return space;
 }
 
-/** One that the person can find and join. */
+/** Builds a space that the person can discover and join. */
 export function buildDiscoverableSpace(now = Date.now()): SeededSpace {
   const space = new SeededSpace(
     {
@@ -255,13 +258,13 @@ export function buildDiscoverableSpace(now = Date.now()): SeededSpace {
 }
 
 export interface DemoForumPost {
-  /** Its place among the spaces of the seed. */
+  /** The index of the space in the seed. */
   space: number;
   forumKey: string;
   author: string;
   title: string;
   body: string;
-  /** Its place among the tags of the forum. */
+  /** The index of the tag in its forum. */
   tag: number;
   replies: string[];
 }

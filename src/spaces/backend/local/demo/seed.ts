@@ -13,11 +13,11 @@ import {
   type SeededSpace,
 } from './demoSpaces';
 
-/** These begin with their last two messages unread. */
+/** In these channels, the last two messages are unread at the start. */
 const LIVELY_CHANNELS = ['general', 'announcements'];
 const REPLY_GAP_MS = 7 * MINUTE_MS;
 
-/** The database with which a person starts. */
+/** Creates the database with which a person starts. */
 export function seed(meId: string, now = Date.now()): LocalSpacesDb {
   const db = emptyDb(meId);
   for (const user of DEMO_USERS) db.users[user.id] = { ...user };
@@ -57,7 +57,7 @@ function addPost(db: LocalSpacesDb, seeded: SeededSpace, post: DemoForumPost, no
   const { space, channels } = seeded.inst;
   const parentId = seeded.channel(post.forumKey);
   const tag = channels.find(({ id }) => id === parentId)?.tags?.[post.tag];
-  // So long ago that its last reply is not in the future.
+  // Start early enough that the last reply is not in the future.
   const startedAt = now - between(post.replies.length * REPLY_GAP_MS, 20 * 60 * MINUTE_MS);
   const channelId = generateUUID();
   const messageAt = (turn: number, authorId: string, content: string) =>

@@ -7,7 +7,9 @@ import { postMessage } from '../localDb';
 import { type LocalSpaces, nowIso } from '../localSpaces';
 import { CANNED_REPLIES } from './demoPeople';
 
-/** The other people of the demo. What they do later looks at the database as it is by then. */
+/**
+ * Simulates the other people of the demo. Delayed actions use the database as it is when they run.
+ */
 export interface Simulation {
   answer(message: SpaceMessage): void;
   grantHand(channelId: string): void;
@@ -137,7 +139,9 @@ function listen(
   local.announce({ type: 'voice.upsert', state });
 }
 
-/** Those in the person's own channel talk most. Gives who speaks from now on. */
+/**
+ * Lets other people speak, mostly those in the person's own channel. Returns who is speaking now.
+ */
 function changeSpeakers(local: LocalSpaces, before: Set<string>): Set<string> {
   const mine = local.voiceOf();
   const now = new Set(
