@@ -5,7 +5,7 @@ import type { ChannelPatch, NewChannelInput } from '../spacesBackend';
 import { community, expectRefusals, type Meet, spaceOf } from './cast';
 
 export function channelScenarios(meet: Meet): void {
-  test('a plain member changes no channel', async () => {
+  test('a plain member cannot create, change or delete channels', async () => {
     const { member, spaceId, general, channel } = await community(meet);
     const { does } = member;
     const text = { spaceId, type: 'text', name: 'mine' } as const;
@@ -74,7 +74,7 @@ export function channelScenarios(meet: Meet): void {
     ]);
   });
 
-  test('a private channel is for its maker and the chosen roles', async () => {
+  test('only its creator and the chosen roles can see a private channel', async () => {
     const { owner, mod, member, spaceId, channel, role } = await community(meet);
     const parentId = channel('Community').id;
     // An overwrite of the category lets the member create channels in it.
@@ -100,7 +100,7 @@ export function channelScenarios(meet: Meet): void {
     expect(await mod.reads(id)).toEqual(['a surprise']);
   });
 
-  test('synced channels follow their category; those with overwrites of their own do not', async () => {
+  test('synced channels get the overwrites of their category, channels with their own keep them', async () => {
     const { owner, member, spaceId, channel, role, general } = await community(meet);
     const rules = channel('rules');
     const verified = { type: FOR_ROLE, id: role('Verified').id } as const;
@@ -125,7 +125,7 @@ export function channelScenarios(meet: Meet): void {
     await owner.seesChannel(channel('introductions')).toMatchObject({ overwrites: [] });
   });
 
-  test('an overwrite names somebody of the space, and only permissions that its maker has', async () => {
+  test('an overwrite needs a member or role of the space, and only permissions that its editor has', async () => {
     const { owner, mod, stranger, spaceId, general, channel, role } = await community(meet);
     const elsewhere = await spaceOf(owner, 'gaming');
     const { id, permissions } = role('Moderator');
@@ -156,7 +156,7 @@ export function channelScenarios(meet: Meet): void {
     ]);
   });
 
-  test('a patch changes settings; only reordering moves a channel, and within its space', async () => {
+  test('an update only changes settings, and reordering moves channels only within their space', async () => {
     const { owner, spaceId, channel, general } = await community(meet);
     const elsewhere = await spaceOf(owner, 'blank');
     const [before, staff] = [channel('general'), channel('Staff')];
@@ -198,7 +198,7 @@ export function channelScenarios(meet: Meet): void {
     await owner.seesChannel(foreign).toMatchObject({ parentId: foreign.parentId });
   });
 
-  test('a deleted channel takes its threads along; the channels of a category stay, as hidden as before', async () => {
+  test('deleting a channel deletes its threads, and deleting a category keeps its channels as hidden as before', async () => {
     const { owner, spaceId, channel, general } = await community(meet);
     const thread = await owner.does.createThread({
       parentChannelId: general,

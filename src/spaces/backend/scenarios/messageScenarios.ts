@@ -18,7 +18,7 @@ export function messageScenarios(meet: Meet): void {
     return { ...cast, denyAll };
   }
 
-  test('people write where they may, what fits into a message', async () => {
+  test('people can only write where they have the permission, and only messages of a valid length', async () => {
     const { owner, member, stranger, general, channel } = await talk();
     await expectRefusals([
       [() => stranger.says(general, 'hello'), NO_SENDING],
@@ -73,7 +73,7 @@ export function messageScenarios(meet: Meet): void {
     ]);
   });
 
-  test('slow mode holds back members, not moderators', async () => {
+  test('slow mode delays members, but not moderators', async () => {
     const { owner, mod, member, general } = await talk();
     await owner.does.updateChannel(general, { slowmodeSec: 60 });
     for (const actor of [mod, mod, member]) await actor.says(general, 'hello');
@@ -82,7 +82,7 @@ export function messageScenarios(meet: Meet): void {
     );
   });
 
-  test('pages and searches reach as far back as somebody may read', async () => {
+  test('pages and searches only return messages that the person may read', async () => {
     const { owner, member, stranger, spaceId, code, channel, denyAll } = await talk();
     const { id: channelId } = channel('introductions');
     const texts = async (found: Promise<{ content: string }[]>) =>
@@ -116,7 +116,7 @@ export function messageScenarios(meet: Meet): void {
     expect(await search(stranger, 'tea')).toEqual(['fresh tea']);
   });
 
-  test('authors edit and delete their own; moderators delete and pin any', async () => {
+  test('authors can edit and delete their own messages, and moderators can delete and pin all messages', async () => {
     const { owner, mod, member, general } = await talk();
     const [mine, other, theirs] = [
       await member.says(general, 'one'),
@@ -158,7 +158,7 @@ export function messageScenarios(meet: Meet): void {
     expect(await owner.reads(general)).toEqual(['three']);
   });
 
-  test('who has left keeps their name on what they wrote, and where they are mentioned', async () => {
+  test('people who have left are still shown by name on their messages and in mentions', async () => {
     const { owner, mod, member, general, spaceId } = await talk();
     await member.says(general, `ask <@${mod.id}>`);
     for (const { does } of [member, mod]) await does.leaveSpace(spaceId);
@@ -168,7 +168,7 @@ export function messageScenarios(meet: Meet): void {
       expect(owner.store.users[id]).toMatchObject({ displayName: name });
   });
 
-  test('only a new emoji needs the permission to react', async () => {
+  test('only the first reaction with an emoji needs the permission to react', async () => {
     const { owner, member, stranger, general, denyAll } = await talk();
     const message = await owner.says(general, 'hello');
     const react = ({ does }: Actor, emoji: string) =>
@@ -188,7 +188,7 @@ export function messageScenarios(meet: Meet): void {
       .toMatchObject({ reactions: [{ emoji: '👍', userIds: [owner.id, member.id] }] });
   });
 
-  test('a thread is its starter’s to name, and a moderator’s to lock and delete', async () => {
+  test('members can rename threads that they started, and moderators can lock and delete them', async () => {
     const { owner, mod, member, general, channel, denyAll } = await talk();
     const starter = await owner.says(general, 'a question');
     await member.store.loadMessages(general);
@@ -236,7 +236,7 @@ export function messageScenarios(meet: Meet): void {
     await owner.seesMessage(starter).toMatchObject({ threadId: null });
   });
 
-  test('threads and posts begin only where they may, with the tags of their forum', async () => {
+  test('starting a thread or post needs the permission, and a post only gets tags of its forum', async () => {
     const { owner, member, spaceId, general, channel, denyAll } = await talk();
     const forum = channel('help-forum');
     const start = (parentChannelId: string, more?: Partial<NewThreadInput>) =>

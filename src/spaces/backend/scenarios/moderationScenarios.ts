@@ -27,7 +27,7 @@ const ruleOf = (spaceId: string, name: string, fields: Partial<GuardianRule>): G
 });
 
 export function moderationScenarios(meet: Meet): void {
-  test('nobody moderates without the permission, or anybody who is not below them', async () => {
+  test('moderating needs the permission, and a higher rank than the other person', async () => {
     const { owner, mod, member, stranger, spaceId, code, role } = await community(meet);
     const rule = ruleOf(spaceId, 'Words', { keywords: ['spam'] });
     await owner.does.saveGuardianRule(rule);
@@ -55,7 +55,7 @@ export function moderationScenarios(meet: Meet): void {
     await expectRefusals([[() => mod.does.kickMember(spaceId, plain.id), cannot('kick')]]);
   });
 
-  test('who is timed out only reads, until a moderator ends it', async () => {
+  test('a member with a timeout can only read, until a moderator ends it', async () => {
     const { owner, mod, member, spaceId, general, channel } = await community(meet);
     const { id } = await member.says(general, 'hello');
     await owner.does.toggleReaction(id, general, '👍');
@@ -91,7 +91,7 @@ export function moderationScenarios(meet: Meet): void {
     ]);
   });
 
-  test('who is kicked is out of the space and its voice, and can be invited again', async () => {
+  test('a kicked member is removed from the space and its voice channel, and can be invited again', async () => {
     const { mod, member, spaceId, general, code, channel } = await community(meet);
     const { id } = await member.says(general, 'hello');
     await member.does.joinVoice(channel('Hangout').id);
@@ -112,7 +112,7 @@ export function moderationScenarios(meet: Meet): void {
     expect(await member.reads(general)).toEqual(['hello']);
   });
 
-  test('a ban deletes the person’s invites, and cleaning up deletes forum posts in which nobody else wrote', async () => {
+  test('a ban deletes the person’s invites, and purging also deletes forum posts in which nobody else wrote', async () => {
     const { owner, mod, member, stranger, spaceId, channel, role } = await community(meet);
     await owner.does.setMemberRoles(spaceId, member.id, [role('Moderator').id]);
     const parentChannelId = channel('help-forum').id;
@@ -132,7 +132,7 @@ export function moderationScenarios(meet: Meet): void {
     expect(posts.map(({ name }) => name)).toEqual(['Answered']);
   });
 
-  test('who is banned stays out until it is lifted, and what they wrote lately can go', async () => {
+  test('a banned person cannot join until the ban is lifted, and their recent messages can be deleted', async () => {
     const { owner, mod, member, spaceId, general, code } = await community(meet);
     await owner.does.updateSpace(spaceId, { isDiscoverable: true });
     const thread = await member.does.createThread({
@@ -163,7 +163,7 @@ export function moderationScenarios(meet: Meet): void {
     expect(await owner.does.listBans(spaceId)).toMatchObject([{ userId: mod.id }]);
   });
 
-  test('Guardian refuses what breaks a rule, also in an edit, and the log tells of it', async () => {
+  test('Guardian refuses messages and edits that break a rule, and the audit log shows it', async () => {
     const { owner, mod, member, spaceId, general, role } = await community(meet);
     const words = ruleOf(spaceId, 'Words', {
       keywords: ['', 'SPAM'],
@@ -204,7 +204,7 @@ export function moderationScenarios(meet: Meet): void {
     await member.says(general, 'scam');
   });
 
-  test('the owner of another space cannot touch a rule by its id', async () => {
+  test('the owner of another space cannot change or delete a rule by its id', async () => {
     const { owner, stranger, spaceId } = await community(meet);
     const rule = ruleOf(spaceId, 'Words', { keywords: ['spam'] });
     await owner.does.saveGuardianRule(rule);

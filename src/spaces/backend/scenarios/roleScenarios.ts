@@ -16,7 +16,7 @@ export function roleScenarios(meet: Meet): void {
     return cast;
   }
 
-  test('a plain member changes no role and no name but their own', async () => {
+  test('a plain member cannot change roles, or nicknames except their own', async () => {
     const { mod, member, stranger, spaceId, role } = await community(meet);
     const { does } = member;
     const verified = role('Verified').id;
@@ -46,7 +46,7 @@ export function roleScenarios(meet: Meet): void {
     ]);
   });
 
-  test('who manages roles reaches only below their own, and grants only what they have', async () => {
+  test('people who manage roles can only change lower roles, and only grant permissions that they have', async () => {
     const { mod, member, spaceId, role } = await managedCommunity();
     const [admin, own, verified] = [role('Admin').id, role('Moderator').id, role('Verified').id];
     const { does } = mod;
@@ -98,7 +98,7 @@ export function roleScenarios(meet: Meet): void {
       .toEqual(['4 Admin', '3 Moderator', '2 Verified', '1 Helper', '0 @everyone']);
   });
 
-  test('permissions that an editor lacks may stay in a role; @everyone keeps its name', async () => {
+  test('a role keeps permissions that its editor lacks, and @everyone keeps its name', async () => {
     const { owner, mod, spaceId, role } = await managedCommunity();
     const { id } = role('Verified');
     await owner.does.updateRole(id, spaceId, { permissions: P.BAN_MEMBERS });
@@ -119,7 +119,7 @@ export function roleScenarios(meet: Meet): void {
     });
   });
 
-  test('no two roles ever share a place, and a deleted one leaves no trace', async () => {
+  test('two roles never have the same position, and a deleted role is removed everywhere', async () => {
     const { owner, mod, spaceId, role, channel } = await community(meet);
     const elsewhere = await spaceOf(owner, 'gaming');
     await owner.does.createRole(spaceId, { name: ' Elder ' });
@@ -139,7 +139,7 @@ export function roleScenarios(meet: Meet): void {
     await owner.seesChannel(channel('mod-chat')).toMatchObject({ overwrites: [{ id: spaceId }] });
   });
 
-  test('a member takes a role that is open to all, and sees its channels at once', async () => {
+  test('a member can take a self-assignable role, and sees its channels at once', async () => {
     const { owner, mod, member, spaceId, role } = await community(meet);
     const elsewhere = await spaceOf(owner, 'gaming');
     const { id } = role('Verified');
@@ -168,7 +168,7 @@ export function roleScenarios(meet: Meet): void {
     ]);
   });
 
-  test('a nickname is set by its bearer, or by a moderator above them', async () => {
+  test('a nickname can be changed by the member, or by a moderator who ranks above them', async () => {
     const { owner, mod, member, spaceId } = await community(meet);
     await member.does.setNickname(spaceId, member.id, ' Moon ');
     await member.sees(spaceId, memberOf(member)).toMatchObject({ nickname: 'Moon' });

@@ -3,7 +3,7 @@ import type { SpacePatch } from '../spacesBackend';
 import { community, ENDLESS, expectRefusals, type Meet, orNothing, spaceOf } from './cast';
 
 export function spaceScenarios(meet: Meet): void {
-  test('a new space welcomes its owner and tells who joins; each sees only what is theirs to see', async () => {
+  test('a new space shows a welcome and who joined, and people see only what they may', async () => {
     const { owner, mod, member, stranger, spaceId, name, general } = await community(meet);
     expect(await owner.does.fetchMessages(general, null)).toMatchObject([
       {
@@ -24,7 +24,7 @@ export function spaceScenarios(meet: Meet): void {
     expect(await stranger.does.getSnapshot(spaceId).catch(() => null)).toBeNull();
   });
 
-  test('who manages a space changes its settings, and nothing else of it', async () => {
+  test('people who manage a space can change its settings, and nothing else about it', async () => {
     const { owner, mod, stranger, spaceId, channel } = await community(meet);
     const elsewhere = await spaceOf(owner, 'blank');
     await expectRefusals([
@@ -55,7 +55,7 @@ export function spaceScenarios(meet: Meet): void {
       .toMatchObject({ name: 'Chess', systemChannelId, ownerId: owner.id, mode: 'community' });
   });
 
-  test('members leave; only the owner deletes, and its invites go with the space', async () => {
+  test('members can leave, only the owner can delete the space, and that deletes its invites', async () => {
     const { owner, mod, member, stranger, spaceId, code, general } = await community(meet);
     await expectRefusals([
       [
@@ -130,7 +130,7 @@ export function spaceScenarios(meet: Meet): void {
     );
   });
 
-  test('only a community that wants to be found is found and joined', async () => {
+  test('only a community that is set as discoverable can be found, and joined without an invite', async () => {
     const { owner, stranger, spaceId, name } = await community(meet);
     const closed = await owner.does.createSpace({ name, mode: 'private', templateId: 'blank' });
     await owner.does.updateSpace(closed.id, { isDiscoverable: true });
@@ -148,7 +148,7 @@ export function spaceScenarios(meet: Meet): void {
     await stranger.sees(spaceId, ({ members }) => members.length).toBe(4);
   });
 
-  test('what somebody has read and how they want to be notified is theirs, and is kept until they leave', async () => {
+  test('read states and notification settings are personal, and are kept until the person leaves the space', async () => {
     const { owner, member, stranger, spaceId, general } = await community(meet);
     const elsewhere = await spaceOf(member, 'blank');
     const { id } = await owner.says(general, 'hello');

@@ -24,7 +24,7 @@ export function voiceScenarios(meet: Meet): void {
     };
   }
 
-  test('somebody is in one channel at a time, of those that they may join and that have room', async () => {
+  test('a person is in one voice channel at a time, and cannot join full or forbidden ones', async () => {
     const { owner, mod, member, stranger, general, room, stage, sees } = await rooms();
     await owner.does.updateChannel(room, { userLimit: 1 });
     await member.store.joinVoice(room);
@@ -49,7 +49,7 @@ export function voiceScenarios(meet: Meet): void {
     await member.sees(own.spaceId, ({ voiceStates }) => voiceStates).toEqual([]);
   });
 
-  test('the own switches go as far as the permissions; a refused change changes nothing', async () => {
+  test('people can only switch on what their permissions allow, and a refused change changes nothing', async () => {
     const { member, room, stage, denyAll, sees } = await rooms();
     const { does } = member;
     await does.joinVoice(room);
@@ -75,7 +75,7 @@ export function voiceScenarios(meet: Meet): void {
     await sees(member).toMatchObject({ channelId: stage, selfVideo: true, selfDeaf: false });
   });
 
-  test('moderators mute, move and disconnect those below them', async () => {
+  test('moderators can mute, move and disconnect members who rank below them', async () => {
     const { owner, mod, member, spaceId, general, room, stage, role, denyAll, moderate, sees } =
       await rooms();
     const elsewhere = await spaceOf(mod, 'blank');
@@ -121,7 +121,7 @@ export function voiceScenarios(meet: Meet): void {
     await sees(owner, member).toBeUndefined();
   });
 
-  test('a stage is started and ended by moderators, who call listeners up', async () => {
+  test('moderators can start and end a stage, and let listeners speak', async () => {
     const { owner, mod, member, spaceId, stage, moderate, sees } = await rooms();
     expect((await mod.does.joinVoice(stage)).state).toMatchObject({
       suppress: false,
