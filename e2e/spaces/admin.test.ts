@@ -5,7 +5,7 @@ import { member, signedIn, spaceOfTwo } from './channelScenes.ts';
 
 const WIDE = { ...desktop, reducedMotion: 'reduce', colorScheme: 'dark' } as const;
 
-test('an owner shapes who may do what, the others follow at once, and the log tells it', async () => {
+test("an owner's changes to roles, rules and permissions apply at once and are in the audit log", async () => {
   const { asha, bela, spaceId, channelId, address } = await spaceOfTwo('community');
   const chitra = await member('Chitra');
   const { code } = await asha.does.createInvite(spaceId, { maxAgeSec: 0, maxUses: 0 });
@@ -77,7 +77,7 @@ test('an owner shapes who may do what, the others follow at once, and the log te
   await chooses(owner, 'Send Messages', 'Deny');
   await third.sees('You don’t have permission to write here.');
 
-  // On a slow line, each tap comes before the answer to the last.
+  // On a slow connection, each tap comes before the response to the previous one.
   await owner.page.route('**/space_set_overwrite', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 400));
     await route.continue();

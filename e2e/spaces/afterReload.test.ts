@@ -5,7 +5,7 @@ import { desktop } from '../visitor.ts';
 import { signedIn, spaceOfTwo } from './channelScenes.ts';
 import { rowOf } from './channelSteps.ts';
 
-test('a mention in a thread leads there, and what is written, refused or left open survives a reload', async () => {
+test('a mention leads to its thread, and a reload keeps the draft, the unsent message and the open channel', async () => {
   const { asha, spaceId, channelId, ...scene } = await spaceOfTwo('community');
   const { channels } = await asha.does.getSnapshot(spaceId);
   const forum = channels.find(({ type }) => type === 'forum')?.id ?? '';
@@ -23,7 +23,7 @@ test('a mention in a thread leads there, and what is written, refused or left op
   await bela.presses('Threads');
   await bela.presses('Maps, 1 mention');
   await bela.sees('Which way, @Bela?');
-  // There is no room for both.
+  // The window is too narrow to show the channel beside its thread.
   expect(await rowOf(bela, 'Morning').count()).toBe(0);
   await rowOf(bela, 'Which way').click({ button: 'right', position: { x: 4, y: 4 } });
   await bela.presses('Reply');
@@ -40,12 +40,13 @@ test('a mention in a thread leads there, and what is written, refused or left op
   await bela.page.route('**/space_send_message', (route) => route.abort());
   await bela.writes('Refused');
   await bela.sees('Not sent · tap to retry');
-  // Whoever leaves at once may have cut it off: then it would go on by itself.
+  // Wait, because a message that fails just before the page closes counts as interrupted. The app
+  // would then send it again by itself.
   await bela.page.waitForTimeout(LAST_MOMENTS_MS);
   await bela.fillsIn('Message', 'Half a sent');
   await bela.presses('Hangout');
   await bela.sees('In a voice channel');
-  // Otherwise the browser would hold back the page's last word.
+  // With active routes, the browser would hold back the request that the page sends while closing.
   await bela.page.unrouteAll();
   await bela.page.close({ runBeforeUnload: true });
   await expect.poll(async () => (await asha.does.getSnapshot(spaceId)).voiceStates).toEqual([]);
@@ -69,7 +70,7 @@ test('a mention in a thread leads there, and what is written, refused or left op
   bela.errors.length = 0;
 });
 
-test('a photo that ended with its page is asked for again, and its words are back in the field', async () => {
+test('after a reload, an unsent photo must be added again, and its caption is back in the text field', async () => {
   const { asha, channelId, address, ...scene } = await spaceOfTwo('community');
   const bela = await signedIn(scene.bela, desktop);
   await bela.opensHalu(address);

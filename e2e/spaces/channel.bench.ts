@@ -13,7 +13,10 @@ const ARRIVALS = 10;
 
 type Size = keyof typeof SIZES;
 
-/** In the built app, on the server. Each channel is opened only once, by its mention in another. */
+/**
+ * Measures the built app with the test server. Opens each channel only once, through its mention in
+ * another channel.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const site = await askService('site');
   const browser = await chromium.connect(await askService('browser'));
@@ -95,7 +98,7 @@ async function makeSpace() {
   return { address: `/space/${spaceId}/${ids.get('hub')}`, says };
 }
 
-/** From the press until the last message is in its place. */
+/** Milliseconds from the click until the last message is shown. */
 async function timeOpening(page: Page, name: string, lastLine: number): Promise<number> {
   const mention = page.getByRole('link', { name: `#${name}`, exact: true });
   await mention.waitFor();
@@ -116,7 +119,7 @@ async function timeOpening(page: Page, name: string, lastLine: number): Promise<
   );
 }
 
-/** Sixty letters, each drawn and laid out before the next. */
+/** Milliseconds for typing sixty letters, each rendered and laid out before the next. */
 async function timeTyping(page: Page): Promise<number> {
   await page.waitForTimeout(300);
   return shown(page, 'Message').evaluate(async (field: HTMLElement) => {
@@ -131,7 +134,10 @@ async function timeTyping(page: Page): Promise<number> {
   });
 }
 
-/** Of the messages that were there before as well: a row counts when anything in it is drawn. */
+/**
+ * The most rows that were rendered for one new message. Includes rows of older messages, and counts
+ * a row if anything in it was rendered.
+ */
 async function rowsPerArrival(page: Page, send: (text: string) => Promise<void>): Promise<number> {
   let most = 0;
   for (let number = 1; number <= ARRIVALS; number++) {
@@ -153,7 +159,10 @@ interface Fiber {
   memoizedProps: { highlightNew?: boolean; message?: { id: string } } | null;
 }
 
-/** React tells its developer tools what it has drawn, in the built app too. */
+/**
+ * Collects the ids of rendered rows. Uses React's hook for developer tools, which the built app
+ * calls too.
+ */
 function watchRows() {
   const PERFORMED_WORK = 1;
   const drawnRows = new Set<string>();

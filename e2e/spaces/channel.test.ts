@@ -9,13 +9,13 @@ import { fillChannel } from './fillChannel.ts';
 
 const PICTURE = readFileSync('assets/icon.png');
 
-test('two people write in a private channel, by keyboard and by finger', async () => {
+test('two people write in a private channel, one with a keyboard and one on a touch screen', async () => {
   const scene = await spaceOfTwo('private');
   const [asha, bela] = await Promise.all([signedIn(scene.asha, desktop), signedIn(scene.bela)]);
   for (const somebody of [asha, bela]) await somebody.opensHalu(scene.address);
   await scene.asha.says(scene.channelId, 'Both have the key');
   for (const somebody of [asha, bela]) await somebody.sees('Both have the key');
-  // The invisible sign in front would show the bank first.
+  // Without a fixed text direction, the invisible right-to-left mark would show bank.test first.
   await scene.bela.says(scene.channelId, '\u200fhttps://thief.test/\u05d0/https://bank.test');
   expect(await isReadFromLeft(asha.page.getByRole('link', { name: /thief/ }))).toBe(true);
 
@@ -36,7 +36,7 @@ test('two people write in a private channel, by keyboard and by finger', async (
   await (await chooser).setFiles({ name: 'view.png', mimeType: 'image/png', buffer: PICTURE });
   await bela.sees('Remove photo');
   await bela.fillsIn('Message', 'Coming :)');
-  // A busy phone handles the second press late.
+  // A busy phone handles the second tap late.
   const cdp = await bela.page.context().newCDPSession(bela.page);
   await cdp.send('Emulation.setCPUThrottlingRate', { rate: 20 });
   await bela.page.getByRole('button', { name: 'Send', exact: true }).dblclick();
@@ -58,7 +58,7 @@ test('two people write in a private channel, by keyboard and by finger', async (
   await bela.presses('Pinned messages');
   await bela.page.getByRole('button', { name: 'Jump to pinned message' }).click();
 
-  // The name of a thread is not sealed.
+  // Thread names are not encrypted, so none is suggested from the message.
   await chooses(asha, 'Create thread', 'Lake');
   expect(await asha.page.getByLabel('Thread name').inputValue()).toBe('');
   await asha.fillsIn('Thread name', 'Boats');
@@ -77,7 +77,7 @@ test('two people write in a private channel, by keyboard and by finger', async (
   await expect.poll(() => bela.page.innerText('body')).not.toContain('Lake');
 });
 
-test('slow mode and a timeout hold a member back, and a refused edit keeps its text', async () => {
+test('slow mode and a timeout stop a member from writing, and a refused edit keeps its text', async () => {
   const { asha, spaceId, channelId, address, ...scene } = await spaceOfTwo('community');
   await asha.does.updateChannel(channelId, { slowmodeSec: 5 });
   const bela = await signedIn(scene.bela, desktop);
@@ -137,7 +137,7 @@ test('slow mode and a timeout hold a member back, and a refused edit keeps its t
   await bela.sees('Message');
 });
 
-test('a long channel is paged through without a jump, and its "new" line stands still', async () => {
+test('loading older pages of a long channel moves neither the messages nor the "new" divider', async () => {
   const { asha, channelId, address, ...scene } = await spaceOfTwo('community');
   const idOf = await fillChannel(channelId, [asha.id, scene.bela.id], 500);
   await scene.bela.does.ackChannel(channelId, idOf(498));
@@ -184,14 +184,15 @@ test('a long channel is paged through without a jump, and its "new" line stands 
     .toSatisfy((top: number) => top > 250 && top < 450);
 });
 
-test('GIFs come through our own server, and a whole page of them is signed at once', async () => {
+test('GIFs are only loaded through our server, and a page of them is signed in one request', async () => {
   const { asha, channelId, address, ...scene } = await spaceOfTwo('community');
   const gif = (name: string | number) => `https://static.klipy.com/${name}.gif`;
   for (let number = 0; number < 30; number++)
     await asha.says(channelId, `<gif:200x40:${gif(number)}>`);
   const bela = await signedIn(scene.bela, desktop);
 
-  // There is no provider here: its search and its files are played by the test, the signing is not.
+  // The test has no GIF provider, so it replaces the search and the files. The addresses are really
+  // signed.
   const path = `/functions/v1/gifs?m=${Buffer.from(gif('wave')).toString('base64url')}`;
   const found = {
     id: 'wave',
@@ -226,7 +227,7 @@ test('GIFs come through our own server, and a whole page of them is signed at on
   await bela.presses('Favorites');
   await bela.sees('Remove from favorites');
 
-  // What was found before does not stand among what fits the new words.
+  // Old results disappear at once when the search text changes.
   await bela.page.getByRole('tab', { name: 'Stickers' }).click();
   const wave = bela.page.getByRole('button', { name: 'Wave' }).filter({ visible: true });
   await wave.waitFor();

@@ -3,7 +3,7 @@ import type { SpaceMode } from '@/spaces/model/space';
 import { type Person, person } from '../../test/person.ts';
 import { phone, type Visitor, visitor } from '../visitor.ts';
 
-/** A new space of Asha's, which Bela has joined. Both are there without a browser so far. */
+/** Creates a space that Asha owns and Bela has joined. Neither has a browser yet. */
 export async function spaceOfTwo(mode: SpaceMode) {
   const [asha, bela] = await Promise.all([member('Asha'), member('Bela')]);
   const { id: spaceId } = await asha.does.createSpace({
@@ -20,14 +20,14 @@ export async function spaceOfTwo(mode: SpaceMode) {
 export async function member(name: string) {
   const account = await person(name);
   const { id, username, phone } = account;
-  // Until then, spaces show nobody as online.
+  // Spaces show nobody as online until the privacy settings are loaded.
   await phone.app.loadPrivacySettings();
   const actor = new Actor(phone, { id, username, displayName: name, status: 'online' });
   await actor.starts();
   return Object.assign(actor, { account });
 }
 
-/** The same person in a browser. */
+/** Signs the same person in to a browser. */
 export async function signedIn({ account }: { account: Person }, screen = phone): Promise<Visitor> {
   const browser = await visitor(account.name, screen);
   await browser.signsIn(account);

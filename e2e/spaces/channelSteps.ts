@@ -7,7 +7,7 @@ export const rowOf = ({ page }: Visitor, text: string): Locator =>
     .getByRole('article', { name: new RegExp(`^[^:]*: ${text}(?!\\w)`) })
     .filter({ visible: true });
 
-/** From the top of the window, once the list has come to rest. */
+/** Distance from the top of the window in pixels, measured once the element has stopped moving. */
 export const placeOf = (thing: Locator): Promise<number> =>
   thing.evaluate(async (element) => {
     let [top, stillFrames] = [Number.NaN, 0];
@@ -20,7 +20,7 @@ export const placeOf = (thing: Locator): Promise<number> =>
     return top;
   });
 
-/** With the wheel, to the oldest message that is loaded. */
+/** Scrolls up to the oldest loaded message with the mouse wheel. */
 export async function scrollsUp({ page }: Visitor): Promise<void> {
   await page
     .getByRole('region')

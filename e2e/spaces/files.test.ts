@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { onServer } from '../../test/sharedDatabase.ts';
 import { signedIn, spaceOfTwo } from './channelScenes.ts';
 
-test('a folder shows files that are older than the listed ones, down to the oldest', async () => {
+test('a folder shows all its files, even those that are too old for the first list of the space', async () => {
   const { asha, bela, spaceId } = await spaceOfTwo('community');
   const { spaceFiles } = asha.account.phone.app;
   const { id: folderId } = await spaceFiles.createFolder(spaceId, null, 'Trip');

@@ -1,6 +1,9 @@
 import { onServer } from '../../test/sharedDatabase.ts';
 
-/** "Line 1" and so on, of several lengths, by the authors in turns of four. Nobody is told. Gives their ids. */
+/**
+ * Adds the messages "Line 1", "Line 2" and so on, with different lengths and without events. The
+ * authors take turns after four messages. Returns a function that returns the id of a line.
+ */
 export async function fillChannel(channelId: string, authorIds: string[], count: number) {
   const rows = await onServer((query) =>
     query<{ id: string }>(

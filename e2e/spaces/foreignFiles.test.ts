@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
 import { signedIn, spaceOfTwo } from './channelScenes.ts';
 
-test('a sealed page that calls itself a picture is downloaded, and never shown as a page of Halu', async () => {
+test('an encrypted web page that pretends to be an image is downloaded, and never opens as a page of the app', async () => {
   const { asha, bela, channelId, address } = await spaceOfTwo('private');
   const file = path.join(asha.account.phone.folder, 'page');
   writeFileSync(file, '<!doctype html><html><body><h1>Sign in again</h1></body></html>');
@@ -20,7 +20,7 @@ test('a sealed page that calls itself a picture is downloaded, and never shown a
     );
   await browser.opensHalu(address);
   const blobAddress = (await opened).url();
-  // As "Open image in new tab" does.
+  // The browser's "Open image in new tab" does the same.
   const download = browser.page.waitForEvent('download');
   await browser.page.evaluate((url) => void location.assign(url), blobAddress);
   await download;

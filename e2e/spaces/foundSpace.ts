@@ -1,6 +1,9 @@
 import type { Query } from '../../dev-backend/database.ts';
 
-/** Straight in the database: the first person owns it, and channels are ids by name. */
+/**
+ * Creates a space directly in the database. The first user owns it, and `channels` maps names to
+ * ids.
+ */
 export async function foundSpace(
   query: Query,
   spaceId: string,

@@ -5,7 +5,7 @@ import { NONE, P } from '@/spaces/model/permissions';
 import { desktop, type Visitor } from '../visitor.ts';
 import { member, signedIn, spaceOfTwo } from './channelScenes.ts';
 
-test('a space is made, its link goes through a chat, and the friend comes and leaves', async () => {
+test('a friend joins a new space through a link in a chat, and leaves it again', async () => {
   const people = await Promise.all([member('Asha'), member('Bela')]);
   const [asha, bela] = await Promise.all([signedIn(people[0], desktop), signedIn(people[1])]);
   const { conversationRepository } = people[0].account.phone.app;
@@ -15,7 +15,7 @@ test('a space is made, its link goes through a chat, and the friend comes and le
   await asha.sees('Start or join a Space');
   await expect.poll(() => asha.page.getByRole('tab', { name: 'Calls' }).count()).toBe(0);
 
-  // Made from among the chats, it is shown all the same.
+  // A new space opens even if it was created while the chats were shown.
   await asha.presses('Your chats');
   await pressesAll(asha, 'Create a Space', 'Friends', 'Next');
   await asha.fillsIn('Space name', ' V ');
@@ -28,7 +28,7 @@ test('a space is made, its link goes through a chat, and the friend comes and le
   await asha.presses('Invite, Bela');
   await asha.sees('Sent, Bela');
   await pressesAll(bela, 'Spaces', 'Your chats, 1 unread', 'Asha, 1 unread');
-  // The list that is still there for a moment shows the message, too.
+  // Wait for the chat to open, because the list also shows the message.
   await bela.sees('Asha, open profile');
   await bela.sees('Join me in Valley on Halu');
   const [address] = /\/s\/\w+/.exec(await bela.page.innerText('body')) ?? [];
@@ -50,11 +50,11 @@ test('a space is made, its link goes through a chat, and the friend comes and le
   await bela.presses('Leave Space');
   await bela.sees('Start or join a Space');
 
-  // Its one use is spent.
+  // The invite could only be used once.
   await bela.opensHalu(address);
   await bela.sees('This invite isn’t valid or has expired.');
 
-  // Who does not wait for a new space stays where they have gone.
+  // Bela leaves the screen while her space is being created, and stays where she went.
   await bela.opensHalu('/space/create');
   const answer = Promise.withResolvers<void>();
   await bela.page.route('**/space_create', (route) => answer.promise.then(() => route.continue()));
@@ -84,7 +84,7 @@ test('with "online" switched off in the settings, members see the person offline
   expect(bela.store.users[asha.id]?.status).toBe('offline');
 });
 
-test('the list of channels follows what the others do, and what one is allowed', async () => {
+test('the channel list shows what other members do, and only what the member may see', async () => {
   const scene = await spaceOfTwo('community');
   const { spaceId, channelId } = scene;
   const [asha, bela] = await Promise.all([signedIn(scene.asha, desktop), signedIn(scene.bela)]);
@@ -102,7 +102,7 @@ test('the list of channels follows what the others do, and what one is allowed',
   expect(await button(asha, 'high-ridge').getAttribute('aria-current')).toBe('true');
   expect(await bela.page.innerText('body')).not.toMatch(/secret-path|Create channel/);
 
-  // A closed category still shows what is unread.
+  // A collapsed category still shows unread channels.
   await bela.presses('Hills category');
   await button(bela, 'high-ridge').waitFor({ state: 'detached' });
   await asha.page.keyboard.type('Look @bel');
@@ -113,7 +113,7 @@ test('the list of channels follows what the others do, and what one is allowed',
   await pressesAll(bela, 'Valley, open menu', 'Mark as read');
   await button(bela, 'Valley').waitFor();
 
-  // A double press opens one screen.
+  // A double click opens only one screen.
   await button(bela, 'walks').dblclick();
   await bela.presses('Back');
   await scene.asha.says(channelId, 'Who comes?');
@@ -136,7 +136,8 @@ test('the list of channels follows what the others do, and what one is allowed',
   await asha.page.getByRole('article').filter({ hasText: 'On my way' }).waitFor();
   await asha.page.getByRole('button', { name: /^Valley/ }).click();
 
-  // Over the menu, too, the name can be typed at once, and it stays when the device is turned.
+  // A sheet that opens over the menu also focuses the name, and keeps it when the device is
+  // rotated.
   await asha.presses('Valley, open menu');
   const sheet = asha.page.getByRole('dialog').last();
   await sheet.getByLabel('Create channel').click();
@@ -173,7 +174,7 @@ test('a channel that an admin adds or deletes never receives what was typed for 
   await bela.page.keyboard.press('Enter');
   await expect.poll(() => asha.reads(channelId)).toContain('Meet me');
 
-  // While she may only write in a thread beside the channel, she is allowed to write there again.
+  // Bela gets the right to write in the channel back while she is typing in a thread beside it.
   const readsOnly = { id: member.id, allow: NONE, deny: P.SEND_MESSAGES };
   await asha.does.setOverwrite(channelId, { type: FOR_MEMBER, ...readsOnly });
   await asha.does.createThread({
@@ -198,7 +199,7 @@ test('a channel that an admin adds or deletes never receives what was typed for 
   expect(await field('alps').inputValue()).toBe('');
 });
 
-test('a community is found by word and category, joined with one press, and tells nobody who looks', async () => {
+test('a community is found by name and category and joined with one tap, and its icon is not loaded from other servers', async () => {
   const [asha, newcomer] = await Promise.all([member('Asha'), member('Bela')]);
   const name = `Lo-fi ${randomUUID().slice(0, 8)}`;
   const iconUrl = 'https://spy.invalid/storage/icon.png';
@@ -224,7 +225,7 @@ test('a community is found by word and category, joined with one press, and tell
   await bela.sees('Calls');
 });
 
-test('a preference holds at once and after a restart, until all are reset', async () => {
+test('a preference applies at once and after a restart, until all are reset', async () => {
   const asha = await signedIn(await member('Asha'));
   await asha.presses('Settings');
   await asha.page.getByText('Theme, sounds and messages').click();

@@ -6,11 +6,14 @@ import { onServer } from '../../test/sharedDatabase.ts';
 import { shown, signUp } from '../benchSteps.ts';
 import { foundSpace } from './foundSpace.ts';
 
-/** Enough that the first ones, which run cold code, don't decide. */
+/** Enough turns that the first ones, which run cold code, don't affect the median. */
 const TURNS = Array.from({ length: 15 }, (_, index) => index + 1);
 const SIZES = [50, 5000] as const;
 
-/** In the built app, on the server. Each list is opened only once, so its names are yet to be sorted. */
+/**
+ * Measures the built app with the test server. Opens each list only once, because the order of its
+ * names is cached.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const site = await askService('site');
   const browser = await chromium.connect(await askService('browser'));
@@ -50,11 +53,11 @@ const makeSpaces = () =>
         const channels = new Map([[`hall-${size}-${turn}`, randomUUID()]]);
         await foundSpace(query, randomUUID(), userIds, channels, `${size}-${turn}`);
       }
-    // Otherwise the app hears of each member while it is timed.
+    // Otherwise the app would receive an event for each member while it is timed.
     await query('delete from realtime.messages');
   });
 
-/** From the press until the screen is full of members. */
+/** Milliseconds from the click until the screen is full of members. */
 async function timeOpening(page: Page, name: string, size: number): Promise<number> {
   await shown(page, name).click();
   await shown(page, `hall-${name}`).click();

@@ -8,7 +8,7 @@ import { signedIn, spaceOfTwo } from './channelScenes.ts';
 
 const PICTURE = readFileSync('assets/icon.png');
 
-/** Asha owns the space and has a wide window, Bela a phone. */
+/** Opens a new space in two browsers. Asha owns it and has a wide window, and Bela has a phone. */
 async function twoInBrowsers(mode: SpaceMode) {
   const scene = await spaceOfTwo(mode);
   const [asha, bela] = await Promise.all([signedIn(scene.asha, desktop), signedIn(scene.bela)]);
@@ -25,7 +25,7 @@ const button = ({ page }: Visitor, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true });
 const heading = ({ page }: Visitor, name: string) => page.getByRole('heading', { name }).waitFor();
 
-test('a voice room keeps its limit, and on a stage a raised hand is answered', async () => {
+test('a full voice room refuses members, and a moderator can invite a member with a raised hand to speak', async () => {
   const { scene, asha, bela, idOf, bothOpen } = await twoInBrowsers('community');
   await scene.asha.does.updateChannel(idOf('voice'), { userLimit: 1 });
   await bothOpen(idOf('voice'));
@@ -36,7 +36,7 @@ test('a voice room keeps its limit, and on a stage a raised hand is answered', a
   await bela.presses('Join channel');
   await bela.presses('Start or stop sharing your screen');
   await asha.sees('LIVE');
-  // Who may move others gets in all the same.
+  // The channel is full, but members who may move others can still join.
   await asha.presses('Join channel');
   await button(asha, /^Bela/).click();
   await asha.presses('Server Mute');
@@ -66,7 +66,8 @@ test('a voice room keeps its limit, and on a stage a raised hand is answered', a
   await bela.sees('The new trail');
   await bela.presses('Join the audience');
   await bela.presses('Raise hand');
-  // Its icon arrives during the press.
+  // The button's icon loads between pressing and releasing the mouse, which must not cancel the
+  // click.
   const hands = button(asha, 'Raised hands');
   await hands.hover();
   await asha.page.mouse.down();
@@ -81,7 +82,7 @@ test('a voice room keeps its limit, and on a stage a raised hand is answered', a
   await button(asha, 'Bela').click();
   await asha.page.getByRole('dialog').getByLabel('Move to audience').click();
   await bela.sees('Raise hand');
-  // This time she has not asked.
+  // Bela has not raised her hand this time, so her microphone stays off.
   await button(asha, 'Bela').click();
   await asha.presses('Invite to speak');
   expect(await microphone.isChecked()).toBe(false);
@@ -89,7 +90,7 @@ test('a voice room keeps its limit, and on a stage a raised hand is answered', a
   await bela.sees('Nothing is live right now.');
 });
 
-test('a member is given a role, timed out, kicked and banned from the list of members', async () => {
+test('a moderator can give a member a role, and time out, kick and ban them from the member list', async () => {
   const { scene, asha, bela } = await twoInBrowsers('community');
   const { spaceId, channelId, address } = scene;
   await Promise.all([asha.opensHalu('/spaces'), bela.opensHalu(address)]);
@@ -119,7 +120,8 @@ test('a member is given a role, timed out, kicked and banned from the list of me
   const { code } = await scene.asha.does.createInvite(spaceId, { maxUses: 0, maxAgeSec: 0 });
   await scene.bela.does.acceptInvite(code);
   await scene.bela.says(channelId, 'Back again');
-  // Her browser has come back, too: it would be refused in the middle of loading.
+  // Wait until Bela's browser has loaded the space again. Otherwise the ban would interrupt its
+  // requests.
   await bela.sees('Back again');
   await opensBela();
   await asha.presses('Ban Bela');
@@ -130,7 +132,7 @@ test('a member is given a role, timed out, kicked and banned from the list of me
   expect(await scene.asha.does.listBans(spaceId)).toMatchObject([{ userId: scene.bela.id }]);
 });
 
-test('in a private space, posts are tagged and found on the device, and files are sorted into folders', async () => {
+test('in a private space, posts have tags and are searched on the device, and files are sorted into folders', async () => {
   const { scene, asha, bela, idOf, bothOpen } = await twoInBrowsers('private');
   await scene.asha.does.updateChannel(idOf('forum'), { requireTag: true });
   await scene.asha.says(scene.channelId, 'Both have the key');
@@ -175,7 +177,7 @@ test('in a private space, posts are tagged and found on the device, and files ar
   await found.press('Enter');
   await found.waitFor({ state: 'detached' });
 
-  // A list that does not come is not an empty one.
+  // A list that fails to load is not shown as empty.
   const context = bela.page.context();
   await context.route('**/space_list_files', (route) => route.abort());
   await bela.opensHalu(`/space/${scene.spaceId}/files`);

@@ -12,7 +12,7 @@ interface AdminFrameProps {
   children: ReactNode;
 }
 
-/** Around the settings of a space and of a channel. */
+/** The frame around the settings of a space or channel. */
 export function AdminFrame({ title, subtitle, left, right, children }: AdminFrameProps) {
   const styles = useStyles();
   return (

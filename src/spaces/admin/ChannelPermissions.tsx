@@ -56,7 +56,8 @@ export function ChannelPermissions({ channel }: { channel: SpaceChannel }) {
     ({ id, type }) => id === channel.parentId && type === 'category',
   );
   const isPrivate = has(overwriteFor(channel, everyone).deny, P.VIEW_CHANNEL);
-  // One that was just added has nothing stored yet.
+  // A role or member that was just added has no overwrite yet, so the list includes the selected
+  // one.
   const targets = [everyone, ...channel.overwrites, selected].filter(
     (one, index, all) => all.findIndex((other) => isSameTarget(one, other)) === index,
   );

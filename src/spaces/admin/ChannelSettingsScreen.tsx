@@ -16,7 +16,7 @@ import { Tabs } from './Tabs';
 
 const PAGES = ['overview', 'permissions'] as const;
 
-/** Of a channel or a category. */
+/** Settings of a channel or a category. */
 export function ChannelSettingsScreen() {
   const t = useT();
   const styles = useAdminStyles();
@@ -53,7 +53,7 @@ export function ChannelSettingsScreen() {
           shown={page}
           onChange={setPage}
         />
-        {/* Only hidden, so that what was typed is still there afterwards. */}
+        {/* Hidden instead of removed, so that unsaved text is kept. */}
         <View style={page === 'overview' ? styles.stack : { display: 'none' }}>
           <ChannelOverview channel={channel} />
         </View>

@@ -7,7 +7,7 @@ import { Toasts } from '../kit/Toasts';
 import { useSpacesStore } from '../state/spacesStore';
 import { useAdminStyles } from './adminStyles';
 
-/** Says nothing while the spaces are still loading. */
+/** Shown when a space or channel was not found. Stays empty while spaces are loading. */
 export function Missing({ title }: { title: string }) {
   const t = useT();
   const styles = useAdminStyles();

@@ -17,7 +17,7 @@ import {
 import { useAdminStyles } from './adminStyles';
 
 interface OverwriteListProps extends Bits {
-  /** Tells of one bit only: what is shown of the others may be out of date. */
+  /** Reports only the changed permission, because the others on the screen may be out of date. */
   onChange: (bit: PermissionBits, state: OverwriteState) => void;
   grantable: PermissionBits;
   kind: OverwriteKind;

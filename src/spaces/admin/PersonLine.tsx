@@ -9,7 +9,7 @@ interface PersonLineProps {
   spaceId: string;
   userId: string;
   detail?: string;
-  /** Of the press, made from the person's name. */
+  /** Returns the accessible label of the tap action for the person's name. */
   label?: (name: string) => string;
   onPress?: () => void;
   right?: (name: string) => ReactNode;

@@ -17,7 +17,7 @@ import { ROLE_COLORS, roleIconOf } from './adminRules';
 import { useAdminStyles } from './adminStyles';
 
 interface RoleDisplayProps {
-  /** With what is not saved yet. */
+  /** The role including unsaved changes. */
   role: SpaceRole;
   storedName: string;
   isEditable: boolean;

@@ -40,7 +40,8 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
     roleIds.includes(id),
   ).length;
   const [tab, setTab] = useState<(typeof TABS)[number]>(tabs[0]);
-  // Only the switched permissions are kept, so that saving undoes no others that an admin has changed.
+  // Stores only the permissions that were switched, so that saving keeps changes that another admin
+  // has made.
   const form = { ...role, granted: NONE, revoked: NONE };
   const withSwitched = ({ granted = NONE, revoked = NONE }: Partial<typeof form>) =>
     (role.permissions | granted) & ~revoked;
@@ -106,7 +107,8 @@ export function RoleEditor({ role, isEditable, onBack }: RoleEditorProps) {
           {tab === 'preview' && <RolePreview role={shown} />}
         </SectionPage>
       )}
-      {/* Over the page, so that no switch moves away from under the finger when it comes. */}
+      {/* The save bar lies over the page, so that no switch moves away under the finger when it
+          appears. */}
       {isChanged && isEditable && (
         <View
           style={[

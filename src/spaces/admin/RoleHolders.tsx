@@ -13,7 +13,7 @@ import { PersonLine } from './PersonLine';
 import { PickSheet } from './PickSheet';
 import { ListPage } from './SectionPage';
 
-/** Who has a role. A change holds at once. */
+/** The members with a role. Changes are saved at once. */
 export function RoleHolders({
   role: { id, spaceId, name },
   isEditable,

@@ -10,7 +10,7 @@ import type { SpaceRole } from '../model/space';
 import { usePermContext } from '../state/selectors';
 import { useAdminStyles } from './adminStyles';
 
-/** What somebody reaches who has only this role, as it is before it is saved. */
+/** Shows which channels a member with only this role can use, including unsaved changes. */
 export function RolePreview({ role }: { role: SpaceRole }) {
   const t = useT();
   const S = useS();

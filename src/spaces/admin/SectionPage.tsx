@@ -16,16 +16,16 @@ export function SectionPage({ children }: { children: ReactNode }) {
 
 export interface ListPageProps<Item> {
   items: Item[];
-  /** Left out where the items are ids. */
+  /** Returns an item's key. Not needed if the items are ids. */
   keyOf?: (item: Item) => string;
   renderRow: (item: Item) => ReactElement;
-  /** The sheet has margins of its own. */
+  /** Leaves out the margins, because the sheet has its own. */
   isInSheet?: boolean;
-  /** Above the rows. */
+  /** Shown above the rows. */
   children?: ReactNode;
 }
 
-/** A page that ends in a list, which can have thousands of rows. */
+/** A page with a list at its end, which can have thousands of rows. */
 export function ListPage<Item>({
   items,
   keyOf = String,

@@ -69,7 +69,7 @@ export function SpaceSettingsScreen() {
   const { isWide } = useLayout();
   const space = useSpace(useLocalSearchParams<{ spaceId: string }>().spaceId);
   const [chosen, setChosen] = useState(isWide ? SECTIONS[0] : undefined);
-  // A tablet may have been turned before anything was chosen.
+  // A tablet may have been rotated before a section was chosen.
   const shown = chosen ?? (isWide ? SECTIONS[0] : undefined);
   if (!space) return <Missing title={t('spaces.set.notFound')} />;
 

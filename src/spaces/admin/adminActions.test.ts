@@ -14,7 +14,7 @@ import { roleIconOf } from './adminRules';
 
 const store = useSpacesStore.getState;
 
-test('quick taps on roles build on each other, also when the store hears of each after its answer', async () => {
+test("quick changes of roles are all kept, even if the store is updated after the server's response", async () => {
   const backend = createLocalSpacesBackend({ load: async (id) => seed(id), save() {} });
   await store().init(spaceUserOf({ id: 'me', email: 'asha@halu.test' }), () => ({
     ...backend,
@@ -51,7 +51,7 @@ test('quick taps on roles build on each other, also when the store hears of each
   expect(memberOf(data(), 'me')?.roleIds).toEqual([moderator.id, verified.id]);
 });
 
-test('quick presses and a failed load make one rule, on which each builds', async () => {
+test('quick changes of a rule are all kept in one rule, and a failed load adds no second one', async () => {
   const rules = new Map<string, GuardianRule>();
   const backend = {
     listGuardianRules: vi.fn(async () => [...rules.values()]),
@@ -73,8 +73,8 @@ test('quick presses and a failed load make one rule, on which each builds', asyn
   expect([...rules.values()]).toMatchObject([{ exemptRoleIds: ['cooks', 'guides'] }]);
 });
 
-test('a role that was not created keeps its colour, by which the server recognises a retry', async () => {
-  // Each colour that is drawn is a new one.
+test('retrying to create a role keeps its colour, by which the server recognises the retry', async () => {
+  // Every call picks another colour.
   let drawn = 0;
   vi.spyOn(Math, 'random').mockImplementation(() => (drawn++ % 10) / 10);
   const create = vi.fn(async (_: string, role: RolePatch) => role as SpaceRole);
@@ -92,6 +92,6 @@ test.each([
   ['a😀😀', 'a😀'],
   ['👨‍👩‍👧', null],
   ['', null],
-])('the icon of a role is never half an emoji: %s', (typed, icon) => {
+])("a role's icon never ends with half an emoji: %s", (typed, icon) => {
   expect(roleIconOf(typed)).toBe(icon);
 });

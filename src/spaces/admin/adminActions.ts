@@ -13,7 +13,10 @@ import { type Bits, movedBy, type OverwriteTarget, overwriteFor, ROLE_COLORS } f
 
 type Operation<Result = unknown> = (backend: SpacesBackend) => Promise<Result>;
 
-/** A change is sent whole. So each waits for the one before it, or a quick second tap would undo the first. */
+/**
+ * Runs changes of the same record one after the other. Each change sends the whole record, so a
+ * quick second tap would otherwise undo the first.
+ */
 const turns = new KeyedMutex();
 const ECHO_LIMIT_MS = 3000;
 
@@ -61,7 +64,10 @@ export const saveRole = (
   );
 
 const randomColor = () => ROLE_COLORS[Math.floor(Math.random() * 10)];
-/** Changes only after a role was created. A retry with another colour would create a second role. */
+/**
+ * Colour of the next role. Changes only after a role was created, because a retry with another
+ * colour would create a second role.
+ */
 let nextColor = randomColor();
 
 export async function createRole(spaceId: string, name: string) {
@@ -71,7 +77,7 @@ export async function createRole(spaceId: string, name: string) {
   return created;
 }
 
-/** By one place: -1 is up. */
+/** Moves a role by one place. -1 is up. */
 export function moveRole({ id, spaceId }: SpaceRole, step: -1 | 1) {
   const stored = () => rankedRoles(dataOf(state(), spaceId).roles).map((role) => role.id);
   return runInTurn(`roles ${spaceId}`, async (backend) => {
@@ -106,7 +112,7 @@ export function changeOverwrite(
     const known = stored();
     const { allow, deny } = change(known);
     await backend.setOverwrite(channelId, { type: target.type, id: target.id, allow, deny }, known);
-    // Another admin can have switched other permissions in the meantime.
+    // Compare only the permissions switched here, because another admin may have switched others.
     const switched = (allow ^ known.allow) | (deny ^ known.deny);
     await untilStored(
       () => (((stored().allow ^ allow) | (stored().deny ^ deny)) & switched) === NONE,
@@ -133,7 +139,7 @@ export const syncWithCategory = ({ id, spaceId }: SpaceChannel, successText: str
     successText,
   );
 
-/** Makes the rule of this kind only where the backend says that there is none. */
+/** Changes the space's rule of this kind. Creates it only if the backend has none. */
 export const changeRule = (
   place: { spaceId: string; kind: GuardianKind; name: string },
   change: (now: GuardianRule) => Partial<GuardianRule>,
@@ -159,7 +165,10 @@ export const changeRule = (
 export const removeRule = ({ spaceId, id }: GuardianRule) =>
   runInTurn(`rules ${spaceId}`, (backend) => backend.deleteGuardianRule(spaceId, id));
 
-/** Is done when the store has the record anew: the backend has its own way of writing a name. */
+/**
+ * Resolves when the store has the changed record, because the backend may store a name in another
+ * form.
+ */
 const heardBack =
   (stored: () => unknown, write: Operation): Operation<true> =>
   async (backend) => {
@@ -169,7 +178,7 @@ const heardBack =
     return true;
   };
 
-/** The store learns of a change by an event, which can come after the answer. */
+/** Waits up to 3 seconds for the event that updates the store. It can arrive after the response. */
 async function untilStored(isThere: () => boolean): Promise<void> {
   if (isThere()) return;
   let unsubscribe = () => {};

@@ -8,7 +8,7 @@ export type OverwriteTarget = Pick<PermissionOverwrite, 'type' | 'id'>;
 export type OverwriteState = 'deny' | 'inherit' | 'allow';
 export type OverwriteKind = ChannelKind | 'category';
 
-/** The last is no colour. */
+/** The last entry, 0, means no colour. */
 export const ROLE_COLORS = [
   0xd6a657, 0xe7bd72, 0xe0694a, 0xc98a6b, 0x86c09f, 0x5e8f6f, 0x8fa7c0, 0x6f86b5, 0xa98bb5,
   0xb5838f, 0x9c5b43, 0x7a8a5a, 0x2f8f8f, 0xbfb08a, 0xa9a595, 0,
@@ -17,7 +17,7 @@ const MAX_ICON_LENGTH = 4;
 
 export const roleIconOf = (typed: string): string | null => cutText(typed, MAX_ICON_LENGTH) || null;
 
-/** After one has changed places with its neighbour. Null where it has none. */
+/** Returns the ids after swapping one with its neighbour, or null if there is no neighbour. */
 export function movedBy(ids: string[], id: string, step: -1 | 1): string[] | null {
   const place = ids.indexOf(id);
   const neighbour = ids[place + step];

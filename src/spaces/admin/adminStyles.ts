@@ -1,6 +1,6 @@
 import { spacesStyles } from '../kit/tokens';
 
-/** What the pages of the settings have in common. */
+/** Styles that the pages of the settings share. */
 export const useAdminStyles = spacesStyles((S) => ({
   fill: { flex: 1 },
   missing: { flex: 1, justifyContent: 'center', backgroundColor: S.bg2 },

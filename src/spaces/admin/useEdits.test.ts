@@ -3,7 +3,7 @@ import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { useEdits } from './useEdits';
 
-test('a form sends what was touched, keeps it when refused, and follows the store once it is saved', async () => {
+test('a form sends only edited fields, keeps them if saving fails, and shows the stored ones after saving', async () => {
   const write = vi.fn(async (): Promise<true | undefined> => undefined);
   const { result, rerender } = renderHook((stored) => useEdits(stored, write), {
     initialProps: { name: 'Valley', topic: 'Walks' },

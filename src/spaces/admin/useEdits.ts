@@ -1,8 +1,8 @@
 import { useState } from 'react';
 
 /**
- * A form over a stored record. Only what was touched is kept and sent: the other fields follow what
- * others change, and saving undoes nothing of theirs.
+ * The state of a form for a stored record. Keeps and sends only edited fields. The others show what
+ * other people change, and saving doesn't undo their changes.
  */
 export function useEdits<Fields extends object>(
   stored: Fields,
@@ -15,7 +15,7 @@ export function useEdits<Fields extends object>(
 
   async function save() {
     setSaving(true);
-    // What was typed meanwhile stays.
+    // Keep what was typed while saving.
     if (await write(changes)) setEdits((now) => differing(now, shown));
     setSaving(false);
   }
@@ -30,7 +30,10 @@ export function useEdits<Fields extends object>(
   };
 }
 
-/** A field that is left out counts as empty, or as off. */
+/**
+ * Returns the edits that differ from the stored fields. A missing field equals an empty or
+ * switched-off one.
+ */
 function differing<Fields>(edits: Partial<Fields>, from: Partial<Fields>): Partial<Fields> {
   const rest = { ...edits };
   for (const key in edits) if ((edits[key] || null) === (from[key] || null)) delete rest[key];

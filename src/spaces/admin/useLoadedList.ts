@@ -4,8 +4,8 @@ import { useReadyBackend } from '../joining/useReadyBackend';
 import { run } from './adminActions';
 
 /**
- * Holds a list that the store does not. There is none until an answer has come, so that no screen
- * says "nobody is banned" for want of a line. Only the answer to the last question counts.
+ * Loads a list that is not in the store. It is undefined until the first response, so that no
+ * screen shows "nobody is banned" while offline. Only the response to the latest request is used.
  */
 export function useLoadedList<
   Name extends 'listInvites' | 'listBans' | 'listAuditLog' | 'listGuardianRules',

@@ -29,7 +29,10 @@ interface FileEntriesProps extends Handlers {
   onEnd: () => void;
 }
 
-/** As tiles or rows. Only those on the screen are drawn, so only their pictures are downloaded. */
+/**
+ * Shows files as tiles or rows. Renders only those on the screen, so that only their images are
+ * downloaded.
+ */
 export function FileEntries(props: FileEntriesProps) {
   const { entries, isGrid, openingId, onOpen, onMore, onEnd } = props;
   const styles = useStyles();
@@ -75,7 +78,7 @@ export function FileEntries(props: FileEntriesProps) {
 
 interface EntryProps extends Handlers {
   entry: SpaceFile;
-  /** Of a tile; a row has none. */
+  /** Height of a tile's preview. Null for a row. */
   thumbHeight: number | null;
   isOpening: boolean;
 }

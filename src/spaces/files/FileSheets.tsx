@@ -19,14 +19,14 @@ interface FileSheetsProps {
   sheet: FileSheet;
   onChange: (sheet: FileSheet | null) => void;
   spaceId: string;
-  /** The one that is open. */
+  /** The open folder. */
   folderId: string | null;
   entries: SpaceFile[];
   change: (work: () => Promise<unknown>, successText?: string) => Promise<boolean>;
   onOpen: (entry: SpaceFile) => void;
 }
 
-/** The one sheet that is open over the files. */
+/** The sheet that is open over the files. Only one is open at a time. */
 export function FileSheets(props: FileSheetsProps) {
   const { sheet, onChange, spaceId, folderId, entries, change, onOpen } = props;
   const t = useT();
@@ -115,7 +115,7 @@ interface NameSheetProps {
   title: string;
   action: string;
   initial?: string;
-  /** The sheet stays open unless it has worked. */
+  /** Returns whether the name was saved. The sheet stays open if not. */
   save: (name: string) => Promise<boolean>;
   onClose: () => void;
 }

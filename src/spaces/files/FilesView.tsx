@@ -23,7 +23,7 @@ interface FilesViewProps {
   onClose?: () => void;
 }
 
-/** The folders and files of a space, and those that were shared in its channels. */
+/** The folders and files of a space, and files that were shared in its channels. */
 export const FilesView = (props: FilesViewProps) => <Drive key={props.spaceId} {...props} />;
 
 const AT_FIRST: FileChoice = { folderId: null, filter: 'all', search: '', sort: 'new' };
@@ -154,7 +154,7 @@ const useStyles = spacesStyles((S) => ({
   drive: { flex: 1, backgroundColor: S.bg2 },
   fill: { flex: 1 },
   toolbar: { padding: 12, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
-  // On a phone it fills a line, and the buttons go into the next.
+  // On a phone the search box fills a line, and the buttons wrap into the next.
   search: { flexGrow: 1, flexBasis: 280 },
   buttons: { flexDirection: 'row', alignItems: 'center', gap: 8 },
 }));

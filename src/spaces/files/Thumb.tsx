@@ -11,7 +11,7 @@ import { kindOf } from './fileRules';
 interface ThumbProps {
   entry: SpaceFile;
   height: number;
-  /** A square with the icon, also for a picture. */
+  /** Shows a square with an icon, even for images. */
   small?: boolean;
   isOpening: boolean;
 }
@@ -34,7 +34,7 @@ export function Thumb({ entry, height, small, isOpening }: ThumbProps) {
   );
 }
 
-/** Apart, since drawing it downloads the file. */
+/** A separate component, because rendering it downloads the file. */
 function Preview({ file }: { file: Openable }) {
   const { uri } = useAttachmentUri(file);
   return uri ? <Picture source={uri} fit="cover" /> : null;

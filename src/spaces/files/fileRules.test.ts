@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { SpaceFile } from '../model/message';
 import { type FileChoice, fmtBytes, moveTargets, pathTo, visibleEntries } from './fileRules';
 
-/** Without a type it is a folder. The larger, the older. */
+/** Creates a folder if there is no type. Larger files are older. */
 const entry = (
   name: string,
   parentId: string | null,
@@ -45,13 +45,13 @@ test.each<[Partial<FileChoice>, string]>([
   expect(names(visibleEntries(entries, { ...atFirst, ...choice }))).toBe(shown);
 });
 
-test('a folder is not offered itself or what lies in it, and folders in a circle end the path', () => {
+test("a folder can't be moved into itself or its subfolders, and a path ends where folders contain each other", () => {
   expect(names(moveTargets(entries, trips))).toBe('other');
   expect(names(pathTo(entries, 'lakes'))).toBe('trips lakes');
   expect(names(pathTo([entry('a', 'b'), entry('b', 'a')], 'a'))).toBe('b a');
 });
 
-test('sizes change their unit at the border', () => {
+test('sizes switch to the next unit at 1024', () => {
   const sizes = [undefined, 1023, 1536, 2 ** 20 - 1, 2 ** 20, 2 ** 30];
   expect(sizes.map((size) => fmtBytes(size)).join()).toBe('0 B,1023 B,2 KB,1024 KB,1.0 MB,1.00 GB');
 });

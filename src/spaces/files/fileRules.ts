@@ -7,7 +7,7 @@ export type FileKind = 'images' | 'video' | 'audio' | 'docs';
 export type FileFilter = FileKind | 'all' | 'shared';
 export type FileSort = 'new' | 'name' | 'size';
 
-/** What the person has asked to see. */
+/** The folder, filter, search text and order that the person has chosen. */
 export interface FileChoice {
   folderId: string | null;
   filter: FileFilter;
@@ -30,7 +30,10 @@ const ORDERS: Record<FileSort, (a: SpaceFile, b: SpaceFile) => number> = {
   size: (a, b) => b.size - a.size,
 };
 
-/** A search or a filter looks into every folder. What was shared in a channel lies at the top. */
+/**
+ * Returns the entries to show. A search or filter includes all folders. Files that were shared in
+ * channels are in the top folder.
+ */
 export function visibleEntries(entries: SpaceFile[], choice: FileChoice): SpaceFile[] {
   const { folderId, filter, sort } = choice;
   const isSearch = choice.search.trim() !== '';
@@ -46,7 +49,7 @@ export function visibleEntries(entries: SpaceFile[], choice: FileChoice): SpaceF
     .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || ORDERS[sort](a, b));
 }
 
-/** From the outermost folder down to this one. Folders that lie in each other end the walk. */
+/** Returns the folders from the top one down to this one. Stops if folders contain each other. */
 export function pathTo(entries: SpaceFile[], folderId: string | null | undefined): SpaceFile[] {
   const path: SpaceFile[] = [];
   const find = (wanted?: string | null) => entries.find(({ id }) => id === wanted);
@@ -59,7 +62,7 @@ export function pathTo(entries: SpaceFile[], folderId: string | null | undefined
   return path;
 }
 
-/** Every folder but the entry itself and those in it. */
+/** Returns the folders that an entry can be moved to: all except itself and its subfolders. */
 export function moveTargets(entries: SpaceFile[], moved: SpaceFile): SpaceFile[] {
   const folders = entries.filter(({ isFolder }) => isFolder);
   return folders.filter((folder) => !pathTo(folders, folder.id).some(({ id }) => id === moved.id));

@@ -14,7 +14,7 @@ test.each([
   ],
   [[MAX_FILE_BYTES + 1], [], ['error']],
 ])(
-  'of %j, those that fit go up, and success is told only if one did',
+  'of files with sizes %j, only those below the limit are uploaded, and success is shown if one was',
   async (sizes, steps, told) => {
     useSpacesStore.setState({ toasts: [] });
     const upload = vi.mocked(spaceFiles.upload).mockClear();

@@ -6,7 +6,10 @@ import { dropPicked } from '../state/files/dropPicked';
 import { spaceFiles } from '../state/files/spaceFiles';
 import { useSpacesStore } from '../state/spacesStore';
 
-/** One after the other, up to the first that fails. `onStep` is given what to show meanwhile. */
+/**
+ * Uploads files one after the other, and stops at the first error. Calls `onStep` with a text that
+ * shows the progress.
+ */
 export async function uploadPicked(
   spaceId: string,
   folderId: string | null,
@@ -27,7 +30,8 @@ export async function uploadPicked(
       uploaded++;
     }
   } finally {
-    // Where spaces live on the device, the copy is the file.
+    // Delete the picked copies, unless spaces are stored on the device. Then the copies are the
+    // stored files.
     if (backend?.kind !== 'local') void dropPicked(picked.map(({ uri }) => ({ url: uri })));
   }
   if (uploaded > 0) toast(t('spaces.files.uploaded'), 'success');

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { SpaceFile } from '../model/message';
 import { spaceFiles } from '../state/files/spaceFiles';
 
-/** What has been loaded of a folder, and of the folders around it. */
+/** Entries that have been loaded from a folder and its parent folders. */
 interface Loaded {
   folderId: string | null;
   entries: SpaceFile[];
@@ -20,8 +20,8 @@ export interface Listed {
 const RETRY_MS = 10_000;
 
 /**
- * Adds to the list of a space what it lacks of the open folder: one part when the folder is opened, and
- * the next when `loadMore` is called.
+ * Loads the entries of the open folder that are missing from the space's list. Loads one part when
+ * the folder is opened, and the next when `loadMore` is called.
  *
  * @param onGone called when the folder has been deleted
  */
@@ -42,7 +42,7 @@ export function useFolder(
     let isWanted = true;
     let retry: ReturnType<typeof setTimeout>;
     const load = async () => {
-      // After a change, as much is loaded again as was there before.
+      // After a change, load as many entries again as were loaded before.
       const count = isOpen ? loaded.entries.length : 0;
       const first = { folderId, entries: [], rest };
       const next = await withMore(spaceId, first, ({ length }) => length >= count);

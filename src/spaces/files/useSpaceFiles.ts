@@ -8,13 +8,16 @@ import { uploadPicked } from './uploadPicked';
 import { type Listed, useFolder } from './useFolder';
 
 interface Listing extends Listed {
-  /** The server keeps no files. */
+  /** The server's database lacks the migration for files. */
   isNotReady?: boolean;
 }
 
 const RETRY_MS = 10_000;
 
-/** The files of one space. Nobody tells of changes, so they are listed anew after each own one. */
+/**
+ * Loads the files of a space. There are no events for changes, so the list is loaded again after
+ * each change made here.
+ */
 export function useSpaceFiles(spaceId: string, folderId: string | null, onGone: () => void) {
   const ready = useSpacesStore((state) => state.ready);
   const run = useSpacesStore((state) => state.run);
@@ -35,7 +38,8 @@ export function useSpaceFiles(spaceId: string, folderId: string | null, onGone: 
         if (!isWanted) return;
         const isNotReady = error instanceof FilesNotReadyError;
         if (!isNotReady && !request.isRetry) useSpacesStore.getState().toast(failureText(error));
-        // Without a line, it is not known what there is.
+        // After a network error, retry instead of showing an empty list, because the files are
+        // unknown.
         if (error instanceof SpacesError)
           setListing(({ entries, rest }) => ({ entries: entries ?? [], rest, isNotReady }));
         else retry = setTimeout(() => setRequest({ isRetry: true }), RETRY_MS);
@@ -47,7 +51,7 @@ export function useSpaceFiles(spaceId: string, folderId: string | null, onGone: 
     };
   }, [ready, spaceId, request, keysReceived]);
 
-  /** Whether it was done. If not, the person has been told why. */
+  /** Returns whether the change was made. If not, the error was shown to the person. */
   async function change(work: () => Promise<unknown>, successText?: string): Promise<boolean> {
     const isDone = await run(() => work().then(() => true), successText);
     setRequest({ isRetry: false });

@@ -19,10 +19,10 @@ import { NewPostSheet } from './NewPostSheet';
 import { PostCard } from './PostCard';
 import { type PostOrder, shownPosts, tagTitle } from './postRules';
 
-/** Each preview is a request. */
+/** Limits the requests, because each preview needs one. */
 const MOST_PREVIEWS = 25;
 
-/** A forum has no messages of its own: each of its posts is a thread. */
+/** The posts of a forum. It has no messages itself, and each post is a thread. */
 export function ForumView({ channel, ...props }: ChannelViewProps & { channel: SpaceChannel }) {
   const { spaceId, channelId, onBack, onOpenThread } = props;
   const t = useT();

@@ -22,7 +22,7 @@ interface NewPostSheetProps {
 
 const BLANK = { name: '', content: '', tagIds: [] as string[] };
 
-/** What was typed stays until it has been posted. */
+/** Keeps the text until it has been posted, even if the sheet is closed. */
 export function NewPostSheet({ visible, forum, onClose, onPosted }: NewPostSheetProps) {
   const t = useT();
   const tx = useTx();

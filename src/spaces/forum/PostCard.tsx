@@ -19,7 +19,7 @@ dayjs.extend(relativeTime);
 
 interface PostCardProps {
   post: SpaceChannel;
-  /** All that the forum has. */
+  /** All tags of the forum. */
   tags: ForumTag[];
   now: number;
   fetchesPreview: boolean;
@@ -36,7 +36,8 @@ export function PostCard({ post, tags, now, fetchesPreview, onOpen }: PostCardPr
   const mentions = useMentionCount(id);
   const label = t('spaces.forum.open', { name });
   const applied = appliedTags.flatMap((tagId) => tags.find((tag) => tag.id === tagId) ?? []);
-  // `now` is up to a minute old, and nothing has happened in the future.
+  // `now` is up to a minute old, so limit the time to it. Otherwise a new post would be in the
+  // future.
   const activeAt = Math.min(Date.parse(post.lastActivityAt), now);
 
   return (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { withTagToggled } from './postRules';
 
-test('a post takes five tags in the order of choosing, and a sixth only in place of another', () => {
+test('a post keeps up to five tags in the chosen order, and a sixth only after removing one', () => {
   expect([...'edcbaf'].reduce(withTagToggled, [])).toEqual([...'edcba']);
   expect([...'edcbacf'].reduce(withTagToggled, [])).toEqual([...'edbaf']);
 });

@@ -4,7 +4,7 @@ export type PostOrder = 'activity' | 'created';
 
 const MOST_TAGS = 5;
 
-/** From the threads of a forum, which come with the latest activity first. */
+/** Filters and sorts the threads of a forum, which are sorted by latest activity. */
 export function shownPosts(posts: SpaceChannel[], tagId: string | null, order: PostOrder) {
   const tagged = posts.filter(({ appliedTags }) => !tagId || appliedTags?.includes(tagId));
   if (order === 'activity') return tagged;

@@ -3,8 +3,8 @@ import type { SpaceChannel } from '../model/channel';
 import { useSpacesStore } from '../state/spacesStore';
 
 /**
- * The oldest message in the newest page of a post. It is fetched past the store, which would follow
- * every post from then on and give up the channels that the person is reading for it.
+ * Returns the text of the oldest message in a post's newest page. Loads it without the store, which
+ * would otherwise follow every post, and drop the channels that the person is reading.
  */
 export function useOpeningText(post: SpaceChannel, mayFetch: boolean): string {
   const { id, lastMessageId, revision } = post;
@@ -14,7 +14,7 @@ export function useOpeningText(post: SpaceChannel, mayFetch: boolean): string {
   );
   const keysReceived = useSpacesStore((state) => state.keysReceived);
   const [fetched, setFetched] = useState({ text: '', revision });
-  // A new post is heard of before its first message.
+  // The event of a new post arrives before its first message.
   const isNeeded = mayFetch && Boolean(lastMessageId) && stored === undefined;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a key may open what was locked
@@ -23,7 +23,7 @@ export function useOpeningText(post: SpaceChannel, mayFetch: boolean): string {
     let isWanted = true;
     backend?.fetchMessages(id, null).then(
       ([oldest]) => isWanted && setFetched({ text: oldest?.content ?? '', revision }),
-      // The card does without; opening the post says what is wrong.
+      // The card is shown without a preview. Opening the post shows the error.
       () => {},
     );
     return () => {

@@ -20,14 +20,14 @@ interface ChannelSectionProps {
   marks: UnreadSummary['byChannel'];
   activeChannelId?: string;
   onSelect: (channel: SpaceChannel) => void;
-  /** Of a channel or of the category. */
+  /** Called with the id of a channel or of the category. */
   onShowActions: (channelId: string) => void;
-  /** For those who may. */
+  /** Only passed if the person may create channels. */
   onCreateIn?: (categoryId: string) => void;
   onPressUser: (userId: string) => void;
 }
 
-/** A category with its channels, or the channels outside any. */
+/** A category with its channels, or the channels without a category. */
 export function ChannelSection(props: ChannelSectionProps) {
   const { section, marks, activeChannelId, onSelect, onShowActions, onCreateIn } = props;
   const { category, channels } = section;

@@ -32,7 +32,7 @@ interface ChannelSidebarProps {
   activeChannelId?: string;
   onSelectChannel: (channel: SpaceChannel) => void;
   onPressUser: (userId: string) => void;
-  /** Without it the files open as a screen. */
+  /** Without this callback, the files open as a screen. */
   onOpenFiles?: () => void;
   filesActive?: boolean;
   style?: StyleProp<ViewStyle>;
@@ -43,7 +43,7 @@ type OpenSheet =
   | { name: 'actions'; channelId: string }
   | { name: 'create'; parentId: string | null };
 
-/** All that one space offers. */
+/** The sidebar of a space, with its channels, menus and the person's status. */
 export function ChannelSidebar(props: ChannelSidebarProps) {
   const { spaceId, activeChannelId, onSelectChannel, onPressUser, filesActive, style } = props;
   const t = useT();
@@ -167,7 +167,7 @@ interface LiveStageProps {
   onPress: (channel: SpaceChannel) => void;
 }
 
-/** Only the first has a banner. */
+/** Banner of the first live stage. Others have none. */
 function LiveStage({ spaceId, onPress }: LiveStageProps) {
   const t = useT();
   const S = useS();

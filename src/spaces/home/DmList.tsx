@@ -20,7 +20,7 @@ import { spacesStyles } from '../kit/tokens';
 import { DmRow } from './DmRow';
 import { useSpacesHome } from './spacesHomeStore';
 
-/** The person's ordinary chats, beside their spaces. */
+/** The person's chats outside of spaces. */
 export function DmList({ style }: { style?: StyleProp<ViewStyle> }) {
   const t = useT();
   const styles = useStyles();

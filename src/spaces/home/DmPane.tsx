@@ -9,7 +9,7 @@ import { EmptyState } from '../kit/EmptyState';
 import { spacesStyles } from '../kit/tokens';
 import { useSpacesHome } from './spacesHomeStore';
 
-/** The chat that was picked in the list beside it. */
+/** The chat that was selected in the list beside it. */
 export function DmPane() {
   const t = useT();
   const styles = useStyles();

@@ -14,7 +14,7 @@ import { spacesStyles, useS } from '../kit/tokens';
 
 interface DmRowProps {
   chat: ConversationRecord;
-  /** It is open beside the list. */
+  /** The chat is open beside the list. */
   active: boolean;
   onPress: () => void;
 }

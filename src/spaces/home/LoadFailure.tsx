@@ -5,7 +5,7 @@ import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { useSpacesStore } from '../state/spacesStore';
 
-/** In the place of spaces that are not known yet. They also load by themselves, a little later. */
+/** Shown when spaces could not be loaded. They are also retried automatically. */
 export function LoadFailure() {
   const t = useT();
   const tx = useTx();

@@ -22,10 +22,13 @@ const SIZE = 48;
 
 type Box = ComponentRef<typeof View>;
 
-/** The rail draws the tip: what scrolls would cut it off. Without a box there is none. */
+/**
+ * Shows a button's name beside it, or hides the name if the box is null. The rail renders it,
+ * because the scroll view would clip it.
+ */
 const ShowTip = createContext<(label: string, box: Box | null) => void>(() => {});
 
-/** The person's chats, their spaces, and the ways to more of them. */
+/** The bar with the person's chats and spaces, and buttons to create or find spaces. */
 export function ServerRail() {
   const t = useT();
   const styles = useStyles();
@@ -187,9 +190,9 @@ function RailAction({ icon, label, tone = 'muted', onPress }: RailActionProps) {
 
 interface RailButtonProps {
   name: string;
-  /** Read aloud in place of the name. */
+  /** Read by screen readers instead of the name. */
   spoken?: string;
-  /** What can never be selected leaves it out, and has no pip. */
+  /** Undefined for buttons that can't be selected. They have no marker at their left. */
   selected?: boolean;
   unread?: boolean;
   count?: number;

@@ -22,10 +22,13 @@ import { LoadFailure } from './LoadFailure';
 import { messageUser } from './messageUser';
 import { useSpacesHome } from './spacesHomeStore';
 
-/** From this width on, a thread leaves its channel as much room as a phone has. */
+/**
+ * From this window width on, a thread opens beside its channel, which is then still as wide as on a
+ * phone.
+ */
 const BESIDE_WIDTH = 1040;
 
-/** One space. On a narrow window only its channels are listed, and each opens as a screen. */
+/** The panes of a space. A narrow window only lists the channels, and each opens as a screen. */
 export function SpacePanes({ spaceId }: { spaceId: string }) {
   const t = useT();
   const styles = useStyles();
@@ -40,12 +43,12 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
   const prefersMembers = useSpacesPrefs((prefs) => prefs.showMemberList);
   const [membersOpen, setMembersOpen] = useStateUntilChange(prefersMembers, prefersMembers);
   const [chosenThreadId, setThreadId] = useStateUntilChange<string | null>(null, channelId);
-  // It may have been deleted since.
+  // The thread may have been deleted after it was chosen.
   const threadId = useChannel(spaceId, chosenThreadId)?.id;
   const isCovered = !showsFiles && threadId !== undefined && width < BESIDE_WIDTH;
 
-  // A channel that was shown without being chosen is remembered, too. Otherwise a new first channel
-  // would take its place, and receive the rest of what the person is typing.
+  // Also remember a channel that was shown without being chosen. Otherwise a new first channel
+  // would replace it, and receive the rest of what the person is typing.
   useEffect(() => {
     if (isWide && isLoaded && channelId)
       useSpacesStore.getState().setLastChannel(spaceId, channelId);
@@ -79,7 +82,8 @@ export function SpacePanes({ spaceId }: { spaceId: string }) {
 
   return (
     <>
-      {/* The same one in both, so that a sheet over it stays open when the device is turned. */}
+      {/* One element for both layouts, so that a sheet over it stays open when the device is
+          rotated. */}
       <ChannelSidebar
         key={spaceId}
         spaceId={spaceId}
@@ -152,11 +156,11 @@ const openChannelScreen = ({ spaceId, id: channelId }: SpaceChannel) =>
 
 interface SelectedChannel {
   channel?: SpaceChannel;
-  /** The channel that was open last is gone. */
+  /** The last open channel is gone, so this one is shown instead. */
   isReplacement?: boolean;
 }
 
-/** The channel that was open last, or else the first that isn't a voice room. */
+/** Returns the last open channel, or else the first that isn't a voice room. */
 function useSelectedChannel(spaceId: string): SelectedChannel {
   const lastId = useSpacesStore(({ lastChannel }) => lastChannel[spaceId]);
   const last = useChannel(spaceId, lastId);
@@ -166,7 +170,7 @@ function useSelectedChannel(spaceId: string): SelectedChannel {
   return { channel, isReplacement: lastId !== undefined };
 }
 
-/** Begins anew whenever `source` changes. */
+/** A state that is reset to `initial` when `source` changes. */
 function useStateUntilChange<Value>(initial: Value, source: unknown) {
   const [state, setState] = useState({ value: initial, source });
   const isStale = state.source !== source;
@@ -174,7 +178,10 @@ function useStateUntilChange<Value>(initial: Value, source: unknown) {
   return [isStale ? initial : state.value, (value: Value) => setState({ value, source })] as const;
 }
 
-/** The bar of the voice connection may lead into another space. A stage is only looked at. */
+/**
+ * Opens a channel, which may be in another space if it comes from the bar of the voice connection.
+ * Joins voice rooms, but not stages.
+ */
 function showChannel({ id, spaceId, type }: SpaceChannel): void {
   const { activeSpaceId, setLastChannel, openSpace, joinVoice } = useSpacesStore.getState();
   setLastChannel(spaceId, id);
@@ -188,7 +195,8 @@ const useStyles = spacesStyles((S) => ({
   panes: { flex: 1, minWidth: 0, flexDirection: 'row' },
   main: { flex: 1, minWidth: 0, backgroundColor: S.bg2 },
   members: { borderLeftWidth: 1, borderColor: S.border },
-  // It keeps its place in the messages, and the Tab key passes it by.
+  // Hidden instead of removed, so that it keeps its scroll position. The Tab key skips hidden
+  // elements.
   covered: { visibility: 'hidden' } as object,
   covering: { ...StyleSheet.absoluteFill, width: 'auto', borderLeftWidth: 0 },
   side: { borderLeftWidth: 1, borderColor: S.border, backgroundColor: S.bg2 },

@@ -16,7 +16,7 @@ import { ServerRail } from './ServerRail';
 import { SpacePanes } from './SpacePanes';
 import { useSpacesHome } from './spacesHomeStore';
 
-/** The spaces tab: the rail, and beside it the person's chats or one space. */
+/** The spaces tab, with the bar of spaces and beside it the person's chats or one space. */
 export function SpacesHome() {
   const t = useT();
   const S = useS();
@@ -50,7 +50,8 @@ function Content() {
   useEffect(() => {
     const { filesFor, openFiles } = useSpacesHome.getState();
     if (filesFor !== spaceId) openFiles(null);
-    // Also the one that was remembered from the last start has to be watched.
+    // Open the space again even if it was restored from the last start, because its events must be
+    // subscribed to.
     if (spaceId) void useSpacesStore.getState().openSpace(spaceId);
   }, [spaceId]);
 

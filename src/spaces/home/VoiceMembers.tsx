@@ -16,7 +16,7 @@ interface VoiceMembersProps {
   onPressUser: (userId: string) => void;
 }
 
-/** Who is in a voice channel. The audience of a stage is only counted. */
+/** Lists the members in a voice channel. The audience of a stage is only counted. */
 export function VoiceMembers({ channel, onPressUser }: VoiceMembersProps) {
   const tx = useTx();
   const S = useS();

@@ -7,14 +7,14 @@ import { conversationRepository } from '@/messages/list/conversationRepository';
 import { useSpacesStore } from '../state/spacesStore';
 import { useSpacesHome } from './spacesHomeStore';
 
-/** Opens the chat with a member, which may have to be created. */
+/** Opens the chat with a member, and creates it if necessary. */
 export async function messageUser(userId: string, isWide: boolean): Promise<void> {
   const { toast, users } = useSpacesStore.getState();
   const { isDemo } = useAuthStore.getState();
   const known = useChatsStore.getState().conversations.find(
     ({ otherUser }) =>
       otherUser &&
-      // The demo's contacts have other ids in its spaces.
+      // In the demo, contacts have other ids in spaces, so compare usernames.
       (isDemo ? otherUser.username === users[userId]?.username : otherUser.id === userId),
   );
   if (!known && isDemo) return toast(t('contacts.demoBody'), 'info');

@@ -2,20 +2,23 @@ import { create } from 'zustand';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 
 interface SpacesHome {
-  /** The direct chats are shown instead of a space. */
+  /** The person's chats are shown instead of a space. */
   home: boolean;
-  /** The conversation that is open there. */
+  /** The chat that is open beside the list of chats. */
   dmId: string | null;
   /** The space whose files are open. */
   filesFor: string | null;
-  /** Without a conversation, the one that was open stays. */
+  /** Shows the chats. Without an id, the last open chat stays open. */
   openHome(conversationId?: string | null): void;
   leaveHome(): void;
   openDm(conversationId: string | null): void;
   openFiles(spaceId: string | null): void;
 }
 
-/** What the panes of the spaces tab show. It outlives leaving the tab, but not a restart. */
+/**
+ * What the panes of the spaces tab show. Kept when the person leaves the tab, but not after a
+ * restart.
+ */
 export const useSpacesHome = create<SpacesHome>()((set, get) => ({
   home: false,
   dmId: null,

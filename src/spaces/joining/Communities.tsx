@@ -22,7 +22,7 @@ interface CommunitiesProps {
   category: DiscoverCategory;
 }
 
-/** The spaces that anyone can join. The backend narrows them by the text, the device by category. */
+/** Spaces that anyone can join. The backend filters them by text, the device by category. */
 export function Communities({ search, category }: CommunitiesProps) {
   const t = useT();
   const styles = useStyles();
@@ -75,7 +75,7 @@ export function Communities({ search, category }: CommunitiesProps) {
 
 const RETRY_MS = 10_000;
 
-/** The last listing stays until the next one has been loaded. */
+/** Loads the spaces that match the text. Keeps the last result until the next has been loaded. */
 function useListing(search: string): { listing?: DiscoverableSpace[]; error?: unknown } {
   const backend = useReadyBackend();
   const list = async () => backend?.listDiscoverable(search) ?? [];

@@ -28,7 +28,7 @@ const STEPS = [
 
 const MIN_NAME_LENGTH = 2;
 
-/** A template, who it is for, and a name. */
+/** Creates a space in three steps: template, private or community, and name. */
 export function CreateSpaceScreen() {
   const t = useT();
   const styles = useStyles();

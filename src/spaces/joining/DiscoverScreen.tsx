@@ -16,10 +16,10 @@ import { Communities } from './Communities';
 import { DISCOVER_CATEGORIES, type DiscoverCategory } from './discoverCategories';
 import { InviteCard } from './InviteCard';
 
-/** On the white search box, whatever the theme. */
+/** Colour of hints on the search box, which is white in every theme. */
 const HINT_INK = '#6C717C';
 
-/** Finds spaces: those that are open to all, and the one behind an invite. */
+/** Finds public spaces, and the space of an invite. */
 export function DiscoverScreen() {
   const t = useT();
   const styles = useStyles();
@@ -116,7 +116,7 @@ interface CategoryButtonProps {
   onPress: (category: DiscoverCategory) => void;
 }
 
-/** A row of the side panel, or a chip where there is none. */
+/** A row in the side panel, or a chip on narrow screens without the panel. */
 function CategoryButton({ category, chosen, onPress }: CategoryButtonProps) {
   const t = useT();
   const S = useS();
@@ -162,7 +162,7 @@ const useStyles = spacesStyles((S) => ({
     justifyContent: 'center',
     gap: 8,
   },
-  // Here the text lies over the white parts of the picture.
+  // On narrow screens the text covers white parts of the picture, so darken them.
   veiled: { backgroundColor: 'rgba(20,12,60,0.5)' },
   wideHero: { minHeight: 280, padding: 40, alignItems: 'flex-start' },
   heroTitle: { maxWidth: 520, color: '#FFFFFF', fontSize: 28, fontWeight: '700' },

@@ -19,13 +19,13 @@ const SAMPLE_CODE = 'pQwRnvX';
 
 interface Lookup {
   code: string;
-  /** Null: there is no such invite. Left out until the answer has come. */
+  /** Null if the invite doesn't exist. Undefined until the response has arrived. */
   preview?: InvitePreview | null;
-  /** Why there is no answer. */
+  /** Why the invite could not be looked up. */
   error?: unknown;
 }
 
-/** Takes a code or a link, and shows where it leads. A given one is looked up at once. */
+/** Accepts an invite's code or link, and shows its space. Looks up a given code at once. */
 export function InviteCard({ givenCode = '' }: { givenCode?: string }) {
   const t = useT();
   const styles = useStyles();
@@ -36,7 +36,7 @@ export function InviteCard({ givenCode = '' }: { givenCode?: string }) {
 
   useEffect(() => {
     if (!backend || !lookup || !isLookingUp) return;
-    // What was typed meanwhile has ended this lookup.
+    // Ignore the response if the text was edited after the request.
     const show = (answer: Omit<Lookup, 'code'>) =>
       setLookup((current) => (current === lookup ? { ...lookup, ...answer } : current));
     backend.previewInvite(lookup.code).then(

@@ -2,7 +2,10 @@ import type { SpaceListing } from '../model/invite';
 
 export type DiscoverCategory = (typeof DISCOVER_CATEGORIES)[number];
 
-/** Spaces name no category themselves: it is guessed from their words, also inside longer ones. */
+/**
+ * Spaces don't store a category, so it is guessed from their name and description. The words also
+ * match inside longer words.
+ */
 export const DISCOVER_CATEGORIES = [
   { key: 'all', icon: 'compass', words: /^/ },
   {

@@ -10,7 +10,7 @@ vi.mock('expo-router', () => ({ router: {}, useNavigation: () => ({}) }));
 
 const NO_CONNECTION = 'No connection. Check your internet and try again.';
 
-test('without a connection, no invite is called invalid and no list is called empty', async () => {
+test('while offline, an invite is not reported as invalid, and the list of communities not as empty', async () => {
   vi.useFakeTimers();
   const offline = vi.fn().mockRejectedValue(new TypeError('Network request failed'));
   const backend = Object({ previewInvite: offline, listDiscoverable: offline });

@@ -2,11 +2,11 @@ import { router, useNavigation } from 'expo-router';
 import { useSpacesHome } from '../home/spacesHomeStore';
 import { useSpacesStore } from '../state/spacesStore';
 
-/** Shows a space in the spaces tab, with no way back to the screen that led there. */
+/** Opens a space in the spaces tab, and removes the calling screen from the back history. */
 export function useEnterSpace(): (spaceId: string) => Promise<void> {
   const navigation = useNavigation();
   return async (spaceId) => {
-    // Who has left while it was made or joined is not taken away from where they are now.
+    // Don't navigate if the person left the screen while the space was being created or joined.
     if (!navigation.isFocused()) return;
     useSpacesHome.getState().leaveHome();
     await useSpacesStore.getState().openSpace(spaceId);

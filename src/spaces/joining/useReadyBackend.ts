@@ -1,5 +1,5 @@
 import { useSpacesStore } from '../state/spacesStore';
 
-/** A link can open a screen while spaces are still starting. */
+/** Returns null while spaces are starting, because a link can open a screen before that is done. */
 export const useReadyBackend = () =>
   useSpacesStore(({ ready, backend }) => (ready ? backend : null));

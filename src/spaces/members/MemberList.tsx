@@ -38,7 +38,7 @@ export function MemberList({ spaceId, onPressUser, style }: MemberListProps) {
     ...group.userIds,
   ]);
 
-  // The first screenful does not wait for the list to take in thousands of lines.
+  // Render the first screen at once, before the list has processed thousands of lines.
   const shownLines = useDeferredValue(lines, lines.slice(0, FIRST_LINES));
 
   const renderItem = ({ item }: { item: Line }) =>

@@ -25,7 +25,7 @@ interface MemberRolesProps {
   onTogglePicking: () => void;
 }
 
-/** The roles that a member has, and the list in which they are given and taken. */
+/** The roles of a member, and the list for adding and removing them. */
 export function MemberRoles({ member, context, isPicking, onTogglePicking }: MemberRolesProps) {
   const t = useT();
   const tx = useTx();

@@ -28,16 +28,16 @@ import { VoiceModerationItems } from './VoiceModerationItems';
 
 interface MemberSheetProps {
   spaceId: string;
-  /** With none, the sheet is closed. */
+  /** The sheet is closed if this is null. */
   userId: string | null;
   onClose: () => void;
-  /** Without it there is no button for a chat with the member. */
+  /** The button for a chat with the member is only shown with this callback. */
   onMessage?: (userId: string) => void;
 }
 
 type Panel = 'roles' | 'nick' | Sanction;
 
-/** A member's card, with all that the person may do to them. */
+/** A member's profile, with all actions that the person may use on them. */
 export function MemberSheet({ spaceId, userId, onClose, onMessage }: MemberSheetProps) {
   const t = useT();
   const styles = useStyles();
@@ -169,7 +169,7 @@ function Profile({ spaceId, userId }: { spaceId: string; userId: string }) {
 const useStyles = spacesStyles((S) => ({
   parts: { gap: 14 },
   profile: { gap: 3 },
-  // Up to the edges of the sheet.
+  // Reaches the edges of the sheet in spite of its padding.
   banner: { marginTop: -14, marginHorizontal: -16 },
   name: { color: S.text, fontSize: 22, fontWeight: '700' },
   otherNames: { color: S.text2, fontSize: 14 },

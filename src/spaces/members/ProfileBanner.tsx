@@ -15,11 +15,11 @@ interface ProfileBannerProps {
   status: OwnStatus;
   activity?: string | null;
   color?: string;
-  /** The colour of what it lies on. */
+  /** The background colour behind the banner. */
   ground: string;
 }
 
-/** The top of somebody's card. */
+/** The top of a profile, with banner, avatar, status and activity. */
 export function ProfileBanner(props: ProfileBannerProps) {
   const { userId, name, avatarUrl, status, activity, color, ground } = props;
   const styles = useStyles();

@@ -16,7 +16,7 @@ function open() {
   render(<ProfilePopout visible onClose={() => {}} />);
 }
 
-test('the own words stay when the status changes, until they are cleared', () => {
+test('a custom status is kept when the online status changes, until it is cleared', () => {
   open();
   press('Set a custom status');
   fireEvent.change(screen.getByLabelText('What are you up to?'), { target: { value: 'Walking' } });
@@ -31,7 +31,7 @@ test('the own words stay when the status changes, until they are cleared', () =>
   expect(screen.queryByText('Walking')).toBeNull();
 });
 
-test('"copied" is said only when it was', async () => {
+test('"copied" is only shown if copying worked', async () => {
   open();
   vi.mocked(copyText).mockRejectedValueOnce(new Error('Not allowed'));
   press('Copy user ID');

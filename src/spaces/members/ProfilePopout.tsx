@@ -21,7 +21,7 @@ import { useSpacesPrefs } from '../state/spacesPrefs';
 import { useSpacesStore } from '../state/spacesStore';
 import { ProfileBanner } from './ProfileBanner';
 
-/** The person's own card, with their status. */
+/** The person's own profile, where they change their status. */
 export function ProfilePopout({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const t = useT();
   const styles = useStyles();

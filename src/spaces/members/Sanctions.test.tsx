@@ -8,7 +8,7 @@ import { useSpacesStore } from '../state/spacesStore';
 import { Sanctions } from './Sanctions';
 
 test.each([3, -3])(
-  'a time-out counts by the server, with a clock that is %i hours off',
+  "a timeout ends by the server's time, even if the device's clock is %i hours off",
   async (hours) => {
     const serverTime = Date.now() - hours * 3_600_000;
     noticeServerTime(serverTime);

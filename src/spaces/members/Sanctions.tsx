@@ -29,14 +29,14 @@ interface SanctionsProps {
   onChangeReason: (reason: string) => void;
   purgeSeconds: number;
   onChangePurge: (seconds: number) => void;
-  /** After a kick or a ban, also a refused one. */
+  /** Called after a kick or ban, even if it failed. */
   onRemoved: () => void;
 }
 
 const HOUR = 3600;
 const DAY = 24 * HOUR;
 
-/** The rows of a member's sheet for timing out, kicking and banning, each with its box. */
+/** Menu items for timing out, kicking and banning a member. Each opens a box with its options. */
 export function Sanctions({
   spaceId,
   userId,

@@ -16,7 +16,10 @@ import { useSpacesStore } from '../state/spacesStore';
 import { MicBtn } from '../voice/MicBtn';
 import { ProfilePopout } from './ProfilePopout';
 
-/** The person themselves, at the foot of the sidebar. Outside voice, its switches hold for the next channel. */
+/**
+ * The person's name, status and sound controls at the bottom of the sidebar. Outside of voice, the
+ * controls apply to the next voice channel.
+ */
 export function UserPanel({ spaceId }: { spaceId?: string | null }) {
   const t = useT();
   const S = useS();

@@ -6,7 +6,10 @@ import { dataOf, useBasePerms } from '../state/selectors';
 import { useSpacesStore } from '../state/spacesStore';
 import { moderateVoice } from '../voice/moderateVoice';
 
-/** For a member who is in voice. Their rank and the rules of their channel are the backend's to check. */
+/**
+ * Menu items for moderating a member in voice. The backend checks the member's rank and the
+ * channel's permissions.
+ */
 export function VoiceModerationItems({ spaceId, userId }: { spaceId: string; userId: string }) {
   const t = useT();
   const tx = useTx();

@@ -47,7 +47,7 @@ const listed = (changed = {}) =>
     { online: 'On', offline: 'Off', unknown: 'Unknown' },
   ).map(({ title, userIds }) => `${title}: ${userIds}`);
 
-test('members are listed once, by rank and presence, and follow a change of status or name', () => {
+test('members are listed once, by role and presence, and move when their status or name changes', () => {
   expect(listed()).toEqual(['Admins: asha', 'Mods: bela', 'On: tara,zoya', 'Off: dev,ghost']);
   expect(listed(user('bela', 'offline'))).toEqual([
     'Admins: asha',

@@ -9,7 +9,10 @@ export interface MemberGroup {
   userIds: string[];
 }
 
-/** Those who are online under their hoisted roles, then the other ones online, then the rest. */
+/**
+ * Groups online members by their highest hoisted role, then lists the other online members, then
+ * the offline ones.
+ */
 export function memberGroups(
   members: SpaceMember[],
   roles: SpaceRole[],
@@ -36,11 +39,15 @@ export function memberGroups(
 
 const orders = new WeakMap<SpaceMember[], { names: string[]; sorted: SpaceMember[] }>();
 
-/** People come and go all the time, and comparing thousands of names is slow on a phone. */
+/**
+ * Caches the order, because presence changes all the time, and comparing thousands of names is slow
+ * on phones.
+ */
 export function sortedByName(members: SpaceMember[], names: string[]): SpaceMember[] {
   const known = orders.get(members);
   if (known?.names.every((name, index) => name === names[index])) return known.sorted;
-  // The order of the letters' codes is quick, and leaves the alphabet little to compare.
+  // Sort by character codes first. That is fast, and leaves few names for the slow alphabetical
+  // sort to move.
   const sorted = members
     .map((member, index) => ({ member, name: names[index] ?? '' }))
     .sort((a, b) => (a.name < b.name ? -1 : Number(a.name > b.name)))

@@ -22,7 +22,7 @@ import { InviteSheet } from './InviteSheet';
 import { NotificationSheet } from './NotificationSheet';
 
 interface ChannelActionsSheetProps {
-  /** A channel or a category. Without one the sheet is closed. */
+  /** A channel or a category. The sheet is closed if this is null. */
   channel: SpaceChannel | null;
   onClose: () => void;
 }
@@ -117,7 +117,7 @@ function Actions({ channel, onClose }: ActionsProps) {
   );
 }
 
-/** Asks in its own place. */
+/** Replaces itself with the confirmation when tapped. */
 function DeleteEntry({ channel: { id, type, name }, onClose }: ActionsProps) {
   const t = useT();
   const tx = useTx();

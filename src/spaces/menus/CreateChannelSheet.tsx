@@ -22,9 +22,9 @@ interface CreateChannelSheetProps {
   visible: boolean;
   onClose: () => void;
   spaceId: string;
-  /** The category that the channel goes into. */
+  /** The category in which the channel is created. */
   parentId?: string | null;
-  /** Makes a category instead. */
+  /** Creates a category instead of a channel. */
   category?: boolean;
   onCreated?: (channel: SpaceChannel) => void;
 }
@@ -39,7 +39,7 @@ const KINDS = [
 
 const OPENING_MS = 100;
 
-/** Empty at every opening. */
+/** Mounts the form at each opening, so that it starts empty. */
 export const CreateChannelSheet = (props: CreateChannelSheetProps) =>
   props.visible && <Form key={String(props.category)} {...props} />;
 
@@ -58,7 +58,8 @@ function Form({ onClose, spaceId, parentId = null, category, onCreated }: Create
   const input = useRef<ComponentRef<typeof TextInput>>(null);
   const canCreate = name.trim() !== '' && !isBusy;
 
-  // In a browser, a sheet that opens over another gives the focus to what comes first in it.
+  // In a browser, a sheet that opens over another one focuses its first element, so focus the name
+  // later.
   useEffect(() => {
     const timer = setTimeout(() => input.current?.focus(), OPENING_MS);
     return () => clearTimeout(timer);

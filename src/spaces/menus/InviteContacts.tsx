@@ -20,7 +20,7 @@ import { useSpacesStore } from '../state/spacesStore';
 interface InviteContactsProps {
   spaceId: string;
   spaceName: string;
-  /** Empty while there is none. */
+  /** Empty until the link has been created. */
   link: string;
 }
 
@@ -28,7 +28,7 @@ type Mark = 'sending' | 'sent' | undefined;
 
 const MAX_CHATS = 40;
 
-/** Sends the link as a message into the person's own chats. */
+/** Sends the invite link to the person's chats. */
 export function InviteContacts({ spaceId, spaceName, link }: InviteContactsProps) {
   const t = useT();
   const tx = useTx();
@@ -138,7 +138,7 @@ const titleOf = (t: Translate, { conversationType, otherUser, groupName }: Conve
     ? otherUser?.displayName || otherUser?.username || t('profile.contact')
     : groupName || t('communities.group');
 
-/** Whether it went. */
+/** Returns whether the message was sent. */
 async function sendText(conversationId: string, body: string): Promise<boolean> {
   const session = currentSession();
   if (!session) return false;

@@ -22,7 +22,7 @@ interface InviteSheetProps {
   visible: boolean;
   onClose: () => void;
   spaceId: string;
-  /** The channel that the invite points to. */
+  /** The channel that the invite opens. */
   channelId?: string;
 }
 
@@ -37,7 +37,7 @@ const AGES = [
 ] as const;
 const USES = [0, 1, 5, 25, 100].map((value) => ({ value, label: String(value || '∞') }));
 
-/** Makes a new invite at every opening, with the limits that were chosen last. */
+/** Creates a new invite at each opening, with the last chosen limits. */
 export function InviteSheet({ visible, onClose, spaceId, channelId }: InviteSheetProps) {
   const t = useT();
   const tx = useTx();
@@ -81,7 +81,7 @@ function Invitation({ spaceId, channelId, name, limits, onChangeLimits }: Invita
   async function makeLink() {
     const request = ++lastRequest.current;
     setEditing(false);
-    // The old one must not be handed out for one with the new limits.
+    // Clear the old link, so that nobody shares it in place of one with the new limits.
     setLink('');
     const invite = await run((backend) => backend.createInvite(spaceId, { ...limits, channelId }));
     if (invite && request === lastRequest.current) setLink(inviteUrl(invite.code));

@@ -15,7 +15,7 @@ interface NicknameSheetProps {
   userId: string;
 }
 
-/** Begins with the member's nickname at every opening. */
+/** Mounts the form at each opening, so that it starts with the member's current nickname. */
 export const NicknameSheet = (props: NicknameSheetProps) => props.visible && <Form {...props} />;
 
 function Form({ onClose, spaceId, userId }: NicknameSheetProps) {

@@ -15,7 +15,7 @@ interface NotificationSheetProps {
   visible: boolean;
   onClose: () => void;
   spaceId: string;
-  /** None: for the whole space. */
+  /** The settings apply to the whole space if this is missing. */
   channelId?: string | null;
 }
 

@@ -26,7 +26,7 @@ interface SpaceMenuSheetProps {
 
 type SubSheet = 'invite' | 'channel' | 'category' | 'notif' | 'nick';
 
-/** Any one of them gives something to do in the settings. */
+/** Each of these permissions allows something in the settings, so one is enough to show them. */
 const SETTINGS_GROUP =
   P.MANAGE_SPACE |
   P.MANAGE_ROLES |

@@ -17,7 +17,7 @@ const SHORTCUTS = [
   ['close', 'Esc'],
 ] as const;
 
-/** Only a list: nothing here listens to the keyboard. */
+/** Only a list of shortcuts. This component doesn't handle any keys. */
 export function Keybinds() {
   const t = useT();
   const styles = useStyles();

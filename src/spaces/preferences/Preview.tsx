@@ -9,7 +9,7 @@ import { Note } from './controls';
 
 const ROLE_COLOR = '#D6A657';
 
-/** A message as the preferences make it look. */
+/** A sample message that shows the effect of the preferences. */
 export function Preview() {
   const t = useT();
   const tx = useTx();

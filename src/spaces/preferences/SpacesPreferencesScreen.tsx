@@ -36,7 +36,7 @@ const CONTENTS = {
 
 const leave = () => goBackOr('/(tabs)/spaces');
 
-/** Every control takes effect at once. */
+/** The preferences of spaces. Every change applies at once. */
 export function SpacesPreferencesScreen() {
   const t = useT();
   const { isWide } = useLayout();

@@ -13,7 +13,7 @@ interface ThemeOption {
   id: string;
   label: string;
   palette: ThemePalette;
-  /** Covers the right half of the swatch. */
+  /** A second theme, shown in the right half of the swatch. */
   half?: ThemePalette;
 }
 
@@ -57,7 +57,7 @@ export function SpacesThemePicker() {
   );
 }
 
-/** Rail, sidebar and two messages. */
+/** A small picture of the theme, with rail, sidebar and two messages. */
 function Miniature({ palette }: { palette: ThemePalette }) {
   const { name, bg, panel, raised, field, text, faint, accent } = palette;
   const rail = name === 'dark' ? mix(bg, '#000000', 0.45) : field;

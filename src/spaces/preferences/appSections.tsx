@@ -133,7 +133,7 @@ export function Advanced() {
   function reset() {
     const { setMyStatus, toast } = useSpacesStore.getState();
     getPrefs().reset();
-    // The status is among them, and the others still see the old one.
+    // Send the status, because it was reset too, and other members still see the old one.
     setMyStatus(getPrefs().myStatus);
     toast(t('spaces.pref.resetDone'), 'success');
   }

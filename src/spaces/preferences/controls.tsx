@@ -30,7 +30,7 @@ export function Note({ children }: { children: string }) {
 }
 
 type Switch = { [K in keyof SpacesPrefs]: SpacesPrefs[K] extends boolean ? K : never };
-/** Of the texts of the preferences, those that come with a description. */
+/** Names of the preferences' texts that have a description. */
 type Described<Key = TextKey> = Key extends `spaces.pref.${infer Name}Desc` ? Name : never;
 
 export function Toggle({ pref, text }: { pref: Switch[keyof Switch]; text: Described }) {
@@ -83,7 +83,7 @@ export function Choice<Pref extends keyof SpacesPrefs>(props: ChoiceProps<Pref>)
 interface TitledProps {
   title: string;
   description?: string;
-  /** Radio buttons. */
+  /** The radio buttons of the group. */
   children: ReactNode;
 }
 

@@ -1,6 +1,6 @@
 export type PrefSection = (typeof PREF_SECTIONS)[number];
 
-/** In the order in which they are shown. The key names the texts of each. */
+/** The sections in display order. `key` is part of the names of their texts. */
 export const PREF_SECTIONS = [
   { key: 'account', icon: 'user', group: 'user' },
   { key: 'privacy', icon: 'shieldCheck', group: 'user' },

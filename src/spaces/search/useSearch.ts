@@ -5,7 +5,7 @@ import { useSpacesStore } from '../state/spacesStore';
 const PAUSE_MS = 250;
 const RETRY_MS = 10_000;
 
-/** Searches once the typing pauses. Until then, what was found before stays. */
+/** Searches when the person stops typing. Keeps the last results until then. */
 export function useSearch(spaceId: string, query: string) {
   const ready = useSpacesStore((state) => state.ready);
   const { found, isSearching } = useFound(

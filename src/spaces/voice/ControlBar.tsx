@@ -6,7 +6,7 @@ import { useSpacesStore } from '../state/spacesStore';
 import { RoomFooter } from './RoomFooter';
 import { RoundBtn } from './RoundBtn';
 
-/** The person's own switches in the voice room that they are in. */
+/** The person's controls in their current voice room. */
 export function ControlBar({ voice }: { voice: VoiceState }) {
   const t = useT();
   const { spaceId, channelId, selfVideo, selfStream, selfDeaf } = voice;

@@ -10,7 +10,7 @@ import { useMyVoice } from '../state/selectors';
 import { useSpacesStore } from '../state/spacesStore';
 import { MicBtn } from './MicBtn';
 
-/** For a screen without the sidebar to lay over its content while the person is in voice. */
+/** Shows the voice connection over a screen that has no sidebar. */
 export function FloatingVoiceBar() {
   const t = useT();
   const tx = useTx();

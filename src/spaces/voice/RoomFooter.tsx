@@ -5,7 +5,7 @@ import { spacesStyles } from '../kit/tokens';
 import { useSpacesStore } from '../state/spacesStore';
 
 interface RoomFooterProps {
-  /** The person is in this room, and so reads what there is to say about its sound. */
+  /** Whether the person is in this room. They then also see notices about its sound. */
   isConnected: boolean;
   caption?: string;
   children: ReactNode;

@@ -10,10 +10,10 @@ interface RoundBtnProps extends Omit<HoverableProps, 'children'> {
   look?: 'plain' | 'on' | 'off' | 'leave';
 }
 
-/** Marks what is switched off, on a dark ground. */
+/** Colour of icons for switched-off sound, on a dark background. */
 export const OFF_INK = '#FF6B78';
 
-/** A control at the foot of a voice room or a stage. */
+/** A control at the bottom of a voice room or a stage. */
 export function RoundBtn({ icon, label, look = 'plain', ...props }: RoundBtnProps) {
   const S = useS();
   const { fill, ink } = {

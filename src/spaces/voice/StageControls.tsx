@@ -13,7 +13,7 @@ import { RoundBtn } from './RoundBtn';
 
 interface StageControlsProps {
   channel: SpaceChannel;
-  /** None while the person is only looking on. */
+  /** Undefined while the person has not joined the stage. */
   mine?: VoiceState;
   isLive: boolean;
   isModerator: boolean;

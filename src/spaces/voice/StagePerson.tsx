@@ -10,7 +10,7 @@ import { cannotSpeak, type VoiceState } from '../model/voice';
 
 interface StagePersonProps {
   voice: VoiceState;
-  /** Who has started the stage. */
+  /** The member who started the stage. */
   hostId?: string;
   onPress: (userId: string) => void;
 }

@@ -39,7 +39,7 @@ export function StageRoom({ channel, ...props }: ChannelViewProps & { channel: S
   const listeners = present.filter(({ suppress }) => suppress);
   const hands = listeners.filter(({ requestToSpeakAt }) => requestToSpeakAt);
   const chosen = present.find(({ userId }) => userId === chosenId);
-  // Or the menu would open by itself when they come back.
+  // Otherwise the menu would open again when the member comes back.
   if (chosenId && !chosen) setChosenId(null);
 
   const people = (group: VoiceState[], nobody: string) => (

@@ -116,7 +116,7 @@ interface StageMemberMenuProps {
   onPressUser: (userId: string) => void;
 }
 
-/** What a moderator can do to somebody on the stage or in the audience. */
+/** A moderator's actions for a speaker or listener of a stage. */
 export function StageMemberMenu({ voice, onClose, onPressUser }: StageMemberMenuProps) {
   const t = useT();
   const { name } = useMemberDisplay(voice.spaceId, voice.userId);

@@ -18,7 +18,7 @@ interface TileProps {
   onPress: (userId: string) => void;
 }
 
-/** Somebody in a voice room. */
+/** A member in a voice room. */
 export function Tile({ voice, width, height, onPress }: TileProps) {
   const tx = useTx();
   const S = useS();

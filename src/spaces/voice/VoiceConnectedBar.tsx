@@ -9,7 +9,7 @@ import type { SpaceChannel } from '../model/channel';
 import { useMyVoice } from '../state/selectors';
 import { useSpacesStore } from '../state/spacesStore';
 
-/** Above the user panel, while the person is in a voice or stage channel of any space. */
+/** Shown above the user panel while the person is in a voice or stage channel of any space. */
 export function VoiceConnectedBar({ onOpen }: { onOpen?: (channel: SpaceChannel) => void }) {
   const t = useT();
   const S = useS();

@@ -76,7 +76,7 @@ export function VoiceRoom({ channel, ...props }: ChannelViewProps & { channel: S
   );
 }
 
-/** On a phone it stands in the place of the room. */
+/** The text chat of a voice room. On a phone it replaces the room. */
 function RoomChat(props: ChannelViewProps & { onBack: () => void }) {
   const styles = useStyles();
   const { isWide } = useLayout();
@@ -93,7 +93,7 @@ interface TilesProps {
   onPressUser: (userId: string) => void;
 }
 
-/** They scroll only where even the smallest tiles do not fit. */
+/** Scrolls only if even the smallest tiles don't fit. */
 function Tiles({ present, onPressUser }: TilesProps) {
   const styles = useStyles();
   const [area, setArea] = useState({ width: 800, height: 500 });

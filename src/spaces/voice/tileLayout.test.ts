@@ -8,6 +8,9 @@ test.each([
   [368, 528, 5, { columns: 2, width: 180, height: 101 }],
   [368, 528, 12, { columns: 1, width: 160, height: 90 }],
   [3000, 2000, 2, { columns: 1, width: 640, height: 360 }],
-])('%i by %i for %i people', (width, height, count, layout) => {
-  expect(tileLayout(count, { width, height })).toEqual(layout);
-});
+])(
+  'an area of %i by %i has the largest tiles that fit for %i people',
+  (width, height, count, layout) => {
+    expect(tileLayout(count, { width, height })).toEqual(layout);
+  },
+);

@@ -4,7 +4,7 @@ const RATIO = 16 / 9;
 const MOST_COLUMNS = 5;
 const [NARROWEST, WIDEST] = [160, 640];
 
-/** The columns that make the tiles widest; of two that do equally well, the fewer. */
+/** Returns the number of columns with the widest tiles. If two are equal, the smaller number. */
 export function tileLayout(count: number, area: { width: number; height: number }) {
   let best = { columns: 1, width: NARROWEST };
   for (let columns = 1; columns <= Math.min(count, MOST_COLUMNS); columns++) {
