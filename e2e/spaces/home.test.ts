@@ -66,7 +66,7 @@ test('a friend joins a new space through a link in a chat, and leaves it again',
   await bela.fillsIn('Search by name or @username', 'Asha');
 });
 
-test('with "online" switched off in the settings, members see the person offline, and their panel says so', async () => {
+test('with "online" switched off in the settings, members see the person as offline, and the profile explains it', async () => {
   const { asha, bela, address } = await spaceOfTwo('community');
   const browser = await signedIn(asha, desktop);
   asha.store.teardown();
@@ -157,7 +157,7 @@ test('the channel list shows what other members do, and only what the member may
   await bela.sees('You don’t have permission to create invites in this Space.');
 });
 
-test('a channel that an admin adds or deletes never receives what was typed for another one', async () => {
+test('text typed for one channel never ends up in another when an admin adds or deletes channels', async () => {
   const { asha, bela: member, spaceId, channelId } = await spaceOfTwo('community');
   const bela = await signedIn(member, desktop);
   await bela.presses('Spaces');

@@ -11,7 +11,7 @@ const screen = vi.hoisted(() => ({ isInFront: false }));
 vi.mock('expo-router', () => ({ useIsFocused: () => screen.isInFront }));
 const store = useSpacesStore.getState;
 
-test('a channel counts as read only while it is in front, and can be marked unread again', async () => {
+test('a channel is only marked as read while it is visible, and can be marked as unread again', async () => {
   const backend = createLocalSpacesBackend({ load: async (id) => seed(id), save() {} });
   await store().init(spaceUserOf({ id: 'me', email: 'asha@halu.test' }), () => backend);
   onTestFinished(() => {

@@ -11,9 +11,9 @@ interface Loaded {
 }
 
 export interface Listed {
-  /** Null until the first answer. */
+  /** Null until the first response. */
   entries: SpaceFile[] | null;
-  /** Null unless the list lacks some entries. */
+  /** Where the missing entries continue. Null if the list is complete. */
   rest: string | null;
 }
 
@@ -86,7 +86,7 @@ export function useFolder(
 
 const byId = (entry: SpaceFile) => [entry.id, entry] as const;
 
-/** Loads parts of the folder until they are enough, at least one. */
+/** Loads at least one part of the folder, and more until `isEnough` returns true. */
 async function withMore(
   spaceId: string,
   { folderId, entries, rest }: Loaded,

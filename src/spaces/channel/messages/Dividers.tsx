@@ -15,7 +15,7 @@ export function DayDivider({ iso }: { iso: string }) {
   );
 }
 
-/** Above the first message that the person had not read when the channel was opened. */
+/** Shown above the first message that was unread when the channel was opened. */
 export function NewDivider() {
   const t = useT();
   const styles = useStyles();
