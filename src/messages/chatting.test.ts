@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { offline, online, withoutSockets } from '../../test/network';
 import { type Person, people } from '../../test/person';
 
-/** Those who are typing, as somebody sees it at this time. */
+/** The ids of the people whom this person sees typing at the given time. */
 const typists = ({ messages }: Person, chat: string, now = Date.now()) =>
   Object.entries(messages.chats[chat]?.typing ?? {})
     .filter(([, until]) => until > now)
     .map(([userId]) => userId);
 
-test('ticks follow a message to the other phone and its reader', async () => {
+test('ticks show when a message was sent, delivered and read', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -18,7 +18,7 @@ test('ticks follow a message to the other phone and its reader', async () => {
   bela.phone.setNetwork(online);
   await asha.seesTicks(chat, 'delivered');
 
-  // In a pocket, nothing is read.
+  // Nothing is read while the app is in the background.
   bela.phone.setInForeground(false);
   await bela.opens(chat);
   await asha.sends(chat, 'are you there?');
@@ -29,7 +29,7 @@ test('ticks follow a message to the other phone and its reader', async () => {
   await asha.seesInList(chat, { lastMessage: { preview: 'are you there?', status: 'read' } });
 });
 
-test('where no socket gets through, a phone asks for its messages', async () => {
+test('without a WebSocket, a phone polls for its messages', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.sends(chat, 'hello');
@@ -45,7 +45,7 @@ test('where no socket gets through, a phone asks for its messages', async () => 
     .toBe('are you there?');
 });
 
-test('typing shows on the other side for as long as it lasts', async () => {
+test('"typing" is shown to the other person until it stops or times out', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -53,7 +53,7 @@ test('typing shows on the other side for as long as it lasts', async () => {
   await asha.sends(chat, 'hello');
   await asha.seesTicks(chat, 'read');
 
-  // Again and again, since Bela may join later.
+  // Repeated, because Bela may join the topic later.
   const typing = () => {
     asha.messages.sendTyping(chat, true);
     return typists(bela, chat);

@@ -5,11 +5,11 @@ import { type Person, people } from '../../test/person';
 import { oneOf, random, SEED } from '../../test/random';
 import { allowWarnings } from '../../test/warnings';
 
-/** `SOAK=1` for the long run. */
+/** Set `SOAK=1` for the long run. */
 const COUNT = process.env.SOAK ? 1000 : 60;
 const AWAY_COUNT = process.env.SOAK ? 2500 : 100;
 
-/** The server refuses, does not tell what it has done, does things twice, or is late. */
+/** The server fails, loses its response, runs a request twice, or responds late. */
 const unreliable: Network = async (send) => {
   const failure = () => new Response('{}', { status: 500 });
   switch (random(12)) {
@@ -58,7 +58,8 @@ test(`everybody ends with the same chats, whatever happens on the way (SEED=${SE
     changes.push(change(writer, chat).catch(() => {}));
   }
   await Promise.all(changes);
-  // In the long run more than a chain can skip, before the last message in the chat that she opens first.
+  // In the long run, these are more messages than a chain can skip. The last one is in the group,
+  // which Chitra opens first.
   bela.phone.network = online;
   await flood(
     bela.phone.app,

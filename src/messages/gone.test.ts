@@ -10,7 +10,7 @@ import type { MessagePayload } from './format/payload';
 const ask = ({ phone }: Person, sql: string) =>
   phone.app.databaseService.withConnection((database) => database.all<Record<string, string>>(sql));
 
-/** Every place on the device and its screens in which the word can still be read. */
+/** The places on the device and its screens where the word can still be read. */
 async function placesOf(word: string, person: Person): Promise<string[]> {
   const { cryptoManager } = person.phone.app;
   const sessions = await cryptoManager.sessionsFor(person.id);
@@ -26,7 +26,7 @@ async function placesOf(word: string, person: Person): Promise<string[]> {
     newerEdits: await ask(person, 'SELECT * FROM newer_payloads'),
     chat: person.messages.chats,
     list: person.chats.conversations,
-    // What SQLite keeps beside the database, and what it has freed, too.
+    // The raw files, which include SQLite's journals and pages that it has freed.
     files: globSync(`${person.phone.folder}/halu_*`).map((file) => readFileSync(file, 'latin1')),
   };
   return Object.entries(places).flatMap(([name, content]) =>
@@ -65,7 +65,7 @@ const WAYS: Record<string, (message: MessageRecord, everybody: Person[]) => Prom
 };
 
 test.each(Object.entries(WAYS))(
-  'a photo that is %s leaves no word and no file',
+  'a photo that is %s leaves no text and no file on any device',
   async (_, goes) => {
     const everybody = await people('asha', 'bela');
     const [asha, bela] = everybody;
@@ -103,7 +103,7 @@ test.each(Object.entries(WAYS))(
 );
 
 test.each(['deleted for everyone', 'expired'])(
-  'an edit that is still waiting when its message is %s is not sent',
+  'a pending edit is not sent if its message is %s first',
   async (way) => {
     const everybody = await people('asha', 'bela');
     const [asha, bela] = everybody;
@@ -126,7 +126,7 @@ test.each(['deleted for everyone', 'expired'])(
   },
 );
 
-test('what is deleted while a photo that answers it is uploaded is not quoted', async () => {
+test('a photo sent as a reply does not quote a message that was deleted during the upload', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   for (const one of [asha, bela]) await one.opens(chat);
@@ -174,7 +174,7 @@ test('a photo that is deleted while it is downloaded leaves no file', async () =
   expect(bela.phone.app.mediaRepository.findCached(media)).toBeNull();
 });
 
-test('who comes back to a group no longer finds what was deleted meanwhile', async () => {
+test('messages deleted while somebody was out of a group are removed from their device when they return', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const [direct, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
   const [secret, other] = [await asha.sends(group, 'a secret'), await asha.sends(direct, 'other')];
@@ -184,14 +184,14 @@ test('who comes back to a group no longer finds what was deleted meanwhile', asy
   const { groupRepository } = asha.phone.app;
   await groupRepository.removeMember(group, bela.id);
   await asha.messages.deleteMessage(secret, true);
-  // The last deletion of which she is told.
+  // Bela reads this later deletion, so the next normal sync would skip the one in the group.
   await asha.messages.deleteMessage(other, true);
   await bela.seesInList(direct, { lastMessage: { content: expect.stringContaining('deleted') } });
   await groupRepository.addMembers(group, [bela.id]);
   await expect.poll(() => placesOf('secret', bela)).toEqual([]);
 });
 
-test('"Delete for me" leaves the message to the others', async () => {
+test('"Delete for me" keeps the message for the other members', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   for (const one of [asha, bela]) await one.opens(chat);
@@ -202,7 +202,7 @@ test('"Delete for me" leaves the message to the others', async () => {
   await bela.sees(chat, 'one', 'two');
 });
 
-test('the realtime service is left with no envelope', async () => {
+test('realtime events contain the message id, but no encrypted content', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const { id } = await asha.sends(chat, 'hello');
@@ -213,7 +213,7 @@ test('the realtime service is left with no envelope', async () => {
   expect(JSON.stringify(announced)).not.toContain('ciphertext');
 });
 
-test('few updates wait for their message, and none once it can no longer come', async () => {
+test('up to 100 reactions and 100 edits per sender wait for their messages, until the whole chat is loaded', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const updates = Array.from({ length: 150 }, () => crypto.randomUUID()).flatMap((id) => [
@@ -234,7 +234,7 @@ test('few updates wait for their message, and none once it can no longer come', 
   const waiting = () =>
     ask(bela, 'SELECT id FROM message_updates UNION SELECT id FROM message_edits');
   expect(await waiting()).toHaveLength(200);
-  // Reads back to where the chat began.
+  // Opening the chat loads all messages back to its beginning.
   await bela.opens(chat);
   expect(await waiting()).toEqual([]);
 });

@@ -7,12 +7,13 @@ import { selfSync } from './ownDevices/selfSync';
 const ASK_MS = 30_000;
 
 /**
- * Keeps all chats up to date. What the backend tells at once only says that there is something new;
- * this device then reads it. Gives the function that ends it.
+ * Keeps all chats up to date until the returned function is called. Realtime events only announce
+ * that something is new, and this device then loads it.
  */
 export function startInbox(): () => void {
   const { load, refreshLocal } = useChatsStore.getState();
-  // Some networks let no socket through, and the backend takes only so many.
+  // Loads the chats regularly while there is no WebSocket. Some networks block WebSockets, and the
+  // backend limits their number.
   let asking: ReturnType<typeof setInterval> | undefined;
   const stopAsking = () => {
     clearInterval(asking);
@@ -33,7 +34,7 @@ export function startInbox(): () => void {
     userChannel.on('inbox.deleted', () =>
       read((session) => messageRepository.syncDeletions(session)),
     ),
-    // One has come or gone, or has another name.
+    // A chat was added, removed or renamed.
     userChannel.on('chats.changed', () => load({ sync: false })),
     userChannel.on('self.sync', () => read((session) => selfSync.pull(session))),
     userChannel.on('prefs.changed', ({ conversation_id, pinned_at, archived_at }) =>

@@ -2,7 +2,7 @@ import type { MessageRecord } from '@/core/storage/messageRecord';
 
 export const SENT = Date.parse('2026-03-01T10:00:00Z');
 
-/** In ISO, so many milliseconds after `SENT`. */
+/** The ISO time that many milliseconds after `SENT`. */
 export const after = (ms: number): string => new Date(SENT + ms).toISOString();
 
 /** An own text, sent at `SENT`. */

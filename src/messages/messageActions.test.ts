@@ -3,7 +3,7 @@ import { type Person, people } from '../../test/person';
 import { expectWarnings } from '../../test/warnings';
 import { photoMedia } from './message.fixture';
 
-test('forwarding sends what it can, in order, and counts the rest', async () => {
+test('forwarding sends messages in order, and counts those that could not be sent', async () => {
   expectWarnings(/forward failed/);
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const [from, to] = [await asha.startsChat(bela), await asha.startsChat(chitra)];
@@ -17,7 +17,7 @@ test('forwarding sends what it can, in order, and counts the rest', async () => 
   await expect(asha.messages.forward([first], [])).rejects.toThrow('Choose at least one chat.');
 });
 
-test('the last of two changes of a star wins, though the clocks differ by seconds', async () => {
+test('the last change of a star wins, even if the clocks of the devices differ by seconds', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const tablet = await asha.takesTablet();
   const chat = await asha.startsChat(bela);

@@ -25,7 +25,7 @@ test('an event becomes a calendar file', () => {
   ]);
 });
 
-test('received text adds no line to the calendar', () => {
+test('line breaks in received text cannot add lines to the calendar file', () => {
   const title = ['\r\n', '\r', '\n', '\v', '\f', '\x85', '\u2028', '\u2029'].join('ATTACH:x');
   const lines = eventToIcs({ title, start }, 'id', now).split(/[\r\n\v\f\x85\u2028\u2029]+/);
   expect(lines).toHaveLength(11);
@@ -34,7 +34,7 @@ test('received text adds no line to the calendar', () => {
 test.each([
   ['Asia/Kolkata', '2026-03-04T18:30:00.000Z', '20260305', '20260306'],
   ['America/New_York', '2026-11-01T04:00:00.000Z', '20261101', '20261102'],
-])('a whole day in %s is that day, to the next', (zone, midnight, day, next) => {
+])('an all-day event in %s ends at the start of the next day', (zone, midnight, day, next) => {
   vi.stubEnv('TZ', zone);
   const event = { title: 'x', start: midnight, allDay: true } as const;
   expect(eventToIcs(event, 'id')).toContain(
@@ -43,7 +43,7 @@ test.each([
   expect(new URL(googleCalendarUrl(event)).searchParams.get('dates')).toBe(`${day}/${next}`);
 });
 
-test('an event opens as a new calendar entry', () => {
+test('an event opens as a new entry in the web calendar', () => {
   const event = {
     title: 'Tea & cake \ud83d',
     start,

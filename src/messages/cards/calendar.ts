@@ -4,7 +4,6 @@ import { eventStart } from './event';
 const CALENDAR = process.env.EXPO_PUBLIC_CALENDAR_URL || 'https://calendar.google.com';
 const HOUR_MS = 3_600_000;
 
-/** An event as a calendar file. */
 export function eventToIcs(event: EventCard, id: string, now = new Date()): string {
   const { start, end } = timesOf(event);
   const kind = event.allDay ? ';VALUE=DATE' : '';
@@ -25,7 +24,7 @@ export function eventToIcs(event: EventCard, id: string, now = new Date()): stri
   ].join('\r\n');
 }
 
-/** Opens the event as a new entry. */
+/** Address that opens the event as a new entry in the web calendar. */
 export function googleCalendarUrl(event: EventCard): string {
   const { start, end } = timesOf(event);
   const query = new URLSearchParams({
@@ -38,7 +37,7 @@ export function googleCalendarUrl(event: EventCard): string {
   return `${CALENDAR}/calendar/render?${query}`;
 }
 
-/** A whole day is the one that the chat shows, and ends where the next one begins. */
+/** All-day events use the date that the chat shows, and end on the next day. */
 function timesOf(event: EventCard): { start: string; end: string } {
   const { start, end, allDay } = event;
   if (allDay) {
@@ -52,7 +51,9 @@ function timesOf(event: EventCard): { start: string; end: string } {
 
 const compact = (time: Date) => time.toISOString().replace(/[:-]|\.\d{3}/g, '');
 
-/** Calendars take any of these line ends for one, and what follows for a line of ours. */
+/**
+ * Calendars accept all of these line breaks. Unescaped ones could add lines of the sender's choice.
+ */
 const escaped = (text: string) =>
   text
     .replace(/\\/g, '\\\\')

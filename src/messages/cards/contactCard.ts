@@ -14,7 +14,7 @@ export function parseContact(value: unknown): ContactCard | null {
   return { name, phones, emails, org: trimmedTextOf(value.org, 128) };
 }
 
-/** A number as people write or copy it, in the form that contact cards allow. */
+/** Cleans a phone number that was typed or copied, so that it fits `PHONE`. */
 export function cleanPhone(written: string): string {
   const plain = written
     .replace(/\p{Cf}/gu, '')
@@ -26,16 +26,16 @@ export function cleanPhone(written: string): string {
   return (start.includes('+') ? '+' : '') + (start.includes('(') ? rest.replace(')', '') : rest);
 }
 
-/** Calls the first number or, without one, writes to the first address. */
+/** Link that calls the first number or, without one, writes to the first email address. */
 export function callOrMailUrl({ phones: [phone], emails: [email = ''] }: ContactCard): string {
-  // Encoded, or a "?" in it could add receivers and a text to the mail.
+  // Encoded, because a "?" in the address could add recipients and text to the email.
   const mailbox = email.split('@').map(encodeURIComponent).join('@');
   // The 0 of "+44 (0)20 …" is only dialled within the country.
   const number = phone?.replace(/^(\+.*)\(0\)/, '$1').replace(/[^\d+]/g, '');
   return number ? `tel:${number}` : `mailto:${mailbox}`;
 }
 
-/** Those that are right; a wrong one does not spoil the others. */
+/** The valid entries. An invalid one is skipped. */
 function entriesOf(value: unknown, maxLength: number, pattern: RegExp): string[] {
   if (!Array.isArray(value)) return [];
   return value

@@ -46,7 +46,7 @@ test.each([
   ['a vote taken back', [vote('bela', 2), vote('bela', 1, 'a')], [], []],
   ['a vote in the last moment', [vote('bela', 60, 'a')], ['bela'], []],
   ['a vote from another chat', [{ ...vote('bela', 1, 'a'), conversationId: 'other' }], [], []],
-])('a poll counts %s', (_, updates, a, b) => {
+])('a poll counts this correctly: %s', (_, updates, a, b) => {
   const late = vote('chitra', 60.001, 'a');
   const tally = votersAfter(poll, late, ...updates);
   expect(tally?.voters).toEqual(
@@ -59,7 +59,7 @@ test.each([
   expect(tally?.totalVoters).toBe(a.length + b.length);
 });
 
-test('a vote that was taken back stays so when the old one is read again', () => {
+test('a vote that was taken back is not counted when the old vote arrives again', () => {
   const message = aPoll();
   for (const update of [vote('bela', 1, 'a'), vote('bela', 2), vote('bela', 1, 'a')])
     message.ext = applyControl(message, update) ?? message.ext;
@@ -86,14 +86,14 @@ test('the result of a poll names the winners and every option', () => {
   ]);
 });
 
-test('a poll ends at its end, or never', () => {
+test('a poll ends at its end time, or never', () => {
   const end = Date.parse('2026-01-01T00:01:00Z');
   expect([pollEnded(poll, end - 1), pollEnded(poll, end)]).toEqual([false, true]);
   expect(pollEnded({ ...poll, ends: undefined }, end)).toBe(false);
   expect(newOptionId(11)).toMatch(/^ob[a-z\d]{0,3}$/);
 });
 
-test('guests change and take back their answer', () => {
+test('guests can change and take back their answer', () => {
   const ext = applyControls(anEvent, [
     answer('bela', 1, 'going'),
     answer('asha', 1, 'going'),
@@ -108,7 +108,7 @@ test('guests change and take back their answer', () => {
   });
 });
 
-test('the state of a payment that came with a backup stays', () => {
+test("a payment's state restored from a backup is kept", () => {
   const restored = { ...aRequest, ext: applyControls(aRequest, [status('asha', 1, 'paid')]) };
   const ext = applyControls(restored, [status('bela', 2, 'declined')]);
   expect(ext).toMatchObject({ state: { status: 'paid', verified: true, updatedBy: 'asha' } });

@@ -5,7 +5,7 @@ import type { ControlPayload, PaymentStatusPayload } from './extensionPayload';
 import { applyPaymentUpdate } from './paymentStatus';
 import { applyPollVote } from './poll';
 
-/** A control with what the server says about it. It may have to wait for its message. */
+/** A control with its chat, sender and time from the server. It can arrive before its message. */
 export interface ControlUpdate {
   control: ControlPayload;
   conversationId: string;
@@ -15,7 +15,7 @@ export interface ControlUpdate {
 
 type Target = Pick<MessageRecord, 'conversationId' | 'senderUserId' | 'ext'>;
 
-/** The card as it is afterwards; null when the update does not count. */
+/** Returns the changed card, or null when the update does not count. */
 export function applyControl(target: Target, update: ControlUpdate): MessageExt | null {
   const { control, actorId, at } = update;
   const { ext } = target;
@@ -27,7 +27,7 @@ export function applyControl(target: Target, update: ControlUpdate): MessageExt 
   return state && { ...ext, state };
 }
 
-/** The card after several updates, given in the order in which they happened. */
+/** The card after several updates, which must be in the order in which they happened. */
 export const applyControls = (
   target: Target & { ext: MessageExt },
   updates: ControlUpdate[],
@@ -55,8 +55,8 @@ export function applyAttachmentUpdate(
 }
 
 /**
- * What has become of a payment depends on what came first, so there it begins anew. A state that
- * none of the updates has brought came with a backup and stays.
+ * A payment's state depends on the order of its updates, so it starts again as "pending". A state
+ * that came from none of these updates was restored from a backup, and is kept.
  */
 function withoutUpdates(ext: MessageExt, updates: ControlUpdate[]): MessageExt {
   const isAmongThem = ext.t === 'payment' && updates.some(({ at }) => at === ext.state.updatedAt);

@@ -24,8 +24,9 @@ export function parseEvent(value: unknown): EventCard | null {
 }
 
 /**
- * By the clock here. A whole day comes as its midnight where the sender is, which lies between 11:00 UTC
- * on the day before and 10:00 on the day itself; everywhere it is the same date.
+ * The start in this device's time zone. An all-day event is stored as midnight in the sender's time
+ * zone, which is between 11:00 UTC on the day before and 10:00 UTC on the day itself. It has the
+ * same date everywhere.
  */
 export function eventStart({ start, allDay }: Pick<EventCard, 'start' | 'allDay'>): dayjs.Dayjs {
   if (!allDay) return dayjs(start);
@@ -33,7 +34,9 @@ export function eventStart({ start, allDay }: Pick<EventCard, 'start' | 'allDay'
   return dayjs(within.slice(0, 10));
 }
 
-/** Null when a later answer is there. People may change their mind even after the event. */
+/**
+ * Returns null when a later answer is stored. People may change their answer even after the event.
+ */
 export function applyRsvp(
   rsvps: EventRsvps,
   answer: EventAnswer | null,
@@ -44,7 +47,7 @@ export function applyRsvp(
   return earlier && earlier.at > at ? null : { ...rsvps, [userId]: { r: answer, at } };
 }
 
-/** The people behind each answer. */
+/** The ids of the people who gave each answer. */
 export function countRsvps(rsvps: EventRsvps): Record<EventAnswer, string[]> {
   const who = (answer: EventAnswer) =>
     Object.keys(rsvps).filter((userId) => rsvps[userId]?.r === answer);

@@ -5,7 +5,7 @@ import { withSymbol } from '../format/previewSymbols';
 import type { CardPayload } from './extensionPayload';
 import { formatINR } from './paymentCard';
 
-/** What is stored of such a message, and the line that tells of it. */
+/** What is stored of a card message. `content` is its line in the chat list. */
 export interface ExtensionContent {
   type: MessageExt['t'];
   content: string;
@@ -48,7 +48,7 @@ function cardOf(payload: CardPayload): { content: string; ext: MessageExt } {
   }
 }
 
-/** To send a stored message again, without what others have made of it. */
+/** The payload to send a stored message again, without votes, answers or payment updates. */
 export function extensionPayloadFromMessage({
   ext,
   media: stored,

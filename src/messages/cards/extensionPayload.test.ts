@@ -54,7 +54,7 @@ test.each([
   [{ ...contact, contact: { name: 'Bela', phones: ['12', 'call me'], emails: [] } }, false],
   [{ ...event, event: { title: 'x', start: 'March 7' } }, false],
   [{ ...event, event: { title: 'x', start: '2026-03-07T10:00:00' } }, false],
-])('%o counts: %s', (payload, isValid) => {
+])('%o is valid: %s', (payload, isValid) => {
   expect(parseExtensionPayload(payload) !== null).toBe(isValid);
 });
 
@@ -100,7 +100,7 @@ test.each([
     },
     { ...event, event: { title: 'x', start: '2026-03-01T10:00:00.000Z' } },
   ],
-])('of %o the good part is kept', (payload, kept) => {
+])('only the valid parts of %o are kept', (payload, kept) => {
   expect(parseExtensionPayload(payload)).toEqual(kept);
 });
 
@@ -112,11 +112,11 @@ test.each([
   [{ opts: [option('a'), option('a')] }, false],
   [{ opts: [option('a'), option('B')] }, false],
   [{ opts: [option('a'), option('b', ' ')] }, false],
-])('a poll with %o counts: %s', (change, isValid) => {
+])('a poll with %o is valid: %s', (change, isValid) => {
   expect(parsePoll({ ...poll, ...change }) !== null).toBe(isValid);
 });
 
-test('the end of a poll is known only when it is likely', () => {
+test("a poll's end is ignored before 2026, or more than 32 days from now", () => {
   const now = Date.parse('2026-06-01T00:00:00Z');
   const endOf = (ends: string) => parsePoll({ ...poll, ends }, now)?.ends;
   expect(endOf('2026-01-01T00:00:00Z')).toBeUndefined();
@@ -125,7 +125,7 @@ test('the end of a poll is known only when it is likely', () => {
   expect(endOf('2026-07-03T00:00:00Z')).toBeUndefined();
 });
 
-test('a phone whose clock is months behind knows when a poll ends', () => {
+test("a poll's end is read correctly on a phone whose clock is months behind", () => {
   const inMonths = Date.now() + 100 * 86_400_000;
   onTestFinished(() => noticeServerTime(Date.now()));
   noticeServerTime(inMonths);
@@ -145,7 +145,7 @@ test.each([
   ['https://SHORT.example/x', false],
   ['https://short.example@evil.example/x', false],
   [`https://short.example/${'x'.repeat(256)}`, false],
-])('%s leads to the payment provider: %s', (address, isTrusted) => {
+])('%s is accepted as a payment link: %s', (address, isTrusted) => {
   expect(isTrustedPaymentLink(address)).toBe(isTrusted);
 });
 
@@ -156,11 +156,11 @@ test.each([
   [100_000, '₹1,000'],
   [10_000_000, '₹1,00,000'],
   [123_456_789, '₹12,34,567.89'],
-])('%i paise are %s', (paise, text) => {
+])('%i paise are shown as %s', (paise, text) => {
   expect(formatINR(paise)).toBe(text);
 });
 
-test('a card becomes a message with a line that tells of it, and can be sent again', () => {
+test('every card gets a preview text, and can be sent again', () => {
   const cards = Object.values(SAMPLES).filter(
     (sample) => parseExtensionPayload(sample) && !isControlPayload(sample),
   ) as Parameters<typeof extensionContent>[0][];
@@ -183,7 +183,7 @@ test('a card becomes a message with a line that tells of it, and can be sent aga
   expect(withPlace.map(extensionPayloadFromMessage)).toEqual(cards);
 });
 
-test('half a character in a card does not break the links that a press opens', () => {
+test('half a character in a card does not break the links that open its place or contact', () => {
   const event = parseEvent({ title: 'Tea', start: '2027-01-01T10:00:00Z', place: '\ud83dPune 🌧' });
   expect(placeUrl(event?.place ?? '')).toMatch(/=Pune%20%F0%9F%8C%A7$/);
   const contact = parseContact({ name: 'Asha', emails: ['asha\udc00@halu.test'] });
@@ -195,7 +195,7 @@ test.each([
   ['(022) 2345 6789', '022 2345 6789', 'tel:02223456789'],
   ['\u202a+91\u00a098765\u201143210\u202c', '+91 98765-43210', 'tel:+919876543210'],
   ['+44 (0)20 7946 0958', '+44 (0)20 7946 0958', 'tel:+442079460958'],
-])('a shared contact keeps the number %j', (written, shown, url) => {
+])('a shared contact keeps the phone number %j', (written, shown, url) => {
   const contact = parseContact({ name: 'Asha', phones: [cleanPhone(written)] });
   expect(contact?.phones).toEqual([shown]);
   expect(contact && callOrMailUrl(contact)).toBe(url);

@@ -32,22 +32,22 @@ export type CardPayload =
   | { t: 'sticker'; media: MessageMedia; emoji?: string }
   | { t: 'gif'; media: MessageMedia; title?: string }
   | { t: 'payment'; card: PaymentCard }
-  /** JSON for the bot of the chat. */
+  /** JSON for the chat's bot. */
   | { t: 'bot_data'; data: string }
   | { t: 'poll'; poll: PollCard }
   | { t: 'location'; loc: LocationCard }
   | { t: 'contact'; contact: ContactCard }
   | { t: 'event'; event: EventCard };
 
-/** Changes of such a message, never shown themselves. */
+/** Changes of a card message. They are never shown as messages. */
 export type ControlPayload =
   | PaymentStatusPayload
-  /** The whole choice; an empty one takes the vote back. */
+  /** All chosen options. An empty list takes the vote back. */
   | { t: 'poll_vote'; target: string; opts: string[] }
   /** Null takes the answer back. */
   | { t: 'event_rsvp'; target: string; r: EventRsvps[string]['r'] };
 
-/** The compiler asks for every kind, here and wherever a `switch` tells them apart. */
+/** With `satisfies`, the compiler reports a kind that is missing here. */
 export const CARD_KINDS = Object.keys({
   sticker: true,
   gif: true,
@@ -75,7 +75,7 @@ export interface PaymentStatusPayload {
 
 export type ExtensionPayload = CardPayload | ControlPayload;
 
-/** A sticker that comes with the app. */
+/** A sticker that is part of the app. */
 export interface StickerRef {
   pack: string;
   id: string;
@@ -105,7 +105,7 @@ export function extensionServerType(payload: ExtensionPayload): ServerMessageRow
   return payload.t === 'sticker' || payload.t === 'gif' ? 'media' : 'text';
 }
 
-/** Attachments of stickers and GIFs: less is known about them than about photos. */
+/** Parses attachments of stickers and GIFs, which have fewer known fields than photos. */
 export function parseWireMedia(value: unknown): MessageMedia | null {
   const keys = parseMediaKeys(value);
   if (!isObject(value) || !keys) return null;

@@ -21,7 +21,7 @@ export const mapsUrl = (lat: number, lng: number): string => `${MAPS_SEARCH}${la
 
 export const placeUrl = (place: string): string => MAPS_SEARCH + encodeURIComponent(place);
 
-/** "12.97160, 77.59460  ·  ±20 m" */
+/** For example "12.97160, 77.59460  ·  ±20 m". */
 export const coordinatesText = ({ lat, lng, acc }: LocationCard): string =>
   `${lat.toFixed(5)}, ${lng.toFixed(5)}${acc ? `  ·  ±${Math.round(acc)} m` : ''}`;
 

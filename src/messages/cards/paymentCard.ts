@@ -53,14 +53,13 @@ export const isValidAmountPaise = (value: unknown): value is number =>
 export const isValidVpa = (value: unknown): value is string =>
   isText(value, 320) && VPA_RE.test(value);
 
-/** Whether the address leads to our payment provider. */
 export function isTrustedPaymentLink(value: unknown): value is string {
   const host = isText(value, 256) && LINK.exec(value)?.[1];
   if (!host) return false;
   return host === SHORT_LINK_HOST || host === PAYMENT_DOMAIN || host.endsWith(`.${PAYMENT_DOMAIN}`);
 }
 
-/** "₹1,00,000", with paise only where there are some. */
+/** For example "₹1,00,000". Paise are shown only if there are any. */
 export function formatINR(paise: number): string {
   const rupees = String(Math.floor(paise / 100)).replace(/\B(?=(\d\d)*\d{3}$)/g, ',');
   const rest = paise % 100;

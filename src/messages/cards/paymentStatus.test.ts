@@ -19,21 +19,21 @@ test.each([
   ['request', bela, ['paid', 'failed', 'declined']],
   ['pay', asha, ['paid', 'failed', 'cancelled']],
   ['pay', bela, ['paid']],
-] as const)('of a "%s" card, %o may set %o', (kind, actor, statuses) => {
+] as const)('on a "%s" card, %o may set %o', (kind, actor, statuses) => {
   for (const status of ['pending', 'failed'] as const)
     expect(allowedTransitions(cardOf(kind), { status }, actor)).toEqual(statuses);
   for (const status of ['paid', 'declined', 'cancelled'] as const)
     expect(allowedTransitions(cardOf(kind), { status }, actor)).toEqual([]);
 });
 
-test('a card for one person is nobody else’s to answer', () => {
+test('only the person named on a payment card can answer it', () => {
   expect(allowedTransitions(cardOf('request', 'chitra'), { status: 'pending' }, bela)).toEqual([]);
   expect(allowedTransitions(cardOf('request', 'bela'), { status: 'pending' }, bela)).not.toEqual(
     [],
   );
 });
 
-test('a payment goes from failed to paid and keeps the reference', () => {
+test('a failed payment can still become paid, and keeps its reference', () => {
   const card = cardOf('request');
   const failed = applyPaymentUpdate(
     card,
@@ -48,7 +48,7 @@ test('a payment goes from failed to paid and keeps the reference', () => {
   expect(applyPaymentUpdate(card, failed, { status: 'paid' }, bela)).toMatchObject({ txnRef: '7' });
 });
 
-test('only the creator of a request can verify a payment, never somebody whom a payer has named', () => {
+test('only the creator of a request can verify a payment, not a person named by the payer', () => {
   const verified = { status: 'paid', verified: true } as const;
   const outcome = (kind: PaymentCard['kind'], actor: typeof asha) =>
     applyPaymentUpdate(cardOf(kind, 'bela'), { status: 'pending' }, verified, actor)?.verified;

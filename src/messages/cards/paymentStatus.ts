@@ -1,6 +1,6 @@
 import type { PaymentCard, PaymentState, PaymentStatus } from '@/core/storage/messageExt';
 
-/** Who changes a payment. The creator has sent its card. */
+/** The person who changes a payment. The creator is the one who sent its card. */
 export interface PaymentActor {
   userId: string;
   isCreator: boolean;
@@ -9,7 +9,7 @@ export interface PaymentActor {
 
 export const TERMINAL: readonly PaymentStatus[] = ['paid', 'declined', 'cancelled'];
 
-/** Only who pays can report a failure, and only the creator can cancel. */
+/** Only the person who pays can report a failure, and only the creator can cancel. */
 const MAY_SET: Record<
   PaymentCard['kind'],
   Record<'creator' | 'other', readonly PaymentStatus[]>
@@ -28,7 +28,7 @@ export function allowedTransitions(
   return MAY_SET[card.kind][isCreator ? 'creator' : 'other'];
 }
 
-/** Null when it is not for this person to say, or nothing new. */
+/** Returns null when this person may not set the status, or when it is already set. */
 export function applyPaymentUpdate(
   card: PaymentCard,
   state: PaymentState,
@@ -38,7 +38,7 @@ export function applyPaymentUpdate(
   const { status } = update;
   if (status === state.status || !allowedTransitions(card, state, actor).includes(status))
     return null;
-  // On a "pay" card, the payer decides who is named, and could name an accomplice.
+  // On a "pay" card, the payer chooses the named person, who could be an accomplice.
   const canVerify = card.kind === 'request' && actor.isCreator;
   return {
     status,

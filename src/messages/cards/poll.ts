@@ -4,10 +4,10 @@ import { isAfter, toMillis } from '../format/times';
 import { isObject, matches, timeOf, trimmedTextOf } from '../format/untrusted';
 
 export interface PollTally {
-  /** The people who chose it, by option id. */
+  /** The ids of the people who chose an option, by option id. */
   voters: Map<string, string[]>;
   totalVoters: number;
-  /** Votes of the leading options. */
+  /** The number of votes for the leading options. */
   max: number;
 }
 
@@ -18,7 +18,7 @@ export const MAX_POLL_OPTIONS = 12;
 export const MAX_POLL_DURATION_MS = 31 * 86_400_000;
 export const POLL_OPTION_ID = /^[a-z\d]{1,8}$/;
 
-/** Polls are younger than this; clocks may differ by a day. */
+/** No poll ended before this time, so earlier ends are ignored. */
 const FIRST_END_MS = Date.UTC(2026, 0);
 const CLOCK_DIFFERENCE_MS = 86_400_000;
 
@@ -30,7 +30,7 @@ export function parsePoll(value: unknown, now = serverNow()): PollCard | null {
   return { q, opts, multi: value.multi === true, ends: parseEnd(value.ends, now) };
 }
 
-/** Null when the vote does not count. */
+/** Returns null when the vote does not count. */
 export function applyPollVote(
   poll: PollCard,
   votes: PollVotes,
@@ -58,11 +58,11 @@ export function tallyPoll(poll: PollCard, votes: PollVotes): PollTally {
 
 export const pollEnded = (poll: PollCard, now = Date.now()): boolean => toMillis(poll.ends) <= now;
 
-/** Several when they are even, none when nobody has voted. */
+/** Several options when they are tied, none when nobody has voted. */
 export const pollWinners = (poll: PollCard, { voters, max }: PollTally): PollCard['opts'] =>
   max === 0 ? [] : poll.opts.filter(({ id }) => voters.get(id)?.length === max);
 
-/** The position keeps the ids of one poll apart. */
+/** Contains the option's position, so that the ids within a poll are unique. */
 export const newOptionId = (index: number): string =>
   `o${index.toString(36)}${Math.random().toString(36).slice(2, 5)}`;
 

@@ -2,7 +2,7 @@ import type { PollCard } from '@/core/storage/messageExt';
 import { type Translate, t } from '@/i18n/translate';
 import { type PollTally, pollWinners } from './poll';
 
-/** What the chat is told when a poll has ended. */
+/** The text that is sent to the chat when a poll has ended. */
 export function pollResultText(poll: PollCard, tally: PollTally): string {
   const votes = poll.opts.map(({ id, text }) => {
     const count = tally.voters.get(id)?.length ?? 0;

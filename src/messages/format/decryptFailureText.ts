@@ -7,7 +7,7 @@ import {
 } from '@/core/crypto/decryptionErrors';
 import type { Phrase } from '@/i18n/phrases';
 
-/** What stands in place of a message that this device could not read. */
+/** The text shown instead of a message that this device could not decrypt. */
 export function decryptFailureText(error: unknown): Phrase {
   if (error instanceof OwnMessageUnavailableError)
     return 'Sent from this device before it was reset; no copy is kept here.';

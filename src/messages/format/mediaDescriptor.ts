@@ -4,7 +4,7 @@ import { isNumber, isObject, isText } from './untrusted';
 
 const MAX_FIELD_LENGTH = 512;
 
-/** What any device needs to find, decrypt and open an attachment. */
+/** The fields that any device needs to find, decrypt and open an attachment. */
 export type MediaKeys = Pick<
   MessageMedia,
   'mediaId' | 'objectId' | 'key' | 'nonce' | 'hash' | 'mimeType' | 'size' | 'v' | 'chunkSize'
@@ -28,7 +28,7 @@ export function parseMediaKeys(value: unknown): MediaKeys | null {
   return v === 2 && isValidChunkSize(chunkSize) ? { ...keys, v, chunkSize } : null;
 }
 
-/** A stored attachment as it may leave this device. */
+/** A stored attachment without the fields that stay on this device. */
 export function toMessageMedia(media: NonNullable<MessageRecord['media']>): MessageMedia {
   const { localUri: _, playedAt: __, ...sent } = media;
   return sent;

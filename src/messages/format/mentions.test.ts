@@ -15,17 +15,17 @@ test.each([
   ['hi @an ', null],
   ['mail@an', null],
   ['hi @an@', null],
-])('while %j is typed, the name begins with %j', (text, query) => {
+])('after typing %j, the search for a name to mention is %j', (text, query) => {
   expect(activeMentionQuery(text)).toBe(query);
 });
 
-test('a chosen name takes the place of its beginning', () => {
+test('a chosen name replaces what was typed of it', () => {
   expect(insertMention('hi @an', 'Ann Lee')).toBe('hi @Ann Lee ');
   expect(insertMention('hi\n@', '$& $1')).toBe('hi\n@$& $1 ');
   expect(insertMention('hi', 'Ann Lee')).toBe('hi');
 });
 
-test('people are found by the beginning of any of their names', () => {
+test('people are found by the start of their first or last name', () => {
   const people = ['Ann Lee', '', 'Leela', 'Cleo'].map((displayName) => ({ displayName }));
   const found = (query: string, limit?: number) =>
     filterMentionCandidates(people, query, limit).map(({ displayName }) => displayName);
@@ -42,10 +42,10 @@ test.each([
   ['@रामा से', null],
   ['@राम, सुनो', ['@राम>राम', ', सुनो']],
   ['@a @Ann b', ['@a @Ann>a @Ann', ' b']],
-  // Written on a keyboard that spells the letter in one sign.
+  // Typed on a keyboard that writes this letter as one code point instead of two.
   ['@चोप\u095cा जी', ['@चोप\u0921\u093cा>चोप\u0921\u093cा', ' जी']],
   ['@', null],
-])('the mentions in %j', (text, expected) => {
+])('finds the mentions in %j', (text, expected) => {
   const names = ['Ann', 'Ann Lee', '', 'Ann', 'राम', 'a @Ann', 'चोप\u0921\u093cा'];
   const segments = mentionSegments(text, names);
   expect(segments?.map((part) => (part.name ? `${part.text}>${part.name}` : part.text))).toEqual(

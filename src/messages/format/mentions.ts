@@ -2,17 +2,19 @@ import { spellingsOf } from '@/core/foldText';
 
 export interface MentionSegment {
   text: string;
-  /** Of the person, spelled as in the list of names; plain text has none. */
+  /** The mentioned person's name, spelled as in the list of names. Missing for plain text. */
   name?: string;
 }
 
-/** "@" and the beginning of a name, at the end of what is being typed. */
+/** "@" and the start of a name, at the end of the typed text. */
 const BEING_TYPED = /(^|\s)@([^\s@]{0,30})$/u;
 
-/** Letters carry marks: with another vowel sign at its end, a name is another name. */
+/** After one of these, the name continues, so it is another one. Marks include vowel signs. */
 const GOES_ON = /^[\p{L}\p{M}\p{N}_]/u;
 
-/** Empty after a bare "@", which already offers everybody; null while nobody is being mentioned. */
+/**
+ * Empty after a bare "@", which already suggests everybody. Null while nobody is being mentioned.
+ */
 export const activeMentionQuery = (text: string): string | null =>
   BEING_TYPED.exec(text)?.[2] ?? null;
 
@@ -33,12 +35,12 @@ export function filterMentionCandidates<Person extends { displayName: string }>(
   return people.filter(matches).slice(0, limit);
 }
 
-/** Null when nobody of `names` is mentioned. */
+/** Returns null when none of `names` is mentioned. */
 export function mentionSegments(written: string, names: string[]): MentionSegment[] | null {
   if (!written.includes('@')) return null;
-  // Names are stored like that, and keyboards may write them in another way.
+  // Stored names are in this Unicode form, but keyboards may use another one.
   const text = written.normalize();
-  // "Ann Lee" is looked for before "Ann".
+  // Longer names first, so that "Ann Lee" is found before "Ann".
   const known = [...new Set(names)].filter(Boolean).sort((a, b) => b.length - a.length);
   const segments: MentionSegment[] = [];
   let end = 0;

@@ -11,7 +11,7 @@ import { toMessageMedia } from './mediaDescriptor';
 import { isMediaKind, type MediaPayload, type MessagePayload, type TextPayload } from './payload';
 import { isOneOf } from './untrusted';
 
-/** Changes of other messages, and what devices ask each other. They never show themselves. */
+/** Changes of other messages, and requests between devices. They are never shown as messages. */
 export type HiddenPayload =
   Extract<MessagePayload, { t: (typeof HIDDEN)[number] }> | ControlPayload;
 export type VisiblePayload = Exclude<MessagePayload, HiddenPayload>;
@@ -28,7 +28,7 @@ const HIDDEN = ['reaction', 'edit', 'resend_req', 'resend'] as const;
 export const isVisiblePayload = (payload: MessagePayload): payload is VisiblePayload =>
   !isControlPayload(payload) && !isOneOf(payload.t, HIDDEN);
 
-/** What is stored and shown of a message. */
+/** The fields of a message that are stored and shown. */
 export function contentFor(payload: VisiblePayload): MessageContent {
   switch (payload.t) {
     case 'text':
@@ -53,7 +53,7 @@ export function contentFor(payload: VisiblePayload): MessageContent {
   }
 }
 
-/** What all other devices read when somebody changes a setting of the chat. */
+/** The notice on all other devices when somebody changes a setting of the chat. */
 export function noticeText(
   payload: VisiblePayload,
   { isOwn, senderName: name }: Pick<MessageRecord, 'isOwn' | 'senderName'>,
@@ -68,7 +68,7 @@ export function noticeText(
   return undefined;
 }
 
-/** Everybody has one reaction at most; the latest stands last. */
+/** Each person has at most one reaction. The newest one is last. */
 export function applyReaction(
   reactions: Reaction[],
   userId: string,
@@ -78,7 +78,7 @@ export function applyReaction(
   return emoji ? [...others, { userId, emoji }] : others;
 }
 
-/** To send a stored message again; null for notices and what could not be read. */
+/** The payload to send a stored message again. Null for notices and unreadable messages. */
 export function payloadFromMessage(
   message: MessageRecord,
 ): TextPayload | MediaPayload | CardPayload | null {

@@ -1,9 +1,12 @@
 import type { MessageRecord } from '@/core/storage/messageRecord';
 
-/** Stands for the device of notices about a group: nobody has sent them, the backend has no row. */
+/**
+ * The sender device of notices about a group, which no device has sent and the server doesn't
+ * store.
+ */
 export const GROUP_EVENT = 'group-event';
 
-/** For everyone, or on this device only. */
+/** Deleted for everyone, or only on this device. */
 export const isDeleted = (message: MessageRecord): boolean =>
   Boolean(message.revokedAt || message.deletedAt);
 

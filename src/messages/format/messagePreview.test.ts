@@ -25,7 +25,7 @@ test.each<[Partial<MessageRecord>, string]>([
   [{ messageType: 'system' }, 'hello'],
   [{ revokedAt: after(0) }, '🚫 You deleted this message'],
   [{ revokedAt: after(0), isOwn: false }, '🚫 This message was deleted'],
-])('in the list, %o reads "%s"', (changes, line) => {
+])('in the chat list, %o reads "%s"', (changes, line) => {
   const message = messageWith(changes);
   expect(previewLine(message, true)).toBe(line);
   expect(previewLine(message, false)).toBe(line.replace(/^(You|Bela|Someone): /, ''));
@@ -36,11 +36,11 @@ test.each([
   ['document', 'Rent of May.pdf', 'Rent of May.pdf'],
   ['poll', '📊 🎉 Party?', '🎉 Party?'],
   ['text', '📊 Sales rose', '📊 Sales rose'],
-] as const)('beside an icon, the %s "%s" reads "%s"', (type, preview, text) => {
+] as const)('next to an icon, the %s "%s" reads "%s"', (type, preview, text) => {
   expect(withoutSymbol(type, preview)).toBe(text);
 });
 
-test('a message that cannot be read says why', () => {
+test('a message that cannot be decrypted shows the reason', () => {
   const errors = [
     new OwnMessageUnavailableError(),
     new NotAddressedToDeviceError(),

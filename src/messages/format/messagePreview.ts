@@ -5,23 +5,23 @@ import { withSymbol } from './previewSymbols';
 const REVOKED_OWN = '🚫 You deleted this message';
 const REVOKED = '🚫 This message was deleted';
 
-/** What a line in the chat list says of a message. */
+/** The text of a message in the chat list, without its sender. */
 export function previewBody(message: MessageRecord): string {
   if (!message.revokedAt) return messagePreview(message.messageType, message.content);
   return message.isOwn ? REVOKED_OWN : REVOKED;
 }
 
-/** Whether a line made by `previewBody` tells of a deleted message. */
+/** Whether `previewBody` made this text for a deleted message. */
 export const isRevokedBody = (body: string): boolean => body === REVOKED_OWN || body === REVOKED;
 
-/** In groups with the sender. */
+/** The text of a message in the chat list. In groups, it starts with the sender's name. */
 export function previewLine(message: MessageRecord, isGroup: boolean): string {
   const body = previewBody(message);
   if (!isGroup || message.messageType === 'system' || message.revokedAt) return body;
   return `${message.isOwn ? 'You' : message.senderName || 'Someone'}: ${body}`;
 }
 
-/** What an answer shows of a message. */
+/** The text that a reply quotes. Null for a deleted message. */
 export const quoteOf = (message: MessageRecord): string | null =>
   isDeleted(message) ? null : messagePreview(message.messageType, message.content);
 

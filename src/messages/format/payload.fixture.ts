@@ -13,7 +13,7 @@ const media = {
   chunkSize: 65_536,
 } as const;
 
-/** One of each kind, with all that it can carry. */
+/** One payload of each kind, with all its optional fields. */
 export const SAMPLES = {
   text: { t: 'text', body: 'नमस्ते', fwd: 2 },
   photo: {

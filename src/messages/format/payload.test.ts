@@ -10,7 +10,7 @@ test.each(Object.entries(SAMPLES))('%s arrives as it was sent', (_, sample) => {
   expect(parse(sample)).toEqual(sample);
 });
 
-test('the server learns no more than the kind of traffic', () => {
+test('the server learns only a rough type of each payload', () => {
   const types = Object.values(SAMPLES).map((sample) => [sample.t, serverTypeFor(sample)]);
   expect(Object.fromEntries(types)).toEqual({
     text: 'text',
@@ -35,7 +35,7 @@ test('the server learns no more than the kind of traffic', () => {
   });
 });
 
-test('only messages are sent again, never changes of others', () => {
+test('only messages can be sent again, not changes of other messages', () => {
   const kinds = Object.values(SAMPLES).filter((sample) => resendableInner(JSON.stringify(sample)));
   expect([...new Set(kinds.map(({ t }) => t))]).toEqual([
     'text',
@@ -61,7 +61,7 @@ test.each([
   ['{"t":"__proto__","target":"00000000"}'],
   ['{"__proto__":{"t":"text","body":"x"}}'],
   ['{"t":["text"],"body":"x"}'],
-])('%s is no message', (text) => {
+])('%s is not a message', (text) => {
   expect(parsePayload(text)).toBeNull();
 });
 
@@ -85,14 +85,14 @@ test.each([
   [{ ...photo, media: { ...photo.media, v: '2' } }, false],
   [{ ...photo, media: { ...photo.media, chunkSize: 1023 } }, false],
   [{ ...photo, media: { ...photo.media, v: 1 } }, true],
-])('%o counts: %s', (payload, isValid) => {
+])('%o is valid: %s', (payload, isValid) => {
   expect(parse(payload) !== null).toBe(isValid);
 });
 
 test.each([
   ['fwd', [1, 1], [1000, 1000], [0], [1001], [2.5], ['3']],
   ['caption', ['', ''], [7]],
-])('%s is left out when it is wrong', (field, ...cases) => {
+])('an invalid %s is left out', (field, ...cases) => {
   for (const [given, kept] of cases)
     expect(parse({ ...photo, [field]: given })).toEqual({ ...photo, [field]: kept });
 });
@@ -108,7 +108,7 @@ test.each([
   ['fileName', ['\u202egpj.exe\0', 'gpj.exe'], [`${'x'.repeat(254)}😀`, 'x'.repeat(254)], [7]],
   ['durationMs', [0, 0], [1.5, 2], [86_400_000, 86_400_000], [86_400_001], ['1']],
   ['thumb', ['a+/_-9==', 'a+/_-9=='], [''], ['a==='], ['a b']],
-])('%s of an attachment is cleaned or left out', (field, ...cases) => {
+])("an attachment's %s is cleaned, or left out if invalid", (field, ...cases) => {
   for (const [given, kept] of cases)
     expect(parse({ ...photo, media: { ...photo.media, [field]: given } })).toEqual({
       ...photo,
@@ -121,7 +121,7 @@ test.each([
   [0.4, 100, undefined, undefined],
   [30_000.4, 100, undefined, undefined],
   [100, undefined, undefined, undefined],
-])('a photo of %s × %s measures %s × %s', (width, height, ...kept) => {
+])('a photo of %s × %s is stored as %s × %s', (width, height, ...kept) => {
   const payload = parse({ ...photo, media: { ...photo.media, width, height } });
   expect(payload).toEqual({
     ...photo,
@@ -129,7 +129,7 @@ test.each([
   });
 });
 
-test('only photos and videos have a preview, only voice notes a waveform', () => {
+test('only photos and videos have a preview, and only voice messages a waveform', () => {
   const media = { ...photo.media, waveform: [0, 100] };
   const kept = (['image', 'video', 'voice', 'document'] as const).map((kind) => {
     const payload = parse({ ...photo, kind, media });
@@ -175,15 +175,18 @@ test.each<[keyof typeof SAMPLES, string, number]>([
   ['event', 'event.title', 128],
   ['event', 'event.desc', 1000],
   ['event', 'event.place', 200],
-])('of a %s, %s has at most %i characters and is never cut', (name, path, max) => {
-  const taken = [max, max + 1].map((length) =>
-    JSON.stringify(parse(withPart(SAMPLES[name], path.split('.'), 'x'.repeat(length)))),
-  );
-  expect(taken[0]).toContain('x'.repeat(max));
-  expect(taken[1]).not.toContain('xx');
-});
+])(
+  'in a %s, %s has at most %i characters, and a longer one is dropped instead of cut',
+  (name, path, max) => {
+    const taken = [max, max + 1].map((length) =>
+      JSON.stringify(parse(withPart(SAMPLES[name], path.split('.'), 'x'.repeat(length)))),
+    );
+    expect(taken[0]).toContain('x'.repeat(max));
+    expect(taken[1]).not.toContain('xx');
+  },
+);
 
-test('whatever a device sends, what is taken is clean and nothing throws', () => {
+test('odd values from other devices never throw, and unknown fields are removed', () => {
   const odd = [null, true, -1, 0.5, '', '__proto__', '\ud800', 'x'.repeat(70_000), [], {}, [{}]];
   for (const sample of Object.values(SAMPLES))
     for (const variant of [...variantsOf(sample, odd), withMore(sample)]) {
@@ -194,7 +197,7 @@ test('whatever a device sends, what is taken is clean and nothing throws', () =>
   expect(parse(withMore(SAMPLES.poll))).toEqual(SAMPLES.poll);
 });
 
-/** The value with any one part of it replaced. */
+/** Copies of the value, each with one part replaced by an odd value. */
 function variantsOf(value: unknown, odd: unknown[]): unknown[] {
   if (typeof value !== 'object' || value === null) return odd;
   const inner = Object.entries(value).flatMap(([key, part]) =>
@@ -203,7 +206,7 @@ function variantsOf(value: unknown, odd: unknown[]): unknown[] {
   return [...odd, ...inner];
 }
 
-/** The value with a field that nobody knows in each of its objects. */
+/** The value with an unknown field added to each of its objects. */
 function withMore(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withMore);
   if (typeof value !== 'object' || value === null) return value;

@@ -24,27 +24,29 @@ import {
   readJson,
 } from './untrusted';
 
-/** What one device tells the others, encrypted as JSON. Fields without a value are left out. */
+/**
+ * The content that devices send each other, encrypted as JSON. Fields without a value are left out.
+ */
 export type MessagePayload =
   | TextPayload
   | MediaPayload
-  /** Null takes the reaction back. */
+  /** Null removes the reaction. */
   | { t: 'reaction'; target: string; emoji: string | null }
-  /** How long new messages stay; 0 for ever. */
+  /** How long new messages are kept, in seconds. 0 keeps them forever. */
   | { t: 'timer'; seconds: number }
   /** Whether screenshots of the chat are prevented. */
   | { t: 'screen'; on: boolean }
   | EditPayload
-  /** Messages that the sender could not read. */
+  /** Asks for messages again that this payload's sender could not decrypt. */
   | { t: 'resend_req'; ids: string[] }
-  /** One of them again: `ps` is the JSON of its payload. */
+  /** Sends one of the requested messages again. `ps` is the JSON of its payload. */
   | { t: 'resend'; of: string; ps: string }
   | ExtensionPayload;
 
 export interface TextPayload {
   t: 'text';
   body: string;
-  /** How often it has been forwarded. */
+  /** How often the text has been forwarded. */
   fwd?: number;
 }
 
@@ -60,7 +62,7 @@ export interface EditPayload {
   t: 'edit';
   targetId: string;
   newText: string;
-  /** By the sender's clock; what counts is when the server took the edit. */
+  /** Time on the sender's clock. Edits are checked and ordered by the server's time instead. */
   editedAt: string;
 }
 
@@ -79,7 +81,7 @@ const RESENDABLE: MessagePayload['t'][] = ['text', 'media', ...CARD_KINDS];
 const EDIT_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(\.\d{1,6})?(Z|[+-]\d\d:\d\d)$/;
 const BASE64 = /^[\w+/-]+={0,2}$/;
 
-/** Null for all that this version cannot read. */
+/** Returns null for payloads that this version cannot read. */
 export function parsePayload(text: string): MessagePayload | null {
   const payload = readJson(text);
   if (!isObject(payload)) return null;
@@ -112,7 +114,9 @@ export function parsePayload(text: string): MessagePayload | null {
   }
 }
 
-/** The message inside a resend; changes of other messages are not sent again. */
+/**
+ * Parses the message inside a resend. Null for changes of other messages, which are not sent again.
+ */
 export function resendableInner(text: string): MessagePayload | null {
   const payload = parsePayload(text);
   return payload && RESENDABLE.includes(payload.t) ? payload : null;
@@ -133,7 +137,7 @@ export const isMediaKind = (value: unknown): value is MediaKind => isOneOf(value
 export const parseForwardHops = (value: unknown): number | undefined =>
   isInteger(value, 1, MAX_FORWARD_HOPS) ? value : undefined;
 
-/** All that the server learns about the content. */
+/** The type that the server sees. It learns nothing else about the content. */
 export function serverTypeFor(payload: MessagePayload): ServerMessageRow['message_type'] {
   switch (payload.t) {
     case 'text':
@@ -188,7 +192,7 @@ function parseMedia({ kind, caption, media, fwd }: Fields): MediaPayload | null 
   };
 }
 
-/** Both or none: one alone says nothing about the shape. */
+/** Returns both sides or neither, because one side alone doesn't show the aspect ratio. */
 function parseSides(media: Fields): { width?: number; height?: number } {
   const [width, height] = [media.width, media.height].map((side) =>
     isNumber(side, 0, MAX_SIDE) ? Math.round(side) : 0,
@@ -196,7 +200,7 @@ function parseSides(media: Fields): { width?: number; height?: number } {
   return width && height ? { width, height } : {};
 }
 
-/** The message that this one changes. */
+/** The id of the message that this payload changes. */
 export function targetOf(payload: MessagePayload): string | null {
   if ('target' in payload) return payload.target;
   return payload.t === 'edit' ? payload.targetId : null;

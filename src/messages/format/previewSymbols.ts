@@ -1,6 +1,6 @@
 import type { MessageType } from '@/core/storage/messageRecord';
 
-/** Stand before the text wherever one line tells of a message. */
+/** Symbols in front of the text wherever one line describes a message. */
 const SYMBOLS: Partial<Record<MessageType, string>> = {
   image: '📷 ',
   video: '🎥 ',
@@ -16,7 +16,9 @@ const SYMBOLS: Partial<Record<MessageType, string>> = {
 export const withSymbol = (type: MessageType, text: string): string =>
   `${SYMBOLS[type] ?? ''}${text}`;
 
-/** For lists that draw an icon instead. A file name keeps all its words. */
+/**
+ * For lists that draw an icon instead. Text without the symbol, such as a file name, is unchanged.
+ */
 export function withoutSymbol(type: MessageType, text: string): string {
   const symbol = SYMBOLS[type] ?? '';
   return text.startsWith(symbol) ? text.slice(symbol.length) : text;

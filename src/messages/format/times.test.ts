@@ -8,11 +8,11 @@ test.each([
   ['2025-13-01T10:20:30Z', '2025-13-01T10:20:30Z'],
   ['March 7', 'March 7'],
   ['', ''],
-])('"%s" is %s', (text, iso) => {
+])('"%s" is converted to %s', (text, iso) => {
   expect(toIso(text)).toBe(iso);
 });
 
-test('a time that cannot be read is earlier than all others and sorts last', () => {
+test('an invalid time counts as earlier than all others and is sorted last', () => {
   const [early, late] = ['2025-03-01T10:00:00Z', '2025-03-01T10:00:01Z'];
   expect([isAfter(late, early), isAfter(early, late), isAfter(early, early)]).toEqual([
     true,

@@ -1,6 +1,6 @@
 import { toIso, toMillis } from './times';
 
-/** What other devices sent, before it is checked. None of these checks throws. */
+/** Data from other devices, before it is checked. None of the checks below throws. */
 export type Fields = Record<string, unknown>;
 
 const MAX_TIME_LENGTH = 40;
@@ -12,7 +12,7 @@ export function readJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    // No value of JSON is undefined.
+    // JSON has no `undefined`, so this result always means invalid JSON.
     return undefined;
   }
 }
@@ -41,7 +41,7 @@ export const textOf = (value: unknown, maxLength: number): string | undefined =>
 export const trimmedTextOf = (value: unknown, maxLength: number): string | undefined =>
   typeof value === 'string' ? textOf(withoutHalves(value).trim(), maxLength) : undefined;
 
-/** JSON can carry half of a character, over which `encodeURIComponent` throws. */
+/** Removes lone surrogates. JSON can contain them, but `encodeURIComponent` throws on them. */
 export const withoutHalves = (text: string): string => text.replace(/[\ud800-\udfff]/gu, '');
 
 export const timeOf = (value: unknown): string | undefined =>

@@ -28,32 +28,35 @@ import { seedDemoData } from './demoContent';
 interface ChatsState {
   /** In the order in which they are shown. */
   conversations: ConversationRecord[];
-  /** Until the first load has ended. */
+  /** True until the first load has ended. */
   isLoading: boolean;
-  /** The backend could not be reached: the list is as it was then. */
+  /** The last load failed, so the list shows older data. */
   isOffline: boolean;
-  /** New messages could not be stored, because the device has no room. */
+  /** New messages could not be stored, because the device's storage is full. */
   isDeviceFull: boolean;
-  /** The conversation on the screen. */
+  /** The id of the chat on the screen. */
   openConversationId: string | null;
 
-  /** Never fails. With `sync`, also reads what all conversations have got since the last time. */
+  /**
+   * Loads the list, and never throws. With `sync` (the default), also loads new messages of all
+   * chats.
+   */
   load(options?: { sync?: boolean }): Promise<void>;
-  /** Works the last messages and unread counts out anew. */
+  /** Computes the last messages and unread counts again from the stored messages. */
   refreshLocal(): Promise<void>;
-  /** Takes over one of them as the backend has it now. */
+  /** Adds or replaces a conversation that was just loaded from the backend. */
   update(conversation: ConversationRecord): void;
   setOpenConversation(conversationId: string | null): void;
-  /** The list changes at once, and back again when the backend refuses. */
+  /** Changes the list at once, and reverts it if the backend refuses. */
   setPinned(conversationId: string, pinned: boolean): Promise<void>;
   setArchived(conversationId: string, archived: boolean): Promise<void>;
 }
 
 type Marks = Pick<ConversationRecord, 'pinnedAt' | 'archivedAt'>;
 
-/** Of a timer. */
+/** The longest delay that `setTimeout` supports. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1;
-/** Doubled each time, so that a backend in trouble is not kept there. */
+/** Doubled after each failure, so that retries don't overload a backend in trouble. */
 const FIRST_RETRY_MS = 5000;
 const LONGEST_RETRY_MS = 5 * 60_000;
 
@@ -105,14 +108,14 @@ const beginWriting = storeWriter(useChatsStore);
 export const useTotalUnread = (): number =>
   useChatsStore(({ conversations }) => totalUnread(conversations));
 
-/** By which received messages are signed. */
+/** Sender names for received messages, also of former members. */
 export const memberNames = (conversation: ConversationRecord | null | undefined): MemberNames =>
   new Map([
     ...Object.entries(conversation?.formerNames ?? {}),
     ...(conversation?.members ?? []).map(({ id, displayName }) => [id, displayName] as const),
   ]);
 
-/** As the person has set them, here or on another device. */
+/** Shows and stores the pin and archive marks that were set here or on another device. */
 export async function showMarks(
   conversationId: string,
   { pinnedAt, archivedAt }: Marks,
@@ -132,7 +135,7 @@ export async function showMarks(
   await databaseService.saveConversations(useChatsStore.getState().conversations);
 }
 
-/** A new message brings a chat back from the archive, unless the person wants it to stay there. */
+/** Unarchives chats that have new messages, unless the settings keep them archived. */
 export async function unarchiveWhereDue(): Promise<void> {
   const session = realSession();
   const { archived } = splitArchived(useChatsStore.getState().conversations);
@@ -142,16 +145,16 @@ export async function unarchiveWhereDue(): Promise<void> {
   for (const { id, archivedAt } of archived) {
     if (!isSignedIn(session.userId)) return;
     if (!shouldAutoUnarchive(archivedAt, lastIncoming.get(id), keepArchived)) continue;
-    // The next message tries again.
+    // Retried after the next message.
     await changeMark(id, 'archivedAt', false).catch(() => {});
   }
 }
 
-/** A load that is to make up for a failure. */
+/** Timer for the load after a failure. */
 let nextLoad: ReturnType<typeof setTimeout> | undefined;
 let retryMs = FIRST_RETRY_MS;
 
-/** What could not be read is read then: the backend tells only once that it is there. */
+/** Loads everything again after a failure, because the backend announces new data only once. */
 export function loadSoon(): void {
   nextLoad ??= setTimeout(() => {
     nextLoad = undefined;
@@ -161,17 +164,19 @@ export function loadSoon(): void {
   }, retryMs);
 }
 
-/** Tells whether the marks of a list that was asked for earlier are out of date. */
+/** Counts changes of marks. A list that was requested before the last change has outdated marks. */
 let markChanges = 0;
 
 const newWork = () => ({
   loadList: coalesced(loadList),
   catchUp: coalesced(catchUp),
   refresh: coalesced(refresh),
-  /** Conversations that were taken over one by one since the list was last asked for. */
+  /** Ids passed to `update` since the list was last requested. The response may lack them. */
   updatedIds: new Set<string>(),
 });
-/** New for each account: it does not wait for what the last one has left. */
+/**
+ * Replaced at sign-out, so that the next account doesn't wait for unfinished work of the last one.
+ */
 let work = newWork();
 onSignedOut(() => {
   clearTimeout(nextRefresh);
@@ -235,7 +240,7 @@ async function catchUp(): Promise<void> {
     loadSoon();
   } else {
     retryMs = FIRST_RETRY_MS;
-    // Not waited for: it comes after what is being sent.
+    // Not awaited, because it waits for messages that are being sent.
     messageRepository
       .resumeSending(session)
       .catch((error) => console.warn('[ChatsStore] sending not resumed:', error.message));
@@ -244,9 +249,11 @@ async function catchUp(): Promise<void> {
   await unarchiveWhereDue();
 }
 
-/** When the next message disappears. */
+/** Timer for the moment when the next message expires. */
 let nextRefresh: ReturnType<typeof setTimeout> | undefined;
-/** Expired messages are only hidden until the server's time is known. */
+/**
+ * True while expired messages are only hidden. They are deleted once the server's time is known.
+ */
 let isPurgeDue = false;
 onServerTimeKnown(() => {
   if (isPurgeDue) void useChatsStore.getState().refreshLocal();
@@ -264,7 +271,7 @@ async function refresh(): Promise<void> {
   if (!isSignedIn(session.userId)) return;
   const byId = new Map(refreshed.map((conversation) => [conversation.id, conversation]));
   const gone = new Set(before.map(({ id }) => id).filter((id) => !byId.has(id)));
-  // What else has changed meanwhile stays.
+  // Changes only these two fields, because others may have changed during the refresh.
   useChatsStore.setState(({ conversations }) => ({
     conversations: sortConversations(
       conversations.flatMap((conversation) => {
@@ -286,7 +293,8 @@ async function refresh(): Promise<void> {
   const nextExpiry = toMillis(await databaseService.getNextExpiry());
   clearTimeout(nextRefresh);
   if (Number.isNaN(nextExpiry) || !isSignedIn(session.userId)) return;
-  // An answer of the server can move the time back or forth in between.
+  // A response may have corrected the server's time since the purge, so the difference can be
+  // negative.
   const wait = Math.max(0, Math.min(nextExpiry - serverNow(), LONGEST_WAIT_MS));
   nextRefresh = setTimeout(useChatsStore.getState().refreshLocal, wait);
 }
@@ -325,7 +333,7 @@ async function changeMark(
 const find = (conversationId: string): ConversationRecord | undefined =>
   useChatsStore.getState().conversations.find(({ id }) => id === conversationId);
 
-/** A list that was asked for earlier may lack a chat that is on the screen by now. */
+/** Adds chats that `update` has stored since this list was requested. */
 function withUpdated(conversations: ConversationRecord[]): ConversationRecord[] {
   const listed = new Set(conversations.map(({ id }) => id));
   const newer = [...work.updatedIds].flatMap((id) => (listed.has(id) ? [] : (find(id) ?? [])));
@@ -341,7 +349,7 @@ function withShownMarks(conversations: ConversationRecord[]): ConversationRecord
   );
 }
 
-/** The row of a record that stays the same is not drawn again. */
+/** Reuses records that have not changed, so that their rows are not rendered again. */
 function keepUnchanged(conversations: ConversationRecord[]): ConversationRecord[] {
   const shown = new Map(useChatsStore.getState().conversations.map((one) => [one.id, one]));
   return conversations.map((conversation) => {

@@ -37,7 +37,7 @@ interface MemberRow {
   last_delivered_at: string | null;
   last_read_at: string | null;
   muted_until?: string | null;
-  /** Null when the backend does not show it. */
+  /** Null when this account may not see the profile. */
   profiles: ProfileRow | null;
 }
 
@@ -49,22 +49,25 @@ interface ConversationRow {
   updated_at: string;
   timer_seconds: number;
   conversation_members: MemberRow[];
-  /** The marks of this account, if it has set any. */
+  /** The pin and archive marks of this account, if it has set any. */
   conversation_prefs: { pinned_at: string | null; archived_at: string | null }[];
 }
 
 const PROFILE_COLUMNS = 'id, username, display_name, avatar_reference, about';
-/** Another table here needs its `xmin` in `get_conversation_versions`, or its changes are not seen. */
+/**
+ * For another table here, add its `xmin` to `get_conversation_versions`. Otherwise its changes are
+ * missed.
+ */
 const CONVERSATION_COLUMNS = `
   id, conversation_type, group_name, created_at, updated_at, timer_seconds,
   conversation_members (*, profiles (${PROFILE_COLUMNS})),
   conversation_prefs (pinned_at, archived_at)
 `;
 const PAGE_SIZE = 500;
-/** Ids stand in the address of a request. */
+/** The most ids in one request. They are part of its URL. */
 const MAX_NAMED = 100;
 export const MIN_SEARCH_LENGTH = 2;
-/** Links are sometimes cut off. */
+/** PostgreSQL's code for an invalid id, for example from a link that was cut off. */
 const NO_ID = '22P02';
 
 /** The account's conversations and the people in them. */
@@ -72,18 +75,20 @@ export class ConversationRepository {
   readonly #withId = idsOfTries();
 
   /**
-   * As the backend has them now; only what has changed is loaded. Fails when it cannot be reached.
+   * Returns the backend's current conversations, and loads only those that have changed. Throws
+   * when the backend cannot be reached.
    *
-   * @param shown tells more of groups that were left than the stored list: how far others had read
+   * @param shown the displayed list. For groups that were left, it has newer read marks of the
+   * others than the stored list.
    */
   async getConversations(
     userId: string,
     shown: ConversationRecord[] = [],
   ): Promise<ConversationRecord[]> {
     const cached = await databaseService.getCachedConversations();
-    // Otherwise the new list would lack the groups that were left.
+    // A new list without the stored one would lack the groups that were left.
     if (!cached) {
-      // Fails with the reason if the database did not open.
+      // Throws the reason if the database could not be opened.
       await databaseService.db();
       throw new Error('The stored list of chats could not be read');
     }
@@ -103,20 +108,20 @@ export class ConversationRepository {
     return conversations;
   }
 
-  /** As they were when the backend was last asked. */
+  /** The conversations as they were after the last successful load. */
   async getCachedConversations(userId: string): Promise<ConversationRecord[]> {
     return this.withLocalState((await databaseService.getCachedConversations()) ?? [], userId);
   }
 
   /**
-   * With what the stored messages tell: the last one, and how many are unread. Sorted. A group that
-   * was left is there until its messages are deleted.
+   * Adds each conversation's last message and unread count from the stored messages, and sorts the
+   * list. Groups that were left stay in the list until their messages are deleted.
    */
   async withLocalState(
     conversations: ConversationRecord[],
     userId: string,
   ): Promise<ConversationRecord[]> {
-    // By now, the open database may be that of another account.
+    // After a change of account, the open database belongs to the new one.
     if (!isSignedIn(userId)) return conversations;
     await takeOverReadMarks(conversations, userId);
     const [lastMessages, unreadCounts, stored] = await Promise.all([
@@ -124,7 +129,7 @@ export class ConversationRepository {
       databaseService.getUnreadCounts(),
       findStored(),
     ]);
-    // After a failure, the list stays as it is.
+    // If the database could not be read, the list stays as it is.
     if (!lastMessages || !stored) return conversations;
     return sortConversations(
       conversations
@@ -141,8 +146,9 @@ export class ConversationRepository {
   }
 
   /**
-   * Without local state. Null when this account is not a member and never was; undefined when the
-   * backend could not be asked and this device does not know it.
+   * Returns a conversation without its last message and unread count. Null when this account is not
+   * a member and never was. Undefined when the backend cannot be reached and the conversation is
+   * not stored here.
    */
   async getConversation(
     conversationId: string,
@@ -163,7 +169,7 @@ export class ConversationRepository {
     }
   }
 
-  /** Gives the time of the pin. */
+  /** Returns the time of the pin. */
   async setPinned(conversationId: string, pinned: boolean): Promise<string | null> {
     const { data } = await supabase
       .rpc('pin_conversation', { p_conversation_id: conversationId, p_pinned: pinned })
@@ -171,7 +177,7 @@ export class ConversationRepository {
     return data;
   }
 
-  /** Gives the time of the archiving. */
+  /** Returns the time of the archiving. */
   async setArchived(conversationId: string, archived: boolean): Promise<string | null> {
     const { data } = await supabase
       .rpc('archive_conversation', { p_conversation_id: conversationId, p_archived: archived })
@@ -179,7 +185,7 @@ export class ConversationRepository {
     return data;
   }
 
-  /** Also finds the one that there is already. */
+  /** Returns the existing chat with this person if there is one. */
   async createDirectConversation(otherUserId: string): Promise<string> {
     const { data: conversationId } = await supabase
       .rpc('create_direct_conversation', { p_other_user_id: otherUserId })
@@ -247,7 +253,7 @@ export class ConversationRepository {
 
 export const conversationRepository = new ConversationRepository();
 
-/** @param versions of all conversations that there are now, by id */
+/** @param versions the current versions of all conversations, by id */
 async function fetchChanged(
   userId: string,
   cached: ConversationRecord[],
@@ -269,7 +275,10 @@ async function fetchChanged(
   ];
 }
 
-/** Of conversations that are gone from the account, the groups that it has left, as they are now. */
+/**
+ * Returns the groups that this account has left. `gone` are conversations that the backend no
+ * longer lists.
+ */
 async function keepLeft(gone: ConversationRecord[]): Promise<ConversationRecord[]> {
   const groups = gone.filter(({ conversationType }) => conversationType === 'group');
   const taken = await findTaken(groups.filter(({ hasLeft }) => !hasLeft));
@@ -292,8 +301,9 @@ async function keepLeft(gone: ConversationRecord[]): Promise<ConversationRecord[
 }
 
 /**
- * Those that a block has taken away, of which nothing is to stay. They had two members, and the
- * backend knows nothing more of them; nor does it of a group that everybody has left.
+ * Returns the ids of chats that disappeared because of a block, of which nothing may be kept here.
+ * They had two members, and the backend has no stay for them. It has none for a group that
+ * everybody has left either, so the blocks are checked, too.
  */
 async function findTaken(groups: ConversationRecord[]): Promise<Set<string>> {
   const taken = new Set<string>();
@@ -321,7 +331,10 @@ async function findTaken(groups: ConversationRecord[]): Promise<Set<string>> {
   return taken;
 }
 
-/** All of them, or only these. Another account has its own database, so its answer is not for us. */
+/**
+ * Loads all conversations, or those with these ids. Throws after a change of account, because the
+ * open database then belongs to the new one.
+ */
 async function fetchConversations(userId: string, ids?: string[]): Promise<ConversationRecord[]> {
   const rows: ConversationRow[] = [];
   let page: ConversationRow[];
@@ -330,7 +343,7 @@ async function fetchConversations(userId: string, ids?: string[]): Promise<Conve
       .from('conversations')
       .select(CONVERSATION_COLUMNS)
       .order('id')
-      // The backend cuts long lists off: who is still there comes first.
+      // The backend cuts off long lists, so current members come first.
       .order('left_at', { referencedTable: 'conversation_members', nullsFirst: true })
       .limit(PAGE_SIZE);
     if (ids) query = query.in('id', ids);
@@ -352,7 +365,7 @@ async function fetchConversations(userId: string, ids?: string[]): Promise<Conve
   );
   const session = currentSession();
   if (session?.userId !== userId) throw new Error('Not signed in');
-  // After a failure, the next load of the list does it.
+  // If this fails, the next load of the list retries it.
   if (isBack) void messageRepository.syncDeletions(session).catch(() => {});
   return rows.map((row) => toConversation(row, userId));
 }
@@ -412,14 +425,14 @@ function summaryOf(
   };
 }
 
-/** The ids of the stored list. */
+/** The ids of the stored conversations. */
 const findStored = (): Promise<Set<string> | null> =>
   databaseService.safe<Set<string> | null>('findStored', null, async (database) => {
     const rows = await database.all<{ id: string }>('SELECT id FROM conversations_cache');
     return new Set(rows.map(({ id }) => id));
   });
 
-/** What was read on another device is read here, too. */
+/** Marks messages as read here that were read on another device. */
 async function takeOverReadMarks(
   conversations: ConversationRecord[],
   userId: string,

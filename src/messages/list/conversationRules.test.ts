@@ -43,7 +43,7 @@ const lastMessage = (ms: number) => ({
   isOwn: false,
 });
 
-test('the chat list begins with the last pinned, then with what happened last', () => {
+test('the chat list shows the last pinned chat first, and chats without a pin by latest activity', () => {
   const chats = [
     chat('unreadable', { updatedAt: '' }),
     chat('quiet'),
@@ -65,7 +65,7 @@ test('the chat list begins with the last pinned, then with what happened last', 
   expect(chats[0]?.id).toBe('unreadable');
 });
 
-test('three chats can be pinned, and each of them again', () => {
+test('up to three chats can be pinned, and a pinned one can be pinned again', () => {
   const pinned = ['1', '2', '3'].map((id) => chat(id, { pinnedAt: after(0) }));
   expect(canPin([...pinned, chat('4')], '3')).toEqual({ ok: true });
   expect(canPin([...pinned, chat('4')], '4')).toEqual({
@@ -75,7 +75,7 @@ test('three chats can be pinned, and each of them again', () => {
   expect(canPin([...pinned.slice(1), chat('4')], '4')).toEqual({ ok: true });
 });
 
-test('a newer message brings a chat back from the archive, unless it is to stay there', () => {
+test('a newer message unarchives a chat, unless the settings keep it archived', () => {
   expect(shouldAutoUnarchive(after(0), after(1), false)).toBe(true);
   expect(shouldAutoUnarchive(after(0), after(1), true)).toBe(false);
   expect(shouldAutoUnarchive(after(0), after(0), false)).toBe(false);
@@ -83,12 +83,12 @@ test('a newer message brings a chat back from the archive, unless it is to stay 
   expect(shouldAutoUnarchive(null, after(1), false)).toBe(false);
 });
 
-test('archived chats add nothing to the badge', () => {
+test('unread messages in archived chats are not counted in the badge', () => {
   const chats = [chat('1', { unreadCount: 2 }), chat('2', { unreadCount: 3 })];
   expect(totalUnread([...chats, chat('3', { unreadCount: 4, archivedAt: after(0) })])).toBe(5);
 });
 
-test('a chat is muted for good or until a time', () => {
+test('a chat is muted forever or until a time', () => {
   const mutedUntil = ['infinity', after(1), after(0), 'x', null, undefined];
   expect(mutedUntil.map((end) => isMuted({ mutedUntil: end }, SENT))).toEqual([
     true,
@@ -116,11 +116,11 @@ test.each([
   [[person('bela', 0, 0), person('chitra', 0, -1)], 'delivered'],
   [[person('bela', 0, 0), person('chitra')], 'sent'],
   [[], 'sent'],
-])('with %o a message counts as %s', (others, status) => {
+])('with the members %o, a message is shown as %s', (others, status) => {
   expect(computeStatus(messageWith(), [person('asha'), ...others], 'asha')).toBe(status);
 });
 
-test('what others have read says nothing of an unsent or a received message', () => {
+test('read marks of others do not change the status of unsent and received messages', () => {
   const others = [person('bela', 5, 5)];
   expect(computeStatus(messageWith({ status: 'failed' }), others, 'asha')).toBe('failed');
   const received = messageWith({ isOwn: false, status: 'delivered' });

@@ -14,7 +14,9 @@ export function conversationTitle(conversation: ConversationRecord): string {
 export const activityTime = ({ lastMessage, updatedAt }: ConversationRecord): string =>
   lastMessage?.createdAt ?? updatedAt;
 
-/** Pinned ones first, the last pinned on top; then by what happened last. */
+/**
+ * Pinned chats come first, with the last pinned on top. The others are sorted by latest activity.
+ */
 export const sortConversations = (conversations: ConversationRecord[]): ConversationRecord[] =>
   conversations
     .map((conversation) => ({
@@ -39,7 +41,7 @@ export const splitArchived = (
   archived: conversations.filter(({ archivedAt }) => archivedAt),
 });
 
-/** Whether a new message brings a chat back from the archive. */
+/** Whether a new message unarchives a chat. */
 export const shouldAutoUnarchive = (
   archivedAt: string | null,
   lastIncomingAt: string | undefined,

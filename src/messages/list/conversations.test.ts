@@ -6,7 +6,7 @@ import { people, person } from '../../../test/person';
 import { onServer } from '../../../test/sharedDatabase';
 import { expectWarnings } from '../../../test/warnings';
 
-test('people find each other, and keep others away', async () => {
+test('people can find, report, block and unblock each other', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { conversationRepository: repository } = asha.phone.app;
   const { id, username } = bela;
@@ -25,7 +25,7 @@ test('people find each other, and keep others away', async () => {
   expect(await repository.isBlocked(id)).toBe(false);
 });
 
-test('a block takes the groups of a stranger off the list, on each device', async () => {
+test('blocking a stranger removes their unanswered groups from the chat list of each device', async () => {
   const [asha, stranger] = await people('asha', 'stranger');
   const tablet = await asha.takesTablet();
   const groups = [await stranger.startsGroup('Win', asha), await stranger.startsGroup('Now', asha)];
@@ -44,7 +44,7 @@ test('a block takes the groups of a stranger off the list, on each device', asyn
   await lists(answered);
 });
 
-test('messages of new chats disappear after the time that was chosen for them', async () => {
+test('a new chat uses the default timer for disappearing messages, and an existing one does not', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const timer = (chat: string) => asha.phone.app.databaseService.getDisappearingTimer(chat);
   const earlier = await bela.startsChat(asha);
@@ -59,7 +59,7 @@ test('messages of new chats disappear after the time that was chosen for them', 
   });
 });
 
-test('who has left a group is no member, but signs what they wrote', async () => {
+test('a person who has left a group is no longer a member, but their messages keep their name', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const group = await asha.startsGroup('Trip', bela, chitra);
   for (const somebody of [asha, chitra])
@@ -72,7 +72,7 @@ test('who has left a group is no member, but signs what they wrote', async () =>
   await chitra.seesInList(group, { members: [], lastMessage: { preview: 'You left' } });
 });
 
-test('three chats can be pinned, and a pin that the backend refuses is taken back', async () => {
+test('up to three chats can be pinned, and a pin that could not be sent is reverted', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const chats = [
     await asha.startsChat(bela),
@@ -99,7 +99,7 @@ test('three chats can be pinned, and a pin that the backend refuses is taken bac
   expect(pinned()).toEqual([third, second, first]);
 });
 
-test('a pin that is answered late leaves the next account of the phone alone', async () => {
+test('a late response to a pin does not change the chats of the next account on the phone', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsGroup('Trip', bela);
   await asha.chats.load();
@@ -121,7 +121,7 @@ test('a pin that is answered late leaves the next account of the phone alone', a
     expect(list).toMatchObject([{ id: chat, pinnedAt, archivedAt: null }]);
 });
 
-test('who was away while their group came to its end still has what was written there', async () => {
+test('a device that was offline while its group was deleted keeps the messages until they are cleared', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const tablet = await asha.takesTablet();
   const group = await asha.startsGroup('Trip', bela);
@@ -144,7 +144,7 @@ test('who was away while their group came to its end still has what was written 
   await expect.poll(() => spoken.exists).toBe(false);
 });
 
-test('a group that was left outlives a failed read, and a late answer brings it to no other account', async () => {
+test('a group that was left survives a failed read, and a late response does not add it to the next account', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const { databaseService } = asha.phone.app;
   const leaves = async (name: string) => {
@@ -179,7 +179,7 @@ test('a group that was left outlives a failed read, and a late answer brings it 
   expect(await databaseService.getCachedConversations()).toEqual([]);
 });
 
-test('the demo account has chats that outlive the app', async () => {
+test('chats and pins of the demo account survive a restart', async () => {
   const phone = new Device();
   const enter = async () => {
     const { useAuthStore, useChatsStore } = phone.app;
@@ -199,7 +199,7 @@ test('the demo account has chats that outlive the app', async () => {
   );
 });
 
-test('a chat that is opened while an older list is on its way stays in the list', async () => {
+test('a chat opened during a load stays in the list when the older response arrives', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const { conversationRepository } = asha.phone.app;
   const older = Promise.withResolvers<never[]>();

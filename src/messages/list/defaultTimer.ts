@@ -6,7 +6,7 @@ import { isPrivacyKnown, privacySnapshot } from '@/core/settings/settingsStore';
 import { databaseService } from '@/core/storage/databaseService';
 import { messageRepository } from '../messageRepository';
 
-/** Messages of a new chat disappear after the time that the person has chosen for all new chats. */
+/** Sets the person's default timer for disappearing messages in a new chat. */
 export async function applyDefaultDisappearing(conversationId: string): Promise<void> {
   const session = currentSession();
   if (!isPrivacyKnown()) await loadPrivacySettings();

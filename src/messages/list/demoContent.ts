@@ -16,7 +16,7 @@ const TARA = contact('tara', 'Tara Bose', 'Teacher');
 export const DEMO_CONTACTS: UserSummary[] = [MEERA, KABIR, TARA];
 
 interface Line {
-  /** Missing for the person who looks at the demo. */
+  /** Missing if the person who uses the demo wrote the line. */
   from?: UserSummary;
   minutesAgo: number;
   text: string;
@@ -65,13 +65,13 @@ const CHATS: Chat[] = [
   },
 ];
 
-/** Once: from then on the demo chats live like any others. */
+/** Stores the demo chats if there are none yet. After that, they behave like any other chats. */
 export async function seedDemoData(now = Date.now()): Promise<void> {
   const cached = await databaseService.getCachedConversations();
   if (!cached || cached.length > 0) return;
   const time = (minutesAgo: number) => new Date(now - minutesAgo * 60_000).toISOString();
   const messages = CHATS.flatMap((chat) => chat.lines.map((line) => ({ chat, line })));
-  // The chats come last, because they tell that all is there.
+  // The chats are stored last, because they show that the demo data is complete.
   await databaseService.saveMessages(
     messages.map(({ chat, line }, i) => toMessage(`demo-${i + 1}`, chat, line, time)),
   );
@@ -85,7 +85,7 @@ function toConversation(chat: Chat, time: Clock): ConversationRecord {
   const others = chat.others.map((person) => member(person));
   const { username = '', displayName = '' } = useAuthStore.getState().user ?? {};
   const me = { id: DEMO_USER_ID, username, displayName, avatarReference: null, about: null };
-  // Who has answered has read what came before.
+  // Messages before the person's own last answer count as read.
   const answer = lines.findLast(({ from }) => !from);
   const lastReadAt = answer ? time(answer.minutesAgo) : null;
   return {
@@ -95,7 +95,7 @@ function toConversation(chat: Chat, time: Clock): ConversationRecord {
     otherUser: groupName ? undefined : others[0],
     members: [
       { ...member(me, groupName ? 'owner' : 'member'), lastReadAt },
-      // Nobody else is there, so all that is written later counts as read at once.
+      // Nobody reads the demo chats, so all new messages are shown as read at once.
       ...others.map((person) => ({ ...person, lastReadAt: '9999' })),
     ],
     unreadCount: 0,
