@@ -2,7 +2,7 @@ import { useT } from '@/i18n/translate';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Spinner } from '@/ui/Spinner';
 
-/** Takes the room of an icon button. */
+/** A spinner with the size of an icon button. */
 export function ButtonSpinner() {
   const t = useT();
   const { c } = useTheme();

@@ -6,11 +6,11 @@ interface HeroProps {
   avatar: ReactNode;
   name: string;
   description: string | null;
-  /** Pills. */
+  /** Pills below the description. */
   children: ReactNode;
 }
 
-/** Introduces a group, channel or community. */
+/** The avatar, name and description at the top of a group, channel or community. */
 export function Hero({ avatar, name, description, children }: HeroProps) {
   const styles = useGroupStyles();
   return (
@@ -26,7 +26,7 @@ export function Hero({ avatar, name, description, children }: HeroProps) {
 }
 
 const own = StyleSheet.create({
-  // A long word breaks instead of leaving the screen.
+  // The full width makes long words break instead of running off the screen.
   text: { width: '100%' },
   pills: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 8, marginTop: 4 },
 });

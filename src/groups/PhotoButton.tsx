@@ -5,7 +5,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { Pressy } from '@/ui/Pressy';
 
-/** Around an avatar that the person may change. */
+/** Wraps an avatar that the person may change, and adds a camera badge. */
 export function PhotoButton({ onPress, children }: { onPress: () => void; children: ReactNode }) {
   const t = useT();
   const { c } = useTheme();

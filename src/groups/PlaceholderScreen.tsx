@@ -6,12 +6,12 @@ import { ButtonSpinner } from './ButtonSpinner';
 
 interface PlaceholderScreenProps {
   title: string;
-  /** Why there is nothing to show. Without it, it is still on its way. */
+  /** Why there is nothing to show. Without a reason, the screen shows a spinner. */
   reason?: string;
   onBack: () => void;
 }
 
-/** In the place of a group, channel or community. */
+/** Shown while a group, channel or community loads, or if it can't be shown. */
 export function PlaceholderScreen({ title, reason, onBack }: PlaceholderScreenProps) {
   const styles = useGroupStyles();
   return (

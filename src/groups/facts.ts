@@ -1,6 +1,6 @@
-/** Those that are there, in one line. */
+/** Joins the parts that are not empty, as in "@asha · Admin". */
 export const facts = (...parts: (string | false | null | undefined)[]): string =>
   parts.filter(Boolean).join(' · ');
 
-/** Somebody who came through another sign-in service may have no username yet. */
+/** People who signed up through another sign-in service may have no username yet. */
 export const atName = (username: string | undefined): string => (username ? `@${username}` : '');

@@ -83,13 +83,13 @@ test.each<[type: string, changes: object, others: string, actor: string, target:
   if (target) expect(read(event, 'bela')?.content).toBe(target);
 });
 
-test('an event stands in the chat as a notice, and without an account to name as nobody’s', () => {
+test('an event becomes a notice in the chat, with the sender "system" if the account was deleted', () => {
   const notice = { id: '1', messageType: 'system', createdAt: ROW.created_at, isOwn: true };
   expect(read({})).toMatchObject({ ...notice, senderUserId: 'asha', senderName: 'Asha R.' });
   expect(read(NOBODY)).toMatchObject({ senderUserId: 'system', senderName: undefined });
 });
 
-test('what only a newer app knows is left out', () => {
+test('events with an unknown type or invalid fields are skipped', () => {
   for (const changes of [{ event_type: 'archived' }, { created_at: null }, { id: 7 }])
     expect(read(changes)).toBeNull();
   expect(parseGroupEvent(null)).toBeNull();

@@ -20,14 +20,14 @@ const EVENT_TYPES = [
 ] as const;
 export type GroupEventType = (typeof EVENT_TYPES)[number];
 
-/** Something that has happened in a group. */
+/** An event in a group, such as a new member or a new name. */
 export interface GroupEvent {
   id: string;
   conversationId: string;
   eventType: GroupEventType;
-  /** Who did it; null when the account is gone. */
+  /** The person who did it. Null if the account was deleted. */
   actorId: string | null;
-  /** Whom it was done to. */
+  /** The person to whom it was done, such as the new member. */
   targetId: string | null;
   actorName: string | null;
   targetName: string | null;
@@ -35,7 +35,7 @@ export interface GroupEvent {
   createdAt: string;
 }
 
-/** Null for kinds that only a newer app knows. */
+/** Returns null for invalid rows, and for event types that only a newer app knows. */
 export function parseGroupEvent(row: unknown): GroupEvent | null {
   if (!isObject(row)) return null;
   const { id, conversation_id: conversationId, event_type: eventType, created_at: createdAt } = row;
@@ -54,7 +54,7 @@ export function parseGroupEvent(row: unknown): GroupEvent | null {
   };
 }
 
-/** How it stands between the messages of the chat. */
+/** Returns the notice that shows the event between the chat's messages. */
 export function groupEventToMessage(
   event: GroupEvent,
   names: MemberNames,
@@ -73,7 +73,7 @@ export function groupEventToMessage(
     replyPreview: null,
     reactions: [],
     status: 'read',
-    // Nobody has to read it: it counts neither as unread nor as news.
+    // Marked as the person's own, so that the notice doesn't count as an unread or new message.
     isOwn: true,
     createdAt,
     expiresAt: null,
@@ -137,7 +137,10 @@ export function describeGroupEvent(
   }
 }
 
-/** What one person does, what is done to somebody, and what somebody becomes. */
+/**
+ * Texts of `Deed` name only the actor, those of `DeedToSomebody` the actor and the target, and
+ * those of `Change` only the target.
+ */
 type Deed =
   | 'created'
   | 'renamedTo'

@@ -5,7 +5,7 @@ import { mapSettings } from './groupRepository';
 import { DEFAULT_GROUP_SETTINGS } from './groupSettings';
 import { MAX_PICTURE_LENGTH } from './picture';
 
-test('a group or community whose answer was lost is there once after the second try', async () => {
+test('a group or community is created only once if the first response was lost and the app retries', async () => {
   const { phone } = await person('asha');
   const { communityRepository, conversationRepository } = phone.app;
   async function triesTwice(create: () => Promise<string>) {
@@ -26,7 +26,7 @@ test('a group or community whose answer was lost is there once after the second 
   expect((await listed).data).toEqual([{ id: hikers }, { id: rowers }, announcements]);
 });
 
-test('members see a group, and somebody new comes by an invite that an admin approves', async () => {
+test('only members can read a group, and a new person joins by invite link once an admin approves', async () => {
   const [asha, bela, chandra] = [
     await person('asha'),
     await person('bela'),
@@ -78,7 +78,7 @@ test('members see a group, and somebody new comes by an invite that an admin app
   await expect(guest.createInvite(id, options)).rejects.toThrow('Only admins');
 });
 
-test('only a small photo is taken for the picture of a group', () => {
+test('only a small JPEG is accepted as the photo of a group', () => {
   const pictureFrom = (avatar_data: string) =>
     mapSettings({
       description: null,

@@ -8,12 +8,12 @@ import { expiryFromNow, type GroupInvite, type InviteStatus } from './inviteLink
 import { pictureOf } from './picture';
 
 export interface GroupDetails {
-  /** Of the conversation. */
+  /** Id of the group's conversation. */
   id: string;
   name: string;
   createdAt: string;
   settings: GroupSettings;
-  /** Without those who have left. */
+  /** Former members are not included. */
   members: GroupMember[];
   community: { id: string; isAnnouncements: boolean } | null;
 }
@@ -23,7 +23,7 @@ export interface GroupMember extends UserSummary {
   joinedAt: string;
 }
 
-/** What somebody sees before joining. */
+/** What an invite link shows before the person joins. */
 export interface GroupInvitePreview {
   status: InviteStatus | 'valid';
   conversationId: string | null;
@@ -38,9 +38,9 @@ export interface GroupInvitePreview {
 
 export interface GroupJoinResult {
   status: InviteStatus;
-  /** Once the person is a member. */
+  /** Set once the person is a member. */
   conversationId: string | null;
-  /** While they wait for an admin. */
+  /** Set while the person waits for an admin's approval. */
   requestId: string | null;
 }
 
@@ -54,10 +54,10 @@ export interface GroupJoinRequest {
   user: Pick<UserSummary, 'id' | 'username' | 'displayName'> | null;
 }
 
-/** What is left out stays as it is. */
+/** Missing fields are not changed. */
 export interface GroupInfoChange {
   name?: string;
-  /** Empty: none. */
+  /** An empty text removes the description. */
   description?: string;
   avatarData?: string;
   clearAvatar?: boolean;
@@ -68,9 +68,9 @@ export type GroupPermissionsChange = Partial<
 >;
 
 export interface InviteOptions {
-  /** Null: the link works without end. */
+  /** Null means that the link never expires. */
   expiresInSeconds: number | null;
-  /** Null: for as many as want to. */
+  /** Null means that any number of people can use the link. */
   maxUses: number | null;
   requiresApproval: boolean;
 }
@@ -140,16 +140,19 @@ const EVENT_COLUMNS = `
 `;
 const MAX_EVENTS = 200;
 
-/** What the backend keeps of groups besides their messages. A group has the id of its conversation. */
+/**
+ * Reads and changes what the backend stores about groups, except their messages. A group has the id
+ * of its conversation.
+ */
 export class GroupRepository {
-  /** Null for those who are not members. */
+  /** Returns null if the person is not a member. */
   async getDetails(conversationId: string): Promise<GroupDetails | null> {
     const { data } = await supabase
       .from('conversations')
       .select(DETAILS_COLUMNS)
       .eq('id', conversationId)
       .eq('conversation_type', 'group')
-      // Those who have left could fill the answer, which ends at a thousand rows.
+      // The API cuts off rows after the first thousand, which could all be former members.
       .is('conversation_members.left_at', null)
       .maybeSingle()
       .throwOnError();
@@ -218,12 +221,12 @@ export class GroupRepository {
     await callProcedure('leave_group', { p_conversation_id: conversationId });
   }
 
-  /** For everybody: members only read from then on. */
+  /** Deletes the group for everybody. Members can still read its chat, but no longer write. */
   async deleteGroup(conversationId: string): Promise<void> {
     await callProcedure('delete_group', { p_conversation_id: conversationId });
   }
 
-  /** Also those that no longer work, the newest first. */
+  /** Includes links that no longer work. The newest first. */
   async listInvites(conversationId: string): Promise<GroupInvite[]> {
     const rows = await callProcedure('list_group_invites', {
       p_conversation_id: conversationId,
@@ -269,7 +272,7 @@ export class GroupRepository {
     };
   }
 
-  /** For admins, the oldest first. */
+  /** Only admins can read the requests. The oldest first. */
   async listPendingRequests(conversationId: string): Promise<GroupJoinRequest[]> {
     const { data } = await supabase
       .from('group_join_requests')
@@ -287,12 +290,12 @@ export class GroupRepository {
     });
   }
 
-  /** For the person who has asked. */
+  /** Called by the person who wants to join. */
   async cancelRequest(requestId: string): Promise<void> {
     await callProcedure('cancel_group_join_request', { p_request_id: requestId });
   }
 
-  /** The newest of all, or of those after a time; the oldest of them first. */
+  /** Loads the newest events, or the newest ones after a time. They are sorted from old to new. */
   async fetchEvents(conversationId: string, after?: string): Promise<GroupEvent[]> {
     const events = supabase
       .from('group_events')

@@ -22,14 +22,17 @@ test.each<[Partial<GroupSettings>, senders: number, editors: number]>([
   [{}, 3, 2],
   [{ onlyAdminsSend: true, onlyAdminsEditInfo: false }, 2, 3],
   [{ deletedAt: '2026-12-26T10:00:00Z', onlyAdminsEditInfo: false }, 0, 0],
-])('with the settings %j, so many roles write and edit', (changes, senders, editors) => {
-  const settings = { ...DEFAULT_GROUP_SETTINGS, ...changes };
-  const allowed = (rule: typeof canSendMessages) => ROLES.filter((role) => rule(role, settings));
-  expect(allowed(canSendMessages)).toEqual(ROLES.slice(0, senders));
-  expect(allowed(canEditInfo)).toEqual(ROLES.slice(0, editors));
-});
+])(
+  'with the settings %j, %i of 4 roles may write and %i may edit the group info',
+  (changes, senders, editors) => {
+    const settings = { ...DEFAULT_GROUP_SETTINGS, ...changes };
+    const allowed = (rule: typeof canSendMessages) => ROLES.filter((role) => rule(role, settings));
+    expect(allowed(canSendMessages)).toEqual(ROLES.slice(0, senders));
+    expect(allowed(canEditInfo)).toEqual(ROLES.slice(0, editors));
+  },
+);
 
-test('admins make others admins and step down; only the owner dismisses others', () => {
+test('admins can appoint admins and step down, but only the owner can dismiss others', () => {
   for (const actor of [owner, admin]) expect(canChangeRole(actor, plain, 'admin')).toBe(true);
   expect(canChangeRole(admin, admin, 'member')).toBe(true);
   expect(canChangeRole(owner, admin, 'member')).toBe(true);
@@ -39,7 +42,7 @@ test('admins make others admins and step down; only the owner dismisses others',
   expect(canChangeRole(plain, plain, 'admin')).toBe(false);
 });
 
-test('admins remove everybody but the owner and themselves', () => {
+test('admins can remove everybody except the owner and themselves', () => {
   const removable = (actor: typeof owner) =>
     [owner, admin, other, plain].filter((target) => canRemoveMember(actor, target));
   expect(removable(owner)).toEqual([admin, other, plain]);

@@ -7,18 +7,18 @@ interface Member {
   role: GroupRole;
 }
 
-/** Missing for those who are not members, and while the group loads. */
+/** Missing for people who are not members, and while the group loads. */
 type Role = GroupRole | null | undefined;
 
 const RANKS: Record<GroupRole, number> = { owner: 0, admin: 1, member: 2 };
 
-// The backend decides; these rules choose what a screen offers.
+// The backend checks permissions itself. These rules only decide what a screen offers.
 
 export const isAdminRole = (role: Role): boolean => role === 'owner' || role === 'admin';
 
 export const canManageMembers = isAdminRole;
 export const canManageInvites = isAdminRole;
-/** Also answers those who want to join. */
+/** Also decides who may approve requests to join. */
 export const canChangeSettings = isAdminRole;
 
 export const canTransferOwnership = (role: Role): boolean => role === 'owner';
@@ -30,17 +30,17 @@ export const canSendMessages = (role: Role, settings: GroupSettings): boolean =>
 export const canEditInfo = (role: Role, settings: GroupSettings): boolean =>
   isOpenTo(role, settings, settings.onlyAdminsEditInfo);
 
-/** Admins make others admins and can step down. Only the owner dismisses others. */
+/** Admins can appoint admins and step down. Only the owner can dismiss others. */
 export function canChangeRole(actor: Member, target: Member, newRole: GroupRole): boolean {
   if (!isAdminRole(actor.role) || target.role === 'owner' || target.role === newRole) return false;
   return newRole === 'admin' || actor.role === 'owner' || actor.id === target.id;
 }
 
-/** Not oneself: that is leaving. */
+/** People can't remove themselves, because they can leave instead. */
 export const canRemoveMember = (actor: Member, target: Member): boolean =>
   actor.id !== target.id && isAdminRole(actor.role) && target.role !== 'owner';
 
-/** Only those of a lower rank. They are also those whose role somebody can change there. */
+/** In a community, people can only remove members of a lower rank, and only change their roles. */
 export const canRemoveFromCommunity = (
   actor: Pick<Member, 'role'>,
   target: Pick<Member, 'role'>,

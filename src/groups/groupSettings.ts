@@ -3,10 +3,10 @@ export interface GroupSettings {
   /** A small JPEG as a data URI. */
   avatarData: string | null;
   onlyAdminsSend: boolean;
-  /** Name, description and photo. */
+  /** Whether only admins may change the name, description and photo. */
   onlyAdminsEditInfo: boolean;
   joinApprovalRequired: boolean;
-  /** From then on members only read. */
+  /** When the group was deleted. Since then, members can only read. */
   deletedAt: string | null;
 }
 

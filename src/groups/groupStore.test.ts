@@ -5,7 +5,7 @@ import { person } from '../../test/person.ts';
 
 const NEW_INVITE = { expiresInSeconds: null, maxUses: null, requiresApproval: false };
 
-test('a switch goes back when the backend refuses, and a dismissed admin loses the links', async () => {
+test('a setting is restored if the backend refuses its change, and a dismissed admin no longer sees invite links', async () => {
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
   const id = await asha.startsGroup('Hikers', bela);
   const { groupRepository } = asha.phone.app;
@@ -28,7 +28,7 @@ test('a switch goes back when the backend refuses, and a dismissed admin loses t
 test.for([
   [/group_invites/, { invites: [], requests: [{}] }],
   [/group_join_requests/, { invites: [{}], requests: [] }],
-] as const)('admins see the requests or the links of a group if only %s fails', async (row) => {
+] as const)('if only %s fails to load, admins still see the other list', async (row) => {
   const [failing, expected] = row;
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
   const id = await asha.startsGroup('Hikers');
@@ -44,7 +44,7 @@ test.for([
   await expect.poll(() => useGroupStore.getState().groups[id]).toMatchObject(expected);
 });
 
-test('what is answered late does not show the last account’s group to the next', async () => {
+test('a late response does not show the previous account’s group to the next account', async () => {
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
   const { phone } = asha;
   const id = await asha.startsGroup('Hikers');
@@ -61,7 +61,7 @@ test('what is answered late does not show the last account’s group to the next
   expect(phone.app.useGroupStore.getState().groups).toEqual({});
 });
 
-test('a picture is the middle of the photo, and the copy of the photo does not stay', async () => {
+test('a group photo is cropped to the middle of the picked photo, and its temporary copy is deleted', async () => {
   const { app, values } = new Device();
   expect(await app.pickAvatarDataUri()).toBeNull();
   const copy = app.cacheFolder.file('picked.jpg');

@@ -18,21 +18,21 @@ import type { GroupInvite } from './inviteLinks';
 export type GroupPermission = keyof GroupPermissionsChange;
 
 export interface LoadedGroup {
-  /** Missing until loaded; null for those who are not members. */
+  /** Missing until loaded. Null if the person is not a member. */
   details?: GroupDetails | null;
-  /** Empty for all but admins. */
+  /** Invites and requests are only loaded for admins. */
   invites: GroupInvite[];
   requests: GroupJoinRequest[];
   /** Why the last load has failed. */
   error?: string;
 }
 
-/** All but `load` throw what the backend refuses. */
+/** All actions except `load` throw when the backend refuses them. */
 interface GroupState {
   groups: Record<string, LoadedGroup | undefined>;
   load(id: string): Promise<void>;
   updateInfo(id: string, change: GroupInfoChange): Promise<void>;
-  /** The switch moves at once, and back when the backend refuses. */
+  /** Shows the new value at once, and restores the old one if the backend refuses. */
   setPermission(id: string, permission: GroupPermission, isOn: boolean): Promise<void>;
   addMembers(id: string, userIds: string[]): Promise<void>;
   removeMember(id: string, userId: string): Promise<void>;
@@ -56,7 +56,7 @@ export const useGroupStore = create<GroupState>()((_set, get) => ({
       const details = await groupRepository.getDetails(id);
       write(() => ({ details, error: undefined }));
       if (!isAdminRole(roleIn(details, currentSession()?.userId))) return write(() => NOT_LOADED);
-      // If one of the two fails, the other still shows.
+      // If one of these requests fails, the result of the other is still shown.
       await Promise.all([
         groupRepository.listInvites(id).then((invites) => write(() => ({ invites }))),
         groupRepository.listPendingRequests(id).then((requests) => write(() => ({ requests }))),
@@ -90,7 +90,7 @@ export const useGroupStore = create<GroupState>()((_set, get) => ({
   transferOwnership: (id, userId) => thenLoad(id, groupRepository.transferOwnership(id, userId)),
   revokeInvite: (id, inviteId) => thenLoad(id, groupRepository.revokeInvite(inviteId)),
   decideRequest: (id, requestId, approve) =>
-    // Also after a refusal: the request may be waiting no longer.
+    // Reload after a refusal, too, because another admin may have decided about the request.
     groupRepository.decideRequest(requestId, approve).finally(() => reload(id)),
 
   leave: (id) => thenForget(id, groupRepository.leave(id)),

@@ -4,7 +4,7 @@ import { type Person, people } from '../../test/person';
 import { expectWarnings } from '../../test/warnings';
 import type { GroupSettings } from './groupSettings';
 
-/** Has the group on the screen from now on, and gives its settings as they come. */
+/** Opens the group's chat, and collects the group settings that it receives. */
 async function opens(person: Person, group: string) {
   const settings: (GroupSettings | null)[] = [];
   await person.opens(group);
@@ -14,7 +14,7 @@ async function opens(person: Person, group: string) {
 
 const groups = ({ phone }: Person) => phone.app.groupRepository;
 
-test('what happens in a group stands between its messages for every member', async () => {
+test('every member sees group events between the messages, also those from while they were offline', async () => {
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const group = await asha.startsGroup('Hikers', bela);
   await bela.seesInList(group, { groupName: 'Hikers' });
@@ -50,7 +50,7 @@ test('what happens in a group stands between its messages for every member', asy
   await chandra.sees(group, 'asha added you', ...since.slice(0, 2), 'asha made you an admin');
 });
 
-test('an open group knows at once who may write', async () => {
+test('an open group is notified at once when only admins may write and when it is deleted', async () => {
   expectWarnings(/send failed: Only admins/, /send failed: This group has been deleted/);
   const [asha, bela] = await people('asha', 'bela');
   const group = await asha.startsGroup('Hikers', bela);
@@ -66,7 +66,7 @@ test('an open group knows at once who may write', async () => {
   expect((await asha.sends(group, 'anybody here?')).status).toBe('failed');
 });
 
-test('who is removed keeps the group as it was then, until they are back or delete it', async () => {
+test('removed members keep the chat as it was, until they delete it or are added again', async () => {
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const tablet = await bela.takesTablet();
   const group = await asha.startsGroup('Hikers', bela, chandra);
@@ -104,27 +104,30 @@ test('who is removed keeps the group as it was then, until they are back or dele
 test.for([
   ['at once', false],
   ['at the next start', true],
-] as const)('who is removed before anything is read learns of it %s', async ([, isCut]) => {
-  const [asha, bela] = await people('asha', 'bela');
-  const group = await asha.startsGroup('Hikers', bela);
-  await bela.seesInList(group, { groupName: 'Hikers' });
-  let lost = 0;
-  if (isCut)
-    bela.phone.setNetwork(async (send) => {
-      const answer = await send();
-      return answer.url.includes('group_events') && ++lost ? offline(send) : answer;
-    });
-  await groups(asha).removeMember(group, bela.id);
-  if (isCut) {
-    await expect.poll(() => lost).toBe(1);
-    await bela.restarts();
-    bela.phone.setNetwork(online);
-    bela.startsApp();
-  }
-  await bela.seesInList(group, { hasLeft: true, lastMessage: { content: 'asha removed you' } });
-});
+] as const)(
+  'a member who is removed before opening the group sees the notice %s',
+  async ([, isCut]) => {
+    const [asha, bela] = await people('asha', 'bela');
+    const group = await asha.startsGroup('Hikers', bela);
+    await bela.seesInList(group, { groupName: 'Hikers' });
+    let lost = 0;
+    if (isCut)
+      bela.phone.setNetwork(async (send) => {
+        const answer = await send();
+        return answer.url.includes('group_events') && ++lost ? offline(send) : answer;
+      });
+    await groups(asha).removeMember(group, bela.id);
+    if (isCut) {
+      await expect.poll(() => lost).toBe(1);
+      await bela.restarts();
+      bela.phone.setNetwork(online);
+      bela.startsApp();
+    }
+    await bela.seesInList(group, { hasLeft: true, lastMessage: { content: 'asha removed you' } });
+  },
+);
 
-test('what was cleared of the history stays away, and another account has its own', async () => {
+test('cleared group notices do not come back, and another account on the device has its own', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const group = await asha.startsGroup('Hikers', bela);
   await groups(asha).updateInfo(group, { name: 'Climbers' });

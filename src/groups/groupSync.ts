@@ -9,7 +9,7 @@ import { groupRepository } from './groupRepository';
 import type { GroupSettings } from './groupSettings';
 import { onGroupChange } from './groupTopic';
 
-/** After these, the person may have other rights than before. */
+/** Events that can change what the person may do in the group. */
 const RIGHTS_CHANGES: GroupEventType[] = [
   'settings_changed',
   'promoted',
@@ -20,8 +20,8 @@ const RIGHTS_CHANGES: GroupEventType[] = [
 ];
 
 /**
- * Brings what has happened in a group since the last time into its chat, and gives it. How far this
- * device has come is kept with the account's messages.
+ * Adds the group's events since the last sync to its chat, and returns them. The time of the newest
+ * event is stored in the account's database, next to the messages.
  */
 export async function syncGroupEvents(conversationId: string): Promise<GroupEvent[]> {
   const session = currentSession();
@@ -48,15 +48,15 @@ export async function syncGroupEvents(conversationId: string): Promise<GroupEven
 }
 
 /**
- * Brings into the chat of a group how this account has left it, and how it has come back. Gives the
- * function that ends it.
+ * Adds a notice to a group's chat when this account has left, was removed or has come back. Returns
+ * the function that stops it.
  */
 export const followDepartures = (): (() => void) =>
   useChatsStore.subscribe(({ conversations }, { conversations: before }) => {
     if (conversations === before) return;
     const hadLeft = new Map(before.map(({ id, hasLeft }) => [id, hasLeft]));
     for (const { id, hasLeft, lastMessage } of conversations) {
-      // At the app's start, the notice may be missing since the last time.
+      // At the app's start, the notice may be missing because the last sync failed.
       const isNews = hadLeft.has(id)
         ? hadLeft.get(id) !== hasLeft
         : hasLeft && lastMessage?.messageType !== 'system';
@@ -65,8 +65,8 @@ export const followDepartures = (): (() => void) =>
   });
 
 /**
- * Keeps the history of a group and its settings up to date while its chat is on the screen. Gives
- * the function that ends it.
+ * Keeps a group's notices and settings up to date while its chat is on the screen. Returns the
+ * function that stops it.
  */
 export function followGroup(
   conversationId: string,
@@ -76,7 +76,7 @@ export function followGroup(
   let hasEnded = false;
 
   async function readSettings() {
-    // After a failure the next change or connection tries again.
+    // If this fails, the next event or reconnect retries.
     hasSettings = false;
     const settings = await groupRepository.getSettings(conversationId);
     hasSettings = true;

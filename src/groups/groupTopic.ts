@@ -1,13 +1,16 @@
 import { onSignedOut } from '@/core/auth/signOutSteps';
 import { LiveTopic } from '@/core/liveTopic';
 
-/** By group. A topic has one owner, but the chat and the group's screen can both be open. */
+/**
+ * Joined topics, by group id. The chat and the group's screen share one, because both can be open,
+ * but a topic can have only one owner.
+ */
 const open = new Map<string, { topic: LiveTopic; listeners: Set<() => void> }>();
 onSignedOut(() => open.clear());
 
 /**
- * Tells when something has happened in a group, and when the line is there again, because nothing
- * that was sent meanwhile is repeated. Gives the function that ends it.
+ * Calls the listener after each event in a group. Also calls it after joining and reconnecting,
+ * because events sent while offline are not repeated. Returns the function that stops it.
  */
 export function onGroupChange(conversationId: string, listener: () => void): () => void {
   const shared = open.get(conversationId) ?? join(conversationId);

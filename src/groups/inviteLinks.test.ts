@@ -45,7 +45,7 @@ test.each([
   `https://HALU.example/JOIN/${TOKEN}/?from=mail#top`,
   `halu.example/join/${TOKEN}`,
   `/join/${TOKEN}`,
-])('%s holds a token', (text) => expect(parseInviteLink(text, 'halu.example')).toBe(TOKEN));
+])('a token is found in %s', (text) => expect(parseInviteLink(text, 'halu.example')).toBe(TOKEN));
 
 test.each([
   '',
@@ -55,13 +55,15 @@ test.each([
   `https://halu.example/join/${TOKEN}/more`,
   `https://halu.example/join/${TOKEN.slice(1)}`,
   'a/'.repeat(500_000),
-])('%.60s holds none', (text) => expect(parseInviteLink(text, 'halu.example')).toBeNull());
+])('no token is found in %.60s', (text) =>
+  expect(parseInviteLink(text, 'halu.example')).toBeNull(),
+);
 
-test('without a host of its own, the app takes the links of every host', () => {
+test('if the app has no invite host, it accepts links of every host', () => {
   expect(parseInviteLink(`https://other.example/join/${TOKEN}`)).toBe(TOKEN);
 });
 
-test('an invite works until it is reset, its time is over or its last use', () => {
+test('an invite is active until it is revoked, has expired or is used up', () => {
   const open: GroupInvite = {
     id: '1',
     conversationId: '2',
@@ -83,7 +85,7 @@ test('an invite works until it is reset, its time is over or its last use', () =
   expect(inviteState({ ...open, expiresAt }, NOW - 1)).toBe('active');
 });
 
-test('expiry and outcome of an invite', () => {
+test('an expiry in seconds becomes a date, and an unknown outcome reads like an invalid invite', () => {
   expect(expiryFromNow(null, NOW)).toBeNull();
   expect(expiryFromNow(3600, NOW)).toBe('2026-12-26T11:00:00.000Z');
   expect(inviteStatusText(t, 'group_full')).toBe('This group is full.');

@@ -7,9 +7,9 @@ export interface GroupInvite {
   conversationId: string;
   token: string;
   createdAt: string;
-  /** Null: never. */
+  /** Null means never. */
   expiresAt: string | null;
-  /** Null: as many as want to. */
+  /** Null means that any number of people can use the link. */
   maxUses: number | null;
   uses: number;
   requiresApproval: boolean;
@@ -29,7 +29,7 @@ const OUTCOMES = [
   'rate_limited',
   'invalid',
 ] as const;
-/** What becomes of somebody who uses an invite. */
+/** The result of using an invite. */
 export type InviteStatus = (typeof OUTCOMES)[number];
 
 export const INVITE_TOKEN_RE = /^[A-Za-z0-9_-]{22,64}$/;
@@ -39,17 +39,19 @@ export const INVITE_EXPIRY_CHOICES = [3600, 86_400, 604_800, null];
 /** Null for no limit. */
 export const INVITE_MAX_USES_CHOICES = [1, 10, 100, null];
 
-/** The pattern below would take minutes for a long text that is no link. */
+/** The pattern below would take minutes for a long text that is not a link. */
 const MAX_LINK_LENGTH = 2048;
 const LINK =
   /^(?:([a-z][a-z0-9+.-]*):\/\/\/?)?([^/?#]*)\/?(?:.*?\/)?join\/([A-Za-z0-9_-]+)\/?(?:[?#].*)?$/i;
-/** The app's own, and those by which development builds are opened. */
+/** The app's own URL scheme, and the schemes that open development builds. */
 const APP_SCHEMES = ['halu', 'exp', 'exps'];
 
 export const isValidInviteToken = (value: unknown): boolean =>
   typeof value === 'string' && INVITE_TOKEN_RE.test(value);
 
-/** Gives "halu.example:8080" for "https://Halu.example:8080/", and null for what is no web host. */
+/**
+ * Returns "halu.example:8080" for "https://Halu.example:8080/", and null if it is not a web host.
+ */
 export function normalizeInviteHost(host: string | null | undefined): string | null {
   const bare = (host ?? '')
     .trim()
@@ -58,14 +60,17 @@ export function normalizeInviteHost(host: string | null | undefined): string | n
   return /^[a-z0-9.-]+(:\d+)?$/i.test(bare) && bare.includes('.') ? bare.toLowerCase() : null;
 }
 
-/** Without a host, the link opens the app only. */
+/** Without a host, the link can only be opened by the app. */
 export function buildInviteUrl(token: string, host?: string | null): string {
   if (!isValidInviteToken(token)) throw new Error('Invalid invite token');
   const webHost = normalizeInviteHost(host);
   return webHost ? `https://${webHost}/join/${token}` : `halu://join/${token}`;
 }
 
-/** The token in what somebody has pasted or opened. With a host, links of other hosts have none. */
+/**
+ * Returns the token of a pasted or opened link. If a host is given, links to other hosts return
+ * null.
+ */
 export function parseInviteLink(
   text: string | null | undefined,
   host?: string | null,
@@ -82,7 +87,7 @@ export function parseInviteLink(
   return isForeign ? null : token;
 }
 
-/** "valid", which lets somebody in, has no text. */
+/** Every status without a text of its own, even "valid", reads like an invalid invite. */
 export const inviteStatusText = (t: Translate, status: string): string =>
   t(`join.status_${OUTCOMES.find((outcome) => outcome === status) ?? 'invalid'}`);
 

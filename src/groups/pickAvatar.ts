@@ -7,14 +7,14 @@ import { pictureOf } from './picture';
 const SIDE = 256;
 const QUALITIES = [0.7, 0.5, 0.3];
 
-/** A new picture for a group, channel or community; null when the person changes their mind. */
+/** Lets the person pick a photo for a group, channel or community. Returns null if they cancel. */
 export async function pickAvatarDataUri(): Promise<string | null> {
   if (!(await mayPickFrom('library')))
     throw new Error('Allow photo library access in Settings to choose a photo.');
   const photo = await pickSquarePhoto();
   if (!photo) return null;
   try {
-    // Browsers have no step in which the person cuts it.
+    // Use the middle of the photo, because browsers don't let the person crop it.
     const part = middleSquare(photo.width, photo.height);
     for (const quality of QUALITIES) {
       const jpeg = await squareJpeg(photo.uri, part, SIDE, quality);

@@ -2,8 +2,8 @@ const PREFIX = 'data:image/jpeg;base64,';
 export const MAX_PICTURE_LENGTH = 131_072;
 
 /**
- * The picture of a group, channel or community as it lies in the backend; null for all that is no
- * small JPEG, such as an address that would tell somebody who looks at it.
+ * Returns the photo of a group, channel or community if it is a small JPEG as a data URI, and
+ * otherwise null. For example, the server of a web address could record who views the photo.
  */
 export const pictureOf = (value: unknown): string | null =>
   typeof value === 'string' &&

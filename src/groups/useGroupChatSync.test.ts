@@ -12,7 +12,7 @@ vi.mock('./groupSync', () => ({
   },
 }));
 
-test('a member may write unless the settings of this group say otherwise', () => {
+test('members may write unless the group is deleted or only admins may write', () => {
   const { result, rerender, unmount } = renderHook(
     ({ id, enabled }) => useGroupChatSync(id, enabled),
     { initialProps: { id: 'hikers', enabled: true } },

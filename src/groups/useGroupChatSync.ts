@@ -10,7 +10,7 @@ interface GroupChat {
   /** Null until they are loaded. */
   settings: GroupSettings | null;
   role: GroupRole | null;
-  /** The backend decides; this tells whether to offer a composer. */
+  /** Whether to show the message field. The backend checks the permission itself. */
   canSend: boolean;
 }
 

@@ -3,8 +3,8 @@ import { useCallback, useState } from 'react';
 import { friendlyError } from '@/core/backend';
 
 /**
- * Loads a list whenever its screen comes to the front, and gives the properties with which it can
- * be pulled down to load again. After a failure, what it showed before stays; an empty list says why.
+ * Loads a list whenever its screen gets the focus, and returns the properties for pull-to-refresh.
+ * After a failure, the list keeps its old content. Only an empty list shows the error.
  */
 export function usePulledList(load: () => Promise<void>) {
   const [refreshing, setRefreshing] = useState(false);

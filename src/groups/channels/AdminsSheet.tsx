@@ -20,7 +20,7 @@ interface AdminsSheetProps {
   onClose: () => void;
 }
 
-/** The owner appoints and removes admins here; an admin can step down. */
+/** The owner adds and removes admins here. Admins can step down. */
 export function AdminsSheet({ channelId, isOwner, onClose }: AdminsSheetProps) {
   const t = useT();
   const { rowsInSheet } = useGroupStyles();
@@ -87,6 +87,6 @@ export function AdminsSheet({ channelId, isOwner, onClose }: AdminsSheetProps) {
   );
 }
 
-/** After a failure the list stays as it is. */
+/** If loading fails, the list stays as it is. */
 const showAdmins = (channelId: string, show: (admins: ChannelAdmin[]) => void) =>
   channelRepository.listAdmins(channelId).then(show, () => {});

@@ -47,7 +47,7 @@ export function ChannelScreen() {
   const { channel, posts, isDeleted } = useFeed(id);
   const [error, setError] = useState<string>();
   const isReadable = !!channel;
-  // A link may have been cut short on its way.
+  // The id comes from a link, which may have been cut off.
   const isMalformed = !UUID_RE.test(id);
 
   useFocusEffect(
@@ -68,7 +68,7 @@ export function ChannelScreen() {
       const endForeground = onForegroundChange(dismiss);
       return () => {
         endForeground();
-        // A post that came while the screen was open has a notification, too.
+        // Posts that arrived while the screen was open have notifications, too.
         dismiss();
       };
     }, [id]),
@@ -85,7 +85,7 @@ export function ChannelScreen() {
   );
 }
 
-/** About as much as stands above the newest post. */
+/** Approximate height of the intro above the newest post. */
 const INTRO_HEIGHT = 400;
 
 function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPost[] }) {
@@ -128,14 +128,14 @@ function Channel({ channel, posts }: { channel: ChannelSummary; posts: ChannelPo
         recycleItems={false}
         ref={list}
         data={posts}
-        // New posts come in at the top: they do not push away what is being read further down.
+        // New posts are added at the top. Keep the position while the person reads further down.
         maintainVisibleContentPosition={{ data: isReading }}
         onScroll={({ nativeEvent }) => setReading(nativeEvent.contentOffset.y > INTRO_HEIGHT)}
         keyExtractor={(post) => post.id}
         renderItem={renderItem}
         extraData={renderItem}
         estimatedItemSize={140}
-        // After a failure, the next time that the end comes into sight tries again.
+        // After a failure, the list retries when its end comes into view again.
         onEndReached={() => loadOlder(id).catch(() => {})}
         onEndReachedThreshold={0.4}
         {...TAPS_PAST_KEYBOARD}

@@ -67,7 +67,7 @@ function ChannelList() {
   const [query, setQuery] = useState('');
   const channels = useChannelsStore((state) => (isDiscovering ? state.directory : state.mine));
   const mine = usePulledList(useChannelsStore((state) => state.loadMine));
-  // After a failure, the channels that were found before stay.
+  // If a search fails, the channels that were found before stay.
   const { found, isSearching } = useFound(
     isDiscovering ? query : null,
     (text) => failureOf(useChannelsStore.getState().search(text)),
@@ -98,7 +98,8 @@ function ChannelList() {
       renderItem={renderItem}
       extraData={renderItem}
       estimatedItemSize={70}
-      // Disabled in "Discover" instead of left out, because Android would recreate the whole list.
+      // Disabled in "Discover" instead of removed, because Android would then recreate the whole
+      // list.
       refreshControl={<RefreshControl {...mine.pulling} enabled={!isDiscovering} />}
       {...TAPS_PAST_KEYBOARD}
       showsVerticalScrollIndicator={false}

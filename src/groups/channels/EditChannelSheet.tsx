@@ -25,7 +25,8 @@ export function EditChannelSheet({
   const t = useT();
   const styles = useGroupStyles();
   const { isBusy, run } = useAction();
-  // Only what the person touches is sent: another admin may have made the channel private meanwhile.
+  // Only fields that the person has changed are sent, because another admin may have changed the
+  // others. For example, the channel may be private now.
   const [changes, setChanges] = useState<Partial<ChannelSummary>>({});
   const change = (more: Partial<ChannelSummary>) =>
     setChanges((earlier) => ({ ...earlier, ...more }));

@@ -32,7 +32,7 @@ export function NewChannelScreen() {
   const isDemo = useAuthStore((state) => state.isDemo);
   const { isBusy, run } = useAction();
   const [name, setName] = useState('');
-  /** Null while it follows the name. */
+  /** Null while the handle is suggested from the name. */
   const [typedHandle, setTypedHandle] = useState<string | null>(null);
   const [description, setDescription] = useState('');
   const [isPrivate, setPrivate] = useState(false);
@@ -121,7 +121,10 @@ export function NewChannelScreen() {
   );
 }
 
-/** Stays at "Checking" when the backend cannot be asked: creating the channel then tells. */
+/**
+ * Stays at "Checking" if the backend can't be reached. Creating the channel then reports the
+ * problem.
+ */
 function useHandleVerdict(handle: string) {
   const isFree = useLoaded(
     isValidHandle(handle) ? handle : null,

@@ -14,11 +14,11 @@ import { PostImage } from './PostImage';
 
 interface PostCardProps {
   post: ChannelPost;
-  /** For admins. */
+  /** Opens the options of a post. Only admins have them. */
   onOptions?: (post: ChannelPost) => void;
 }
 
-/** Whoever may read a post may react to it. */
+/** Everybody who can read a post can react to it. */
 export function PostCard({ post, onOptions }: PostCardProps) {
   const t = useT();
   const { c } = useTheme();

@@ -20,7 +20,7 @@ interface PostComposerProps {
   onPosting: () => void;
 }
 
-/** What could not be posted stays in it. */
+/** Keeps the text and the image if posting fails. */
 export function PostComposer({ channelId, onPosting }: PostComposerProps) {
   const t = useT();
   const { c } = useTheme();
@@ -50,7 +50,7 @@ export function PostComposer({ channelId, onPosting }: PostComposerProps) {
     };
     await useChannelsStore.getState().publish(channelId, unconfirmed.current);
     unconfirmed.current = null;
-    // Meanwhile the person may have begun the next one.
+    // Keep what the person has typed while the post was being sent.
     setText((now) => (now.startsWith(text) ? now.slice(text.length) : now));
     setImage(null);
   }

@@ -9,7 +9,7 @@ import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { channelRepository, IMAGE_URL_SECONDS } from './channelRepository';
 
-/** Takes its room before it is there. */
+/** Keeps its space while the image loads. */
 export function PostImage({ path }: { path: string }) {
   const t = useT();
   const { c } = useTheme();
@@ -34,7 +34,10 @@ export function PostImage({ path }: { path: string }) {
   );
 }
 
-/** By path. With a new address each time, scrolling back would download an image again. */
+/**
+ * Image addresses by path. They are reused, because the image would be downloaded again from a new
+ * address.
+ */
 const addresses = new Map<string, { url: Promise<string | null>; goodUntil: number }>();
 onSignedOut(() => addresses.clear());
 

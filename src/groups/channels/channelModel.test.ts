@@ -7,11 +7,14 @@ test.each([
   ['__a__', '__a__', 'a_channel'],
   ['मौसम', '', '_channel'],
   ['X'.repeat(40), 'x'.repeat(32), 'x'.repeat(32)],
-])('%j is typed as the handle %j and suggests %j', (text, typed, suggested) => {
-  expect([normalizeHandle(text), suggestHandle(text)]).toEqual([typed, suggested]);
-});
+])(
+  'typed into the handle field, %j becomes %j, and as a name it suggests %j',
+  (text, typed, suggested) => {
+    expect([normalizeHandle(text), suggestHandle(text)]).toEqual([typed, suggested]);
+  },
+);
 
-test('counts are cut, never rounded up', () => {
+test('large counts are shortened and always rounded down', () => {
   const counts = [
     -5,
     Number.NaN,
@@ -28,7 +31,7 @@ test('counts are cut, never rounded up', () => {
   expect(counts.map(formatCount).join(' ')).toBe('0 0 999 1K 1K 1.1K 9.9K 12K 999K 1.2M 25M');
 });
 
-test('of what is said to be reactions, only short names with a count stay', () => {
+test('reaction counts with a long name or without a positive number are dropped', () => {
   expect(parseReactionCounts({ '👍': 3, a: 0, b: -1, c: '2', ['x'.repeat(17)]: 5 })).toEqual({
     '👍': 3,
   });

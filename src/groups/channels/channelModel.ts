@@ -3,14 +3,14 @@ import { isNumber, isObject, isOneOf } from '@/messages/format/untrusted';
 /** A channel as the signed-in person sees it. */
 export interface ChannelSummary {
   id: string;
-  /** Without "@". It never changes. */
+  /** Without "@". A channel's handle never changes. */
   handle: string;
   name: string;
   description: string | null;
   avatarData: string | null;
   visibility: 'public' | 'private';
   followerCount: number;
-  /** Null for followers and strangers. */
+  /** Null for people who don't run the channel. */
   myRole: 'owner' | 'admin' | null;
   isFollowing: boolean;
   muted: boolean;
@@ -20,17 +20,17 @@ export interface ChannelPost {
   id: string;
   channelId: string;
   body: string | null;
-  /** Of its image, in the bucket. */
+  /** Path of the post's image in the storage bucket. */
   mediaPath: string | null;
   reactionCounts: ReactionCounts;
-  /** The emoji that the signed-in person has chosen; it is among the counts. */
+  /** The signed-in person's reaction, which is also part of the counts. */
   myReaction: string | null;
-  /** No two posts of a channel have the same. */
+  /** Unique within a channel. */
   createdAt: string;
   editedAt: string | null;
 }
 
-/** By emoji; all are above 0. */
+/** How often each emoji was chosen, always at least once. */
 export type ReactionCounts = Record<string, number>;
 
 export const HANDLE_RE = /^[a-z0-9_]{3,32}$/;
@@ -41,7 +41,7 @@ export type ImageType = (typeof IMAGE_TYPES)[number];
 
 export const isValidHandle = (handle: string): boolean => HANDLE_RE.test(handle);
 
-/** What the field keeps of what is typed. */
+/** Turns typed text into one that has only the characters of a handle. */
 export const normalizeHandle = (text: string): string =>
   text
     .trim()
@@ -56,7 +56,7 @@ export function suggestHandle(name: string): string {
   return handle.length >= 3 ? handle : `${handle}_channel`;
 }
 
-/** "999", "1.2K", "25M": cut, never rounded up. */
+/** Shortens a count to a text such as "999", "1.2K" or "25M". Always rounds down. */
 export function formatCount(count: number): string {
   if (!Number.isFinite(count) || count < 0) return '0';
   if (count < 1000) return String(Math.floor(count));
@@ -74,7 +74,7 @@ export function parseReactionCounts(value: unknown): ReactionCounts {
   );
 }
 
-/** The counts after somebody has changed their reaction; null is none. */
+/** Returns the counts after a person changes their reaction. Null means no reaction. */
 export function applyReactionChange(
   counts: ReactionCounts,
   from: string | null,
@@ -92,13 +92,16 @@ export const sortedReactions = (counts: ReactionCounts): { emoji: string; count:
     .map(([emoji, count]) => ({ emoji, count }))
     .sort((first, second) => second.count - first.count || first.emoji.localeCompare(second.emoji));
 
-/** Each post once, the newest first. The backend writes times so that they sort as texts. */
+/** Returns each post once, the newest first. The backend's times can be compared as strings. */
 export const mergePosts = (existing: ChannelPost[], incoming: ChannelPost[]): ChannelPost[] =>
   [...new Map([...existing, ...incoming].map((post) => [post.id, post])).values()].sort(
     (first, second) => (first.createdAt < second.createdAt ? 1 : -1),
   );
 
-/** One of the four that the bucket takes: the phone's picker makes a JPEG of all others. */
+/**
+ * Returns one of the four types that the bucket accepts. The phone's picker converts all others to
+ * JPEG.
+ */
 export const imageTypeOf = (mimeType?: string): ImageType =>
   isOneOf(mimeType, IMAGE_TYPES) ? mimeType : 'image/jpeg';
 

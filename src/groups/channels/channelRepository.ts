@@ -20,7 +20,7 @@ export const IMAGE_URL_SECONDS = 3600;
 export type NewChannel = Pick<ChannelSummary, 'name' | 'handle' | 'description' | 'visibility'>;
 export type ChannelChange = GroupInfoChange & Partial<Pick<ChannelSummary, 'visibility'>>;
 
-/** What somebody sees before following. */
+/** What an invite link shows before the person follows the channel. */
 export type ChannelInvitePreview = { status: 'valid'; channelId: string } & Omit<
   ChannelSummary,
   'id' | 'visibility' | 'myRole' | 'muted'
@@ -44,38 +44,38 @@ export interface ChannelPostsPage {
   hasMore: boolean;
 }
 
-/** On this device, not uploaded yet. */
+/** A picked image on this device that is not uploaded yet. */
 export interface PostImage {
   uri: string;
   mimeType: ImageType;
 }
 
 export interface NewPost {
-  /** The same for each try. */
+  /** Retries use the same id, so that the post is stored only once. */
   id: string;
   body: string;
   image: PostImage | null;
 }
 
-// Of the reactions, the backend shows everybody only their own.
+// People can read only their own reactions, so `channel_post_reactions` has at most one row.
 const POST_COLUMNS =
   'id, channel_id, body, media_path, reaction_counts, created_at, edited_at, channel_post_reactions (emoji)';
 
-/** The backend decides who may do what; its refusals are thrown. */
+/** The backend checks all permissions. Methods throw when it refuses. */
 export class ChannelRepository {
-  /** Those that the person follows or runs, the one with the latest post first. */
+  /** Channels that the person follows or runs, the one with the latest post first. */
   async myChannels(): Promise<ChannelSummary[]> {
     return (await callProcedure('my_channels')).map(mapSummary);
   }
 
-  /** Among public channels; an empty query gives the largest. */
+  /** Searches public channels. An empty query returns the largest ones. */
   async search(query: string): Promise<ChannelSummary[]> {
     return (await callProcedure('search_channels', { p_query: query.trim(), p_limit: 30 })).map(
       mapSummary,
     );
   }
 
-  /** Null for those who may not read it. */
+  /** Returns null if the person may not read the channel. */
   async getDetails(channelId: string): Promise<ChannelSummary | null> {
     const [row] = await callProcedure('get_channel_details', { p_channel_id: channelId });
     return row ? mapSummary(row) : null;
@@ -85,7 +85,7 @@ export class ChannelRepository {
     return callProcedure('channel_handle_available', { p_handle: handle });
   }
 
-  /** Gives its id. */
+  /** Returns the id of the new channel. */
   create({ name, handle, description, visibility }: NewChannel): Promise<string> {
     return callProcedure('create_channel', {
       p_name: name,
@@ -106,7 +106,7 @@ export class ChannelRepository {
     });
   }
 
-  /** The backend removes its images afterwards. */
+  /** The backend deletes the channel's images later. */
   async remove(channelId: string): Promise<void> {
     await callProcedure('delete_channel', { p_channel_id: channelId });
   }
@@ -148,7 +148,7 @@ export class ChannelRepository {
     await callProcedure('add_channel_admin', { p_channel_id: channelId, p_user_id: userId });
   }
 
-  /** Also for an admin who steps down. */
+  /** Also used by admins who step down. */
   async removeAdmin(channelId: string, userId: string): Promise<void> {
     await callProcedure('remove_channel_admin', { p_channel_id: channelId, p_user_id: userId });
   }
@@ -169,7 +169,7 @@ export class ChannelRepository {
     }));
   }
 
-  /** The newest, or the newest before a time. */
+  /** Loads the newest posts, or the newest ones before a time. */
   async loadPosts(
     channelId: string,
     before?: string,
@@ -193,7 +193,9 @@ export class ChannelRepository {
     return data && mapPost(data);
   }
 
-  /** An image whose post does not follow is removed by the backend. */
+  /**
+   * Uploads the image first. If the post is not stored afterwards, the backend deletes the image.
+   */
   async publish(channelId: string, { id, body, image }: NewPost): Promise<ChannelPost> {
     const row = {
       id,
@@ -209,23 +211,23 @@ export class ChannelRepository {
       p_media_mime: image?.mimeType ?? null,
     });
     if (!error) return mapPost({ ...row, ...NEW, created_at: data });
-    // The last try may have arrived, and only its answer was lost.
+    // An earlier try may have stored the post, and only its response was lost.
     const earlier = error.code === ROW_EXISTS && (await this.getPost(id));
     if (!earlier) throw error;
     return earlier;
   }
 
-  /** The backend removes its image afterwards. */
+  /** The backend deletes the post's image later. */
   async deletePost(postId: string): Promise<void> {
     await callProcedure('delete_channel_post', { p_post_id: postId });
   }
 
-  /** Null takes the reaction back. */
+  /** Null removes the reaction. */
   async react(postId: string, emoji: string | null): Promise<void> {
     await callProcedure('react_to_channel_post', { p_post_id: postId, p_emoji: emoji });
   }
 
-  /** Null when it cannot be had. */
+  /** Returns a signed address, or null if none can be created. */
   async imageUrl(path: string): Promise<string | null> {
     const { data } = await supabase.storage
       .from(CHANNEL_MEDIA_BUCKET)
@@ -236,10 +238,10 @@ export class ChannelRepository {
 
 export const channelRepository = new ChannelRepository();
 
-/** Returns its path. */
+/** Returns the path of the uploaded image. */
 async function uploadImage(channelId: string, { uri, mimeType }: PostImage): Promise<string> {
   const path = channelMediaPath(channelId, mimeType, generateUUID());
-  // Admins are not named, and the place in a photo could show where one lives.
+  // Admins are anonymous, but the location stored in a photo could show where one lives.
   const bytes = withoutMetadata(await readUriBytes(uri)) ?? (await drawnAgain(uri));
   await callProcedure('announce_channel_image', { p_channel_id: channelId, p_path: path });
   const { error } = await supabase.storage
@@ -249,7 +251,10 @@ async function uploadImage(channelId: string, { uri, mimeType }: PostImage): Pro
   return path;
 }
 
-/** For formats that only some browsers show, such as HEIC. A JPEG in the size of a large screen. */
+/**
+ * Converts formats that only some browsers show, such as HEIC, to a JPEG with the width of a large
+ * screen.
+ */
 async function drawnAgain(uri: string): Promise<Uint8Array> {
   const { width } = await imageSize(uri);
   const jpeg = await scaledJpeg(uri, { width: Math.min(width, 2048) }, 0.85);
@@ -266,7 +271,7 @@ const mapSummary = (row: SummaryRow): ChannelSummary => ({
   muted: row.muted,
 });
 
-/** What an invite shows, too. */
+/** The fields that an invite's preview has, too. */
 const mapLook = (
   row: Omit<SummaryRow, 'id' | 'visibility' | 'my_role' | 'muted' | 'last_post_at'>,
 ) => ({
@@ -285,7 +290,7 @@ type PostRow = Omit<
   channel_post_reactions: { emoji: string }[];
 };
 
-/** A post to which nobody has reacted yet. */
+/** Fields of a new post, which has no reactions and was never edited. */
 const NEW = { reaction_counts: {}, channel_post_reactions: [], edited_at: null };
 
 const mapPost = (row: PostRow): ChannelPost => ({

@@ -32,7 +32,7 @@ async function weather(visibility: 'public' | 'private' = 'public') {
   };
 }
 
-test('pages follow each other, and what was deleted meanwhile is gone from all of them', async () => {
+test('older posts load in pages, and reopening a channel removes deleted posts from all pages', async () => {
   const { asha, bela, id, feed, postOf, bodies, publish } = await weather();
   const written = Array.from({ length: 65 }, (_, number) => `${number}`);
   for (const body of written) await publish(body);
@@ -50,7 +50,7 @@ test('pages follow each other, and what was deleted meanwhile is gone from all o
   expect(feed(bela)?.hasMore).toBe(false);
 });
 
-test('a late answer neither brings a deleted post back nor takes a new one away', async () => {
+test('a late response does not restore a deleted post or remove a new one', async () => {
   const { asha, id, postOf, bodies, publish } = await weather();
   await publish('Rain');
   const line = holdsAnswers(/./, 2);
@@ -64,7 +64,7 @@ test('a late answer neither brings a deleted post back nor takes a new one away'
   expect(bodies(asha)).toEqual(['Sun']);
 });
 
-test('a post whose answer was lost stands there once after the second try', async () => {
+test('a post is stored only once if the first response was lost and the app retries', async () => {
   const { asha, id, bodies } = await weather();
   const post = { id: randomUUID(), body: 'Rain', image: null };
   asha.phone.network = (send) => send().then(() => Promise.reject(new TypeError('fetch failed')));
@@ -75,7 +75,7 @@ test('a post whose answer was lost stands there once after the second try', asyn
   expect(bodies(asha)).toEqual(['Rain']);
 });
 
-test('following, muting and reacting show at once and go back when refused, also after two quick taps', async () => {
+test('following, muting and reacting show at once and are undone if the server refuses, even after two quick taps', async () => {
   const { bela, id, feed, postOf, publish } = await weather();
   await publish('Rain');
   await store(bela).open(id);
@@ -119,12 +119,12 @@ test('following a channel adds it to the list "Following", and unfollowing remov
   await expect.poll(mine(bela)).toEqual([id]);
   await store(bela).unfollow(id);
   expect(mine(bela)()).toEqual([]);
-  // Owners keep theirs.
+  // Owners who unfollow their own channel keep it in the list.
   await store(asha).unfollow(id);
   expect(mine(asha)()).toEqual([id]);
 });
 
-test('who follows while the channel is read follows it, and hears that another device has muted it', async () => {
+test('following a channel while it loads is kept, and shows that another device has muted it', async () => {
   const { bela, id, feed } = await weather();
   await store(bela).open(id);
   await bela.phone.app.channelRepository.follow(id);
@@ -142,7 +142,7 @@ test('who follows while the channel is read follows it, and hears that another d
   expect(feed(bela)?.channel).toMatchObject({ isFollowing: false, muted: false });
 });
 
-test('an open channel follows what happens, until it is made private', async () => {
+test('an open channel shows new posts and reactions at once, and is emptied when it becomes private', async () => {
   const { asha, bela, id, feed, postOf, bodies, publish } = await weather();
   bela.phone.app.watchChannel(id);
   await expect.poll(() => bodies(bela)).toEqual([]);
@@ -157,7 +157,7 @@ test('an open channel follows what happens, until it is made private', async () 
   await expect.poll(() => feed(bela)).toMatchObject({ channel: null, posts: [] });
 });
 
-test('signing out empties the stores, and an answer that comes later stays out', async () => {
+test('signing out empties the stores, and late responses do not fill them again', async () => {
   const { asha, id } = await weather('private');
   const { useChannelsStore, useGroupStore, useCommunitiesStore, communityRepository } =
     asha.phone.app;
@@ -175,7 +175,7 @@ test('signing out empties the stores, and an answer that comes later stays out',
     expect(each.getState()).toEqual(each.getInitialState());
 });
 
-test('a picked image can be shown here, has one of four types and at most 10 MB', async () => {
+test('a picked image is refused if it is over 10 MB or cannot be displayed, and gets a supported type', async () => {
   const { phone } = await person('asha');
   const pick = (size: number, width?: number) => {
     const { uri } = phone.app.cacheFolder.file('picked');

@@ -17,33 +17,35 @@ import {
 
 /** A channel that has been opened. */
 export interface Feed {
-  /** Missing until loaded; null for those who may not read it. */
+  /** Missing until loaded. Null if the person may not read the channel. */
   channel?: ChannelSummary | null;
-  /** The newest first, without a gap. */
+  /** The newest first, without gaps. */
   posts: ChannelPost[];
   hasMore: boolean;
   isDeleted: boolean;
-  /** An answer that was on its way does not bring these back. */
+  /** Remembered so that a pending response doesn't restore these posts. */
   deletedPostIds: string[];
 }
 
-/** Actions throw what the backend refuses. */
+/** Actions throw when the backend refuses them. */
 interface ChannelsState {
-  /** Null until the first load has ended, whichever way. */
+  /** Null until the first load has succeeded or failed. */
   mine: ChannelSummary[] | null;
   directory: ChannelSummary[] | null;
   feeds: Record<string, Feed | undefined>;
 
   loadMine(): Promise<void>;
   search(query: string): Promise<void>;
-  /** Reads the channel and all posts that are held anew. */
+  /** Reloads the channel and the posts that are already loaded. */
   open(id: string): Promise<void>;
   loadOlder(id: string): Promise<void>;
-  /** These four show at once, and go back when the backend refuses. */
+  /**
+   * This and the next three actions show their change at once, and undo it if the backend refuses.
+   */
   follow(id: string): Promise<void>;
   unfollow(id: string): Promise<void>;
   setMuted(id: string, muted: boolean): Promise<void>;
-  /** The emoji that the person has chosen already takes it back. */
+  /** Choosing the same emoji again removes the reaction. */
   react(post: ChannelPost, emoji: string): Promise<void>;
   publish(id: string, post: NewPost): Promise<void>;
   deletePost(post: ChannelPost): Promise<void>;
@@ -54,7 +56,10 @@ interface ChannelsState {
 const NOT_OPENED: Feed = { posts: [], hasMore: false, isDeleted: false, deletedPostIds: [] };
 const OUT_OF_REACH = { channel: null, posts: [], hasMore: false };
 const DELETED = { ...OUT_OF_REACH, isDeleted: true };
-/** Who has scrolled further back than this loses their place when the line comes back. */
+/**
+ * How many posts are reloaded at most. People who have scrolled further back lose their place after
+ * a reconnect.
+ */
 const MOST_POSTS_READ_ANEW = 10 * POSTS_PAGE;
 
 export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
@@ -75,7 +80,7 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
         channelRepository.loadPosts(id, undefined, count),
       ]),
     );
-    // Of what was held, only what the backend still has stays. What has come meanwhile stays too.
+    // Drop posts that the backend no longer has, but keep posts that arrived during the request.
     const newest = page.posts[0]?.createdAt ?? '';
     const hasComeSince = (post: ChannelPost) =>
       post.createdAt > newest && !held.some((other) => other.id === post.id);
@@ -105,7 +110,7 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
   async follow(id) {
     await changeFollowing(id, { isFollowing: true, muted: false }, async () => {
       await channelRepository.follow(id);
-      // Another device may have followed and muted it.
+      // Another device may have followed and muted the channel.
       return channelRepository.getDetails(id).catch(() => null);
     });
     get()
@@ -175,7 +180,7 @@ export const useChannelsStore = create<ChannelsState>()((_set, get) => ({
 export const useFeed = (id: string): Feed =>
   useChannelsStore(({ feeds }) => feeds[id] ?? NOT_OPENED);
 
-/** Reads a post that is new or has changed. */
+/** Loads a new or changed post into the channel's feed. */
 export async function readPost(channelId: string, postId: string): Promise<void> {
   const write = writerOf(channelId);
   const post = await withEveryChoice(() => channelRepository.getPost(postId));
@@ -203,7 +208,7 @@ export const dropChannel = (id: string): void => writerOf(id, id)(() => DELETED)
 const beginWriting = storeWriter(useChannelsStore);
 const feedOf = (id: string): Feed => useChannelsStore.getState().feeds[id] ?? NOT_OPENED;
 
-/** Changes a feed, and the channel's place in the lists with it. */
+/** Changes a feed, and updates the channel in both lists. */
 function writerOf(id: string, subject?: string): Write<Feed> {
   const write = beginWriting(subject);
   return (change) =>
@@ -224,7 +229,7 @@ function writerOf(id: string, subject?: string): Write<Feed> {
     });
 }
 
-/** Grows when the person begins to follow, mute or react, and when the backend has taken it. */
+/** Counts up when the person follows, mutes or reacts, and again when the request has ended. */
 let choices = 0;
 
 const choose: typeof optimistic = async (choice) => {
@@ -232,7 +237,10 @@ const choose: typeof optimistic = async (choice) => {
   await optimistic(choice).finally(() => choices++);
 };
 
-/** An answer can be older than what the person has chosen while it was on its way. */
+/**
+ * Repeats a read during which the person followed, muted or reacted, because its result may be
+ * outdated.
+ */
 async function withEveryChoice<Answer>(read: () => Promise<Answer>): Promise<Answer> {
   const before = choices;
   const answer = await read();

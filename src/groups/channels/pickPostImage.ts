@@ -5,10 +5,10 @@ import { fileAt } from '@/platform/storage/files';
 import { imageTypeOf } from './channelModel';
 import type { PostImage } from './channelRepository';
 
-/** What the bucket takes. */
+/** The storage bucket refuses larger files. */
 const MAX_IMAGE_BYTES = 10_485_760;
 
-/** Null when the person changes their mind. The file is a copy, which the caller deletes. */
+/** Returns null if the person cancels. The file is a copy, which the caller deletes. */
 export async function pickPostImage(): Promise<PostImage | null> {
   if (!(await mayPickFrom('library'))) throw new Error(t('channels.photoPermission'));
   const photo = await pickPhoto();

@@ -12,8 +12,9 @@ import {
 } from './channelsStore';
 
 /**
- * Keeps an open channel up to date. Only the server speaks on its topic; it names posts, which are
- * then read with the person's own rights. Gives the function that ends it.
+ * Keeps an open channel up to date. Only the server can send on the channel's topic. It sends the
+ * ids of posts, which the app then reads with the person's own rights. Returns the function that
+ * stops it.
  */
 export function watchChannel(channelId: string): () => void {
   const reload = coalesced(() => useChannelsStore.getState().open(channelId).catch(warn));
@@ -30,10 +31,10 @@ export function watchChannel(channelId: string): () => void {
   };
 
   const topic = new LiveTopic(`channel:${channelId}`, {
-    // Also when the line was lost, because nothing that was sent meanwhile is repeated.
+    // Also called after a reconnect, because events sent while offline are not repeated.
     onJoin: reload,
     onLost(reason) {
-      // It was deleted or made private while the line was away.
+      // The channel was deleted or made private while this device was offline.
       if (reason.includes('Unauthorized')) void reload();
     },
     listen(channel) {

@@ -17,7 +17,7 @@ interface LinkGroupSheetProps {
   onClose: () => void;
 }
 
-/** Brings one of the person's own groups into a community. */
+/** Adds a group that the person administers to a community. */
 export function LinkGroupSheet({ communityId, linked, run, onClose }: LinkGroupSheetProps) {
   const t = useT();
   const userId = useAuthStore(({ user }) => user?.id);
@@ -26,7 +26,7 @@ export function LinkGroupSheet({ communityId, linked, run, onClose }: LinkGroupS
     linked,
     userId,
   );
-  // Only open chats hear of new roles.
+  // The roles in the chat list may be outdated, because only open chats are notified of new roles.
   useEffect(() => void reloadChatList(), []);
 
   function link(conversationId: string) {

@@ -25,7 +25,7 @@ interface MembersSheetProps {
   onClose: () => void;
 }
 
-/** For admins. */
+/** Lists the members of a community for its admins. */
 export function MembersSheet({ community, run, onClose }: MembersSheetProps) {
   const t = useT();
   const { type } = useTheme();
@@ -120,6 +120,6 @@ function MemberRow({ community: { id, myRole }, member, run }: MemberRowProps) {
 
 const styles = StyleSheet.create({
   list: { maxHeight: 440 },
-  /** Beside the name, it would leave it no room on a phone. */
+  /** On a phone, the button is below the name, because both don't fit into one line. */
   below: { flexDirection: 'row', paddingLeft: 71, paddingBottom: 8 },
 });

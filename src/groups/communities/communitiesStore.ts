@@ -7,11 +7,11 @@ import type { InviteStatus } from '../inviteLinks';
 import type { CommunityGroup, CommunityMember, CommunitySummary } from './communityModel';
 import { communityRepository } from './communityRepository';
 
-/** Actions throw what the backend refuses. The maps go by the id of the community. */
+/** Actions throw when the backend refuses them. The keys of the records are community ids. */
 interface CommunitiesState {
-  /** Null until the first load has ended, whichever way. */
+  /** Null until the first load has succeeded or failed. */
   list: CommunitySummary[] | null;
-  /** Null for those who are not members. */
+  /** Null if the person is not a member. */
   details: Record<string, CommunitySummary | null | undefined>;
   groups: Record<string, CommunityGroup[] | undefined>;
   members: Record<string, CommunityMember[] | undefined>;
@@ -23,7 +23,7 @@ interface CommunitiesState {
   joinGroup(id: string, conversationId: string): Promise<InviteStatus>;
   linkGroup(id: string, conversationId: string): Promise<void>;
   unlinkGroup(id: string, conversationId: string): Promise<void>;
-  /** Gives the id of its conversation. */
+  /** Returns the id of the new group's conversation. */
   createGroup(id: string, name: string): Promise<string>;
   setRole(id: string, userId: string, role: GroupRole): Promise<void>;
   removeMember(id: string, userId: string): Promise<void>;
@@ -89,7 +89,7 @@ async function thenLoad<Result>(
 ): Promise<Result> {
   const result = await change;
   const { details, open, loadMembers } = useCommunitiesStore.getState();
-  // The change is made, whether or not it can be shown.
+  // The change is already made, so errors of reloading are ignored.
   if (details[id]) await Promise.allSettled([open(id), withMembers && loadMembers(id)]);
   return result;
 }

@@ -1,7 +1,7 @@
 import type { ConversationRecord, GroupRole } from '@/core/storage/conversationRecord';
 import { isAdminRole } from '../groupRules';
 
-/** A community as one of its members sees it. Its members are those of its announcements chat. */
+/** A community as its members see it. They are the members of its announcements chat. */
 export interface CommunitySummary {
   id: string;
   name: string;
@@ -9,7 +9,7 @@ export interface CommunitySummary {
   avatarData: string | null;
   announcementsConversationId: string;
   memberCount: number;
-  /** Without the announcements chat. */
+  /** Not counting the announcements chat. */
   groupCount: number;
   myRole: GroupRole;
 }
@@ -32,7 +32,7 @@ export interface CommunityMember {
   role: GroupRole;
 }
 
-/** The one thing that a listed group offers. */
+/** The action that a community's screen offers for a group. */
 export function communityGroupAction(
   group: CommunityGroup,
 ): 'open' | 'requested' | 'request' | 'join' {

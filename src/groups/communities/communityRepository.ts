@@ -7,7 +7,7 @@ import type { InviteStatus } from '../inviteLinks';
 import { pictureOf } from '../picture';
 import type { CommunityGroup, CommunityMember, CommunitySummary } from './communityModel';
 
-/** The backend decides who may do what; its refusals are thrown. */
+/** The backend checks all permissions. Methods throw when it refuses. */
 export class CommunityRepository {
   readonly #withId = idsOfTries();
 
@@ -15,13 +15,13 @@ export class CommunityRepository {
     return (await callProcedure('my_communities')).map(mapSummary);
   }
 
-  /** Null for those who are not members. */
+  /** Returns null if the person is not a member. */
   async details(communityId: string): Promise<CommunitySummary | null> {
     const [row] = await callProcedure('get_community_details', { p_community_id: communityId });
     return row ? mapSummary(row) : null;
   }
 
-  /** The announcements chat is among them. */
+  /** Includes the announcements chat. */
   async groups(communityId: string): Promise<CommunityGroup[]> {
     const rows = await callProcedure('get_community_groups', { p_community_id: communityId });
     return rows.map((row) => ({
@@ -36,7 +36,7 @@ export class CommunityRepository {
     }));
   }
 
-  /** For admins. */
+  /** Only admins may read the list of members. */
   async members(communityId: string): Promise<CommunityMember[]> {
     const rows = await callProcedure('list_community_members', { p_community_id: communityId });
     return rows.map((row) => ({
@@ -47,7 +47,7 @@ export class CommunityRepository {
     }));
   }
 
-  /** Gives its id. */
+  /** Returns the id of the new community. */
   create(name: string, description: string | null): Promise<string> {
     const community = { p_name: name, p_description: description };
     return this.#withId(community, (p_id) =>
@@ -69,7 +69,7 @@ export class CommunityRepository {
     await callProcedure('delete_community', { p_community_id: communityId });
   }
 
-  /** Its members become members of the community. */
+  /** The group's members become members of the community. */
   async linkGroup(communityId: string, conversationId: string): Promise<void> {
     await callProcedure('link_group_to_community', {
       p_community_id: communityId,
@@ -84,7 +84,7 @@ export class CommunityRepository {
     });
   }
 
-  /** Gives the id of its conversation. */
+  /** Returns the id of the new group's conversation. */
   createGroup(communityId: string, name: string): Promise<string> {
     const group = { p_community_id: communityId, p_name: name, p_description: null };
     return this.#withId(group, (p_id) =>

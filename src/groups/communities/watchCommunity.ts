@@ -3,13 +3,13 @@ import { userChannel } from '@/core/userChannel';
 import { onGroupChange } from '../groupTopic';
 import { useCommunitiesStore } from './communitiesStore';
 
-/** Keeps an open community up to date. Gives the function that ends it. */
+/** Keeps an open community up to date. Returns the function that stops it. */
 export function watchCommunity(id: string, announcementsId: string): () => void {
   const reload = coalesced(() => useCommunitiesStore.getState().open(id).catch(warn));
   const endings = [
-    // Its members, their roles, its name and its photo.
+    // Reports changes of the community's members, roles, name and photo.
     onGroupChange(announcementsId, reload),
-    // The person was let into one of its groups, or removed.
+    // Sent when the person is let into one of the community's groups, or removed from it.
     userChannel.on('chats.changed', reload),
   ];
   return () => {

@@ -147,7 +147,8 @@ function GroupInfo({ group }: { group: GroupDetails }) {
         renderItem={renderItem}
         extraData={renderItem}
         estimatedItemSize={62}
-        // Until that is measured, the list would fill the whole screen with members.
+        // Without an estimate, the list would render a whole screen of members before it measures
+        // the header.
         estimatedHeaderSize={400}
         {...TAPS_PAST_KEYBOARD}
         showsVerticalScrollIndicator={false}

@@ -21,11 +21,11 @@ interface GroupIntroProps {
   mayEdit: boolean;
   isBusy: boolean;
   run: RunAction;
-  /** Banners. */
+  /** Banners below the description. */
   children: ReactNode;
 }
 
-/** Photo, name and description, and the ways to change them. */
+/** The group's photo, name and description, with buttons to change them. */
 export function GroupIntro({ group, mayEdit, isBusy, run, children }: GroupIntroProps) {
   const t = useT();
   const styles = useGroupStyles();
@@ -77,7 +77,8 @@ type InfoFormProps = Pick<GroupIntroProps, 'group' | 'isBusy' | 'run'> & { onDon
 
 function InfoForm({ group, isBusy, run, onDone }: InfoFormProps) {
   const t = useT();
-  // What the person leaves as it was is not sent: somebody else may have changed it meanwhile.
+  // Fields that the person has not changed are not sent, because somebody else may have changed
+  // them.
   const [before] = useState({ name: group.name, description: group.settings.description ?? '' });
   const [name, setName] = useState(before.name);
   const [description, setDescription] = useState(before.description);

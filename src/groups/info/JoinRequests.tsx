@@ -65,6 +65,6 @@ function JoinRequest({ request }: { request: GroupJoinRequest }) {
 
 const styles = StyleSheet.create({
   answers: { flexDirection: 'row', gap: 8 },
-  /** Beside the name, they would leave it no room on a phone. */
+  /** On a phone, the buttons are below the name, because they don't fit into one line with it. */
   below: { paddingLeft: 71, paddingBottom: 8 },
 });

@@ -18,7 +18,7 @@ interface NewLinkSheetProps {
   onClose: () => void;
 }
 
-/** Keeps its choices for the next link. */
+/** Keeps the chosen options for the next link. */
 export function NewLinkSheet({ visible, isBusy, onCreate, onClose }: NewLinkSheetProps) {
   const t = useT();
   const styles = useStyles();

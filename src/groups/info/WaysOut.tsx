@@ -17,10 +17,10 @@ interface WaysOutProps {
   run: RunAction;
 }
 
-/** Leaving the group, and deleting it. */
+/** The buttons to leave the group and to delete it. */
 export function WaysOut({ group: { id, community }, role, run }: WaysOutProps) {
   const t = useT();
-  // The owner of a community hands it over or deletes it.
+  // The owner of a community can't leave it, only transfer or delete it.
   if (community?.isAnnouncements && role === 'owner') return null;
 
   const askToLeave = () =>
@@ -56,6 +56,6 @@ export function WaysOut({ group: { id, community }, role, run }: WaysOutProps) {
 async function thenToChats(change: Promise<void>): Promise<void> {
   await change;
   await reloadChatList();
-  // Past the group's chat, which lies below this screen.
+  // Also closes the group's chat, which is below this screen.
   router.dismissTo('/(tabs)/chats');
 }

@@ -22,7 +22,7 @@ import { accept, type Invitation } from './invitation';
 
 type Usable = Exclude<Invitation, { kind: 'error' }>;
 
-/** What an invite leads to, with the one thing that can be done about it. */
+/** Shows the group or channel of an invite, with a button to join or open it. */
 export function InvitationCard({ invitation }: { invitation: Usable }) {
   const t = useT();
   const styles = useStyles();

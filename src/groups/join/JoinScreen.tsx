@@ -17,7 +17,7 @@ import { type Invitation, readInvitation } from './invitation';
 
 const goBack = () => goBackOr('/');
 
-/** Where invite links lead, also for those who are not signed in. */
+/** The screen that invite links open, also for people who are not signed in. */
 export function JoinScreen() {
   const t = useT();
   return (

@@ -4,16 +4,16 @@ import { type ChannelInvitePreview, channelRepository } from '../channels/channe
 import { type GroupInvitePreview, groupRepository } from '../groupRepository';
 import { inviteStatusText } from '../inviteLinks';
 
-/** What an invite leads to. A community is joined as a group: its announcements chat. */
+/** The group or channel of an invite. To join a community is to join its announcements chat. */
 export type Invitation =
   | { kind: 'group'; token: string; group: GroupInvitePreview }
   | { kind: 'channel'; token: string; channel: ChannelInvitePreview }
   | { kind: 'error'; message: string };
 
-/** The id of the chat or channel in which the person now is, or else what to tell them. */
+/** The id of the joined chat or channel, or a text that says why the person is not in it. */
 export type Acceptance = { id: string } | { outcome: string };
 
-/** Never fails. Tokens of groups and of channels look alike. */
+/** Never throws. Tokens of groups and channels look alike, so both are tried. */
 export async function readInvitation(token: string | null): Promise<Invitation> {
   if (!token) return refused('invalid');
   try {
@@ -29,7 +29,7 @@ export async function readInvitation(token: string | null): Promise<Invitation> 
   }
 }
 
-/** Never fails. */
+/** Never throws. */
 export async function accept(
   invitation: Exclude<Invitation, { kind: 'error' }>,
 ): Promise<Acceptance> {

@@ -11,7 +11,7 @@ import { TextField } from '@/ui/TextField';
 
 const MAX_NAME_LENGTH = 50;
 
-/** The name of a new group, and how it will look. */
+/** The text field for a new group's name, with a preview of its avatar. */
 export function NameCard({ name, onChange }: { name: string; onChange: (name: string) => void }) {
   const t = useT();
   const { c } = useTheme();

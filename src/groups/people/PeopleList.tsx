@@ -17,11 +17,11 @@ interface PeopleListProps {
   picked: UserSummary[];
   onToggle: (person: UserSummary) => void;
   search: { isSearch: boolean; searching: boolean; failure?: string };
-  /** Scrolls with the people. */
+  /** Shown above the people, and scrolls with them. */
   header: ReactElement;
 }
 
-/** People among whom any number can be picked. */
+/** A list of people, of whom any number can be picked. */
 export function PeopleList({ people, picked, onToggle, search, header }: PeopleListProps) {
   const { scroll } = useGroupStyles();
   const isEntering = useIsEntering();

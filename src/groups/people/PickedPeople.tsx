@@ -15,7 +15,9 @@ interface PickedPeopleProps {
   onRemove: (person: UserSummary) => void;
 }
 
-/** Who will be in a new group: chips where there is room, a strip of bubbles on a phone. */
+/**
+ * The people picked for a new group, as chips on wide screens and as a strip of bubbles on phones.
+ */
 export function PickedPeople({ people, onRemove }: PickedPeopleProps) {
   const t = useT();
   const { c } = useTheme();

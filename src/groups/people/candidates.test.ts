@@ -16,6 +16,9 @@ test.each([
   ['', [asha, bela, basha]],
   [' ASH ', [asha, basha]],
   ['@bela_', [bela]],
-])('%j finds known people before those of the directory, each once', (query, people) => {
-  expect(matching([asha, bela], [basha, asha], query)).toEqual(people);
-});
+])(
+  'searching for %j lists known people before people from the directory, each once',
+  (query, people) => {
+    expect(matching([asha, bela], [basha, asha], query)).toEqual(people);
+  },
+);

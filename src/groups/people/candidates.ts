@@ -2,7 +2,7 @@ import { alphabet } from '@/contacts/people';
 import { textMatcher } from '@/core/foldText';
 import type { ConversationRecord, UserSummary } from '@/core/storage/conversationRecord';
 
-/** Everybody with whom the person shares a chat, by name. */
+/** Everybody with whom the person shares a chat, sorted by name. */
 export function peopleInChats(conversations: ConversationRecord[], userId?: string): UserSummary[] {
   const everybody = conversations.flatMap(({ otherUser, members }) => otherUser ?? members);
   return eachOnce(everybody)
@@ -10,11 +10,14 @@ export function peopleInChats(conversations: ConversationRecord[], userId?: stri
     .sort((first, second) => alphabet.compare(first.displayName, second.displayName));
 }
 
-/** The other people of direct chats, in the order of the chats. */
+/** The other person of each direct chat, in the order of the chats. */
 export const chatPartners = (conversations: ConversationRecord[]): UserSummary[] =>
   eachOnce(conversations.flatMap(({ otherUser }) => otherUser ?? []));
 
-/** Those whose name or username holds the query: known people first, then those of the directory. */
+/**
+ * People whose name or username contains the query. Known people come first, then people from the
+ * directory.
+ */
 export function matching(known: UserSummary[], found: UserSummary[], query: string): UserSummary[] {
   const isWanted = textMatcher(query.trim().replace(/^@/, ''));
   return eachOnce([...known, ...found]).filter(
@@ -22,7 +25,7 @@ export function matching(known: UserSummary[], found: UserSummary[], query: stri
   );
 }
 
-/** Takes somebody out, or puts them at the end. */
+/** Removes the person if they are picked, otherwise adds them at the end. */
 export const toggled = (picked: UserSummary[], person: UserSummary): UserSummary[] =>
   picked.some(({ id }) => id === person.id)
     ? picked.filter(({ id }) => id !== person.id)
