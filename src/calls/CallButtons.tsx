@@ -9,12 +9,12 @@ import type { CallType } from './rules/callRecord';
 
 interface CallButtonsProps {
   conversation: ConversationRecord;
-  /** Who may not write may not call either. */
+  /** Members who may not write in a group may not start a call there either. */
   canWrite: boolean;
   size: number;
 }
 
-/** For the header of a conversation. */
+/** The call buttons in the header of a chat. */
 export function CallButtons({ conversation, canWrite, size }: CallButtonsProps) {
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);

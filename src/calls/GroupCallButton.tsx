@@ -20,7 +20,7 @@ interface GroupCallButtonProps {
   conversationId: string;
   groupName: string;
   memberCount: number;
-  /** Everybody in the group may join a call. */
+  /** Whether the person may start a call. Every member may join a running one. */
   canStart: boolean;
 }
 
@@ -87,12 +87,15 @@ export function GroupCallButton(props: GroupCallButtonProps) {
   );
 }
 
-/** Asked for now and then while the chat is in front, and whenever the own call changes. */
+/**
+ * Polls for the group's running call while the chat is on the screen, and also asks whenever this
+ * device's own call changes.
+ */
 function useLiveGroupCall(conversationId: string): LiveGroupCall | null {
   const [live, setLive] = useState<LiveGroupCall | null>(null);
   useFocusEffect(
     useCallback(() => {
-      // After a failure, what was known stays.
+      // If a request fails, the last result stays.
       const refresh = () =>
         void callRepository.getLiveGroupCall(conversationId).then(setLive, () => {});
       refresh();

@@ -14,7 +14,10 @@ export function callIdFromPushData(data: unknown): string | null {
 
 const pushListeners = new Set<() => void>();
 
-/** Called when a call is pushed while Halu is in front. Returns the function that ends this. */
+/**
+ * Calls the listener when the push of a call arrives while Halu is in the foreground. Returns the
+ * function that removes the listener.
+ */
 export function onCallPushed(listener: () => void): () => void {
   pushListeners.add(listener);
   return () => pushListeners.delete(listener);
@@ -24,14 +27,14 @@ export function reportCallPushed(): void {
   for (const listener of pushListeners) listener();
 }
 
-/** Anything but the two buttons is a tap on the notification itself. */
+/** All actions except the two buttons are taps on the notification itself. */
 export const callNotificationAction = (actionId: string) =>
   actionId === CALL_ACTION_ANSWER || actionId === CALL_ACTION_DECLINE ? actionId : 'open';
 
-/** It rings by itself. */
+/** Whether a call's notification is shown. It plays the ringtone by itself. */
 export const isCallNotificationShown = (callId: string): Promise<boolean> =>
   isNotificationShown((data) => callIdFromPushData(data) === callId).catch(() => false);
 
 export const dismissCallNotifications = (callId: string): Promise<void> =>
-  // One that stays does nothing when it is tapped.
+  // Ignore errors, because tapping a leftover notification does nothing.
   dismissNotifications((data) => callIdFromPushData(data) === callId).catch(() => {});

@@ -12,7 +12,7 @@ export interface CallRosterEntry {
   name: string | null;
   joinedAt: string;
   audioMuted: boolean;
-  /** It sends its camera or its screen. */
+  /** The device sends its camera or its screen. */
   videoEnabled: boolean;
   screenSharing: boolean;
 }
@@ -28,11 +28,11 @@ export interface CallInvite {
   groupName: string | null;
 }
 
-/** A call as the server has it. */
+/** A call as stored on the server. */
 export interface CallRow extends CallInvite {
   status: ServerStatus;
   answeredDeviceId: string | null;
-  /** Those that are in it now, in the order in which they came. */
+  /** Devices that are in the call now, in the order in which they joined. */
   roster: CallRosterEntry[];
 }
 
@@ -57,7 +57,10 @@ const ofDevice = (callId: string, deviceId: string) => ({
 });
 
 export const callRepository = {
-  /** Gives the id of the call: in a group that has a live one, of that. */
+  /**
+   * Returns the id of the new call. If the group already has a running call, returns the id of that
+   * one.
+   */
   start: (kind: 'direct' | 'group', conversationId: string, callType: CallType, deviceId: string) =>
     callProcedure(`start_${kind}_call`, {
       p_conversation_id: conversationId,
@@ -65,7 +68,7 @@ export const callRepository = {
       p_device_id: deviceId,
     }),
 
-  /** Whether this device has got the call. */
+  /** Returns false if another device has answered first or the call is over. */
   answer: (callId: string, deviceId: string) =>
     callProcedure('answer_call', ofDevice(callId, deviceId)),
 
@@ -78,7 +81,7 @@ export const callRepository = {
   leave: (callId: string, deviceId: string) =>
     callProcedure('leave_call', ofDevice(callId, deviceId)),
 
-  /** Ends a direct call, too. */
+  /** Sent while the page closes. Leaving a direct call also ends it. */
   leaveWithPage: (callId: string, deviceId: string) =>
     callAsLastWord('leave_call', ofDevice(callId, deviceId)),
 
@@ -94,7 +97,7 @@ export const callRepository = {
       p_screen_sharing: state.screenSharing,
     }),
 
-  /** Asks for the push of a call, unless the server has sent it by itself. */
+  /** Requests the push notification of a call, unless the server has already sent it. */
   async sendPush(callId: string): Promise<void> {
     const { data } = await supabase
       .from('call_sessions')
@@ -105,13 +108,13 @@ export const callRepository = {
       await supabase.functions.invoke('send-push', { body: { type: 'call', call_id: callId } });
   },
 
-  /** Null for a call that the person has no part in, or no longer. */
+  /** Returns null if the person is not part of the call, or no longer. */
   async fetchCallRow(callId: string): Promise<CallRow | null> {
     const { data } = await selectCalls().eq('id', callId).maybeSingle().throwOnError();
     return data && mapCall(data);
   },
 
-  /** The newest call that rings for the account now. */
+  /** Returns the newest call that is ringing for the account. */
   async findRinging(): Promise<CallRow | null> {
     const callId = await callProcedure('get_ringing_call');
     return callId ? callRepository.fetchCallRow(callId) : null;
@@ -129,7 +132,7 @@ export const callRepository = {
     return { callId, callType, participantCount: new Set(roster.map((one) => one.userId)).size };
   },
 
-  /** The newest direct calls that are over, on whichever device they were. */
+  /** Returns the newest finished direct calls of all of the account's devices. */
   async listFinished(userId: string): Promise<CallLogEntry[]> {
     const { data } = await supabase
       .from('call_sessions')
@@ -157,7 +160,7 @@ export const callRepository = {
   },
 };
 
-/** From the person's own topic, on which only the server speaks. */
+/** Reads an invite from the person's own topic, on which only the server can send. */
 export const mapInvite = (payload: Record<string, unknown>): CallInvite => ({
   callId: String(payload.call_id),
   conversationId: String(payload.conversation_id),

@@ -37,24 +37,23 @@ export interface GroupCallRequest {
   callType: CallType;
 }
 
-/** How long a finished call stays to be seen. */
+/** How long a finished call stays in the store, so that screens can show how it ended. */
 const CLEAR_MS = 1500;
 
 /** Places and receives the calls of the account, one at a time. */
 class CallService {
   #call: OngoingCall | null = null;
-  /** While the microphone opens and the server makes a call. */
+  /** Set while the microphone opens and the server creates a call. */
   #starting: object | null = null;
-  /** Calls that must not ring again. */
+  /** Ids of calls that must not ring again. */
   readonly #handled = new Set<string>();
   #stopListening: (() => void)[] = [];
 
-  /** The call that is not over. */
   get current(): OngoingCall | null {
     return this.#call?.isOver ? null : this.#call;
   }
 
-  /** Before the person's topic is joined. */
+  /** Has to be called before the person's topic is joined. */
   start(): void {
     const catchUp = () => void this.#catchUp();
     for (const stop of this.#stopListening) stop();
@@ -71,7 +70,7 @@ class CallService {
     ];
   }
 
-  /** Settles when the call that it has ended is reported and logged. */
+  /** Ends the current call, and waits until its end is reported and logged. */
   async stop(): Promise<void> {
     const call = this.#call;
     for (const stop of this.#stopListening.splice(0)) stop();
@@ -83,7 +82,7 @@ class CallService {
     await call?.ending;
   }
 
-  /** Gives the id of the call. */
+  /** Returns the id of the new call. */
   async startCall(request: CallRequest): Promise<string> {
     const me = this.#requireIdle();
     const place = (id: string) =>
@@ -116,7 +115,7 @@ class CallService {
     );
   }
 
-  /** A refusal by the server is no failure here: the call ends with it. */
+  /** Doesn't throw if the server refuses. Instead, the call ends and shows the error. */
   async joinGroupCall({ callId, ...request }: GroupCallRequest & { callId: string }) {
     if (this.current?.record.id === callId) return void this.acceptCall();
     const me = this.#requireIdle();
@@ -139,7 +138,7 @@ class CallService {
     this.current?.hangUp();
   }
 
-  /** For a tap on the notification of a call, or on one of its buttons. */
+  /** Handles a tap on a call's notification or on one of its buttons. */
   async handleNotificationResponse(actionId: string, data: unknown): Promise<void> {
     const callId = callIdFromPushData(data);
     if (!callId) return;
@@ -150,7 +149,7 @@ class CallService {
     if (action === 'decline' && isCurrent()) return this.rejectCall();
     if (!isCurrent()) {
       const wasHandled = this.#handled.has(callId);
-      // At once, or catching up would make it ring.
+      // Mark the call before the request below, otherwise `#catchUp` could make it ring.
       if (action === 'decline') this.#handled.add(callId);
       const row = await callRepository.fetchCallRow(callId);
       if (wasHandled || row?.status !== (row?.isGroup ? 'active' : 'ringing')) return;
@@ -169,7 +168,10 @@ class CallService {
     return requireSession();
   }
 
-  /** The microphone first: when it is refused, nobody is rung. */
+  /**
+   * Opens the microphone before creating the call, so that nobody's phone rings if the microphone
+   * is refused.
+   */
   async #prepare(
     callType: CallType,
     create: () => Promise<string>,
@@ -232,14 +234,16 @@ class CallService {
     if (!me || !isListening || invite.callerId === me.userId || this.#handled.has(invite.callId))
       return;
     if (this.#isBusy) {
-      // Nobody waits for one member of a group, who can join later.
+      // A group call needs no answer from this member, who can join later.
       if (!invite.isGroup) this.#turnDown(invite, 'busy').catch(() => {});
       return;
     }
     this.#begin<OngoingCall>(invite.isGroup ? GroupCall : DirectCall, me, ringing(invite)).ring();
   }
 
-  /** A call that never rings here. */
+  /**
+   * Logs a call that never rings here. For a direct call, also reports the reason to the server.
+   */
   async #turnDown(invite: CallInvite, endReason: 'busy' | 'declined'): Promise<void> {
     const { callId, isGroup } = invite;
     this.#handled.add(callId);
@@ -249,13 +253,17 @@ class CallService {
       await callRepository.reportEnd(callId, endReason === 'busy' ? 'busy' : 'rejected');
   }
 
-  /** With what has happened while this device did not listen. It is tried again with each return. */
+  /**
+   * Loads the calls that this device has missed while it was offline or in the background. After a
+   * failure, the next reconnect or return to the app retries.
+   */
   async #catchUp(): Promise<void> {
     const me = currentSession();
     if (!me) return;
     const checkPendingInvite = async () => {
       const invite = await callRepository.findRinging();
-      // A group call rings on for the others, when this device has declined it before the app ended.
+      // A group call that was declined here keeps ringing for the others. After a restart of the
+      // app, only the history shows that it was declined.
       if (!invite || (await isLogged(invite.callId))) return;
       if (currentSession()?.userId === me.userId) this.#onInvite(invite);
     };
@@ -268,7 +276,8 @@ class CallService {
 
 export const callService = new CallService();
 
-// The demo account has calls too, though it never starts the service.
+// Registered here instead of in `start`, which is never called for the demo account. It has calls,
+// too.
 onSignOut(() => callService.stop());
 
 const entering = (request: GroupCallRequest, id: string, isInitiator: boolean): CallRecord => ({

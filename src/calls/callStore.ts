@@ -3,7 +3,7 @@ import type { LocalMediaState } from './connection/localMedia';
 import type { PeerState } from './connection/peerSession';
 import type { CallRecord } from './rules/callRecord';
 
-/** Streams change in place; this is made anew with each change. */
+/** A stream with video. Streams change in place, so each change creates a new `Picture`. */
 export interface Picture {
   stream: MediaStream;
   /** Changes with the stream's live video tracks. */
@@ -18,13 +18,13 @@ export interface CallParticipant {
   videoEnabled: boolean;
   screenSharing: boolean;
   connection: PeerState | 'waiting';
-  /** Null while there is nothing to show. */
+  /** Null while the device has no video to show. */
   picture: Picture | null;
   speaking: boolean;
 }
 
 export interface LocalParticipant extends LocalMediaState {
-  /** Of the camera. */
+  /** Video of this device's camera. */
   picture: Picture | null;
   speaking: boolean;
   speakerOn: boolean;
@@ -37,9 +37,9 @@ export interface ActiveCall extends CallRecord {
   /** A device id, or "local". */
   activeSpeakerId: string | null;
   presenterId: string | null;
-  /** Why a control has not worked, for a few seconds. */
+  /** Shown for a few seconds when a button has not worked. */
   notice: string | null;
 }
 
-/** The one call of this device, also for a moment after its end. Written by the call service. */
+/** This device's call, which stays for a moment after its end. Only the call service changes it. */
 export const useCallStore = create<{ call: ActiveCall | null }>()(() => ({ call: null }));

@@ -37,7 +37,7 @@ const hasLogged = (who: Person, ...directions: string[]) =>
     )
     .toEqual(directions);
 
-/** Somebody with a bare client on the topic of a call. */
+/** Joins the topic of a call without the app's call code, and records all signals. */
 async function onTopic({ phone }: Person, callId: string) {
   const heard: object[] = [];
   const joined = Promise.withResolvers<void>();
@@ -61,7 +61,7 @@ const connected = (...names: string[]) => ({
   participants: names.map((name) => ({ name, connection: 'connected' })),
 });
 
-test('who was away when the call began is rung on coming back, and later finds what was missed', async () => {
+test('a call still rings for a callee who comes online late, and missed calls appear in the history', async () => {
   const [asha, bela] = await people('asha', 'bela');
   bela.phone.kill();
   await rings(asha, bela);
@@ -74,7 +74,7 @@ test('who was away when the call began is rung on coming back, and later finds w
   await hasLogged(bela, 'missed');
 });
 
-test('whose app has ended in a call gets through again at once', async () => {
+test("after the caller's app was killed in a call, the caller can call again at once", async () => {
   const [asha, bela] = await people('asha', 'bela');
   for (const call of [rings, talk]) {
     await call(asha, bela);
@@ -86,7 +86,7 @@ test('whose app has ended in a call gets through again at once', async () => {
   }
 });
 
-test('an offer that the caller has not heard is sent again', async () => {
+test('an offer is sent again if the caller was offline when it was first sent', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await rings(asha, bela);
   await asha.seesCall({ remoteRinging: true });
@@ -97,7 +97,7 @@ test('an offer that the caller has not heard is sent again', async () => {
   for (const one of [asha, bela]) await one.seesCall({ status: 'connected' });
 });
 
-test('who has got the call keeps it, although the answer was lost', async () => {
+test("an accepted call connects even if the server's response is lost", async () => {
   const [asha, bela] = await people('asha', 'bela');
   await rings(asha, bela);
   await asha.seesCall({ remoteRinging: true });
@@ -109,10 +109,10 @@ test('who has got the call keeps it, although the answer was lost', async () => 
   for (const one of [asha, bela]) await one.seesCall({ status: 'connected' });
 });
 
-test('signing out ends the call first: the other one knows, and it is in the history', async () => {
+test('signing out ends the call for both people and adds it to the history', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await talk(asha, bela);
-  // A call that is over is shown only for a moment.
+  // A finished call is shown only for a moment, so watch for it while signing out.
   await Promise.all([asha.account.logout(), bela.seesCall({ endReason: 'remote_hangup' })]);
   expect(asha.call).toBeNull();
   await asha.account.login(asha.email, asha.password);
@@ -120,7 +120,7 @@ test('signing out ends the call first: the other one knows, and it is in the his
 });
 
 test.each([25, -25])(
-  'with a clock that is %i hours off, a call stands in the history with its right time and length',
+  "if the device's clock is %i hours off, the history still has the right time and length of a call",
   async (hours) => {
     const [asha, bela] = await people('asha', 'bela');
     asha.phone.clockAheadMs = hours * 3_600_000;
@@ -133,7 +133,7 @@ test.each([25, -25])(
   },
 );
 
-test('a block ends the call between the two, ringing or running, whoever has placed it', async () => {
+test('blocking a person ends a ringing or connected call with them, whoever started it', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { conversationRepository } = bela.phone.app;
   await rings(asha, bela);
@@ -147,7 +147,7 @@ test('a block ends the call between the two, ringing or running, whoever has pla
   for (const one of [asha, bela]) await one.seesCall({ endReason: 'remote_hangup' });
 });
 
-test('a call outlasts a backup, a restore and a transfer; the daily backup waits for its end', async () => {
+test('a call continues during a backup, a restore and a transfer, and the daily backup waits for its end', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { app } = asha.phone;
   await remembers(asha, await asha.startsChat(bela), 1500);
@@ -175,7 +175,7 @@ test('a call outlasts a backup, a restore and a transfer; the daily backup waits
   expect(app.backupStatus(asha.id)).not.toMatchObject({ lastBackupAt });
 });
 
-test('a group call stops ringing on the other devices of who has joined it', async () => {
+test("a group call stops ringing on a person's other devices once they have joined it", async () => {
   const [asha, bela] = await people('asha', 'bela');
   const [tablet, group] = [await bela.takesTablet(), await groupOf(asha, bela)];
   const callId = await service(asha).startGroupCall(group);
@@ -186,7 +186,7 @@ test('a group call stops ringing on the other devices of who has joined it', asy
   await hasLogged(tablet, 'incoming');
 });
 
-test('who was away when a group call began is rung on coming back, but not after declining it', async () => {
+test('a group call rings for a member who comes online late, but not again after they have declined it', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   bela.phone.kill();
   const id = await service(asha).startGroupCall(await groupOf(asha, bela));
@@ -205,7 +205,7 @@ test('who was away when a group call began is rung on coming back, but not after
   });
   bela.startsApp();
   await isRead.promise;
-  // Otherwise she would be busy.
+  // If the declined call rang again, Bela would be busy.
   const direct = await rings(chitra, bela);
   await bela.seesCall({ id: direct, status: 'ringing' });
 });
@@ -224,7 +224,7 @@ test('"Answer" on the notification of one call does not accept another', async (
   expect(bela.call?.status).toBe('ringing');
 });
 
-test('what a member forges or repeats on the topic does nothing, and no signal can be read there', async () => {
+test("forged and replayed signals on a call's topic are ignored, and other members cannot read signals", async () => {
   const warn = vi.spyOn(console, 'warn');
   const [asha, bela, mallory] = await people('asha', 'bela', 'mallory');
   const group = await groupOf(asha, bela, mallory);
@@ -256,7 +256,7 @@ test('what a member forges or repeats on the topic does nothing, and no signal c
   topic.broadcast('signal', { ...recorded[0], from: randomUUID() });
   expectWarnings(/rejected signal: Signal failed authentication/, /unknown or revoked/);
 
-  // Sealed as it should be, by a member who has not joined.
+  // A correctly encrypted signal from a member who has not joined the call.
   const me = mallory.phone.app.requireSession();
   const nothing = () => {};
   topic.leave();
@@ -282,7 +282,7 @@ test('what a member forges or repeats on the topic does nothing, and no signal c
   expect(asha.call).toMatchObject(connected('bela'));
 });
 
-test('the key of a device that was known and has been logged out is refused', async () => {
+test('the key of a logged-out device is refused, even if it was loaded before', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { keyDirectory } = asha.phone.app;
   const deviceId = bela.account.deviceId ?? '';
@@ -297,7 +297,7 @@ test('the key of a device that was known and has been logged out is refused', as
   expect(await keyDirectory.getActiveKey(deviceId)).toBeNull();
 });
 
-test('who has lost their app and joins again is connected anew; who is removed is dropped', async () => {
+test('members who rejoin after an app restart are connected again, and removed members are disconnected', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const group = await groupOf(asha, bela);
   const callId = await service(asha).startGroupCall(group);
@@ -321,11 +321,11 @@ test.each([
   ['she is slow to join', 0, 'turn-credentials'],
   ['the news of it is slow', 1, 'call_sessions'],
 ])(
-  'who comes back is connected with somebody who still dials her lost app, also when %s',
+  'a member who rejoins is connected to a device that still dials her killed app, even if %s',
   async (_, place, slowAnswer) => {
     allowWarnings(/refused signalling/);
     const [asha, ...others] = await people('asha', 'bela', 'bela');
-    // Of two offers that cross, the one of the device with the lower id counts.
+    // If two offers cross, the offer of the device with the lower id counts.
     const [bela, chitra] = others.sort((a, b) => (deviceOf(a) < deviceOf(b) ? -1 : 1));
     const group = await groupOf(asha, bela, chitra);
     const callId = await service(asha).startGroupCall(group);
@@ -347,7 +347,7 @@ test.each([
       return answer;
     });
     void joins(bela);
-    // As long as offers and answers need, if there are any.
+    // Wait long enough for offers and answers to arrive, if there are any.
     for (let round = 0; round < 10; round++) {
       for (const one of others) one.phone.waits(2500);
       await sleep(50);
@@ -360,7 +360,7 @@ test.each([
   },
 );
 
-test('a join that succeeds after the call was given up is followed by leaving', async () => {
+test('if joining a group call succeeds only after the person has hung up, the device leaves again', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await service(bela).stop();
   const group = await groupOf(asha, bela);
@@ -379,7 +379,7 @@ test('a join that succeeds after the call was given up is followed by leaving', 
   await asha.seesCall(connected());
 });
 
-test('the ninth person is told that the call is full; a ninth device hears everybody', async () => {
+test('a ninth person sees that the call is full, but a second device of a participant can still join', async () => {
   const [asha, ...others] = await people('asha', ...Array<string>(8).fill('other'));
   for (const one of others) await service(one).stop();
   const group = await groupOf(asha, ...others);

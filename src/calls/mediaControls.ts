@@ -2,7 +2,10 @@ import { type Phrase, tx } from '@/i18n/phrases';
 import { callService } from './callService';
 import type { LocalMedia } from './connection/localMedia';
 
-/** The buttons of a running call. What fails becomes a notice, and the call goes on. */
+/**
+ * These functions handle the buttons of a running call. If one fails, the call continues and shows
+ * a notice.
+ */
 
 export function toggleMute(): void {
   const local = callService.current?.local;
@@ -28,6 +31,6 @@ export function toggleSpeaker(): void {
 
 async function orNotice(failure: Phrase, work: (local: LocalMedia) => Promise<void>) {
   const call = callService.current;
-  // The system's own words for it are English, and meant for developers.
+  // Don't show the system's error message, because it is in English and meant for developers.
   if (call?.local) await work(call.local).catch(() => call.showNotice(tx(failure)));
 }

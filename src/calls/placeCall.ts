@@ -7,16 +7,19 @@ import { hasOpenWindow } from '@/ui/Modal';
 import { orTell } from '@/ui/orTell';
 import { type CallRequest, callService, type GroupCallRequest } from './callService';
 
-/** What the call buttons of all screens do. In the chat of a running call, they lead back to it. */
+/**
+ * The functions of this file are behind the call buttons of all screens. In the chat of a running
+ * call, the buttons return to that call.
+ */
 
 export function openCallScreen(id: string): void {
   router.push({ pathname: '/call/[id]', params: { id } });
 }
 
-/** The call that is shown over an open sheet. */
+/** Id of the call that is shown over an open sheet. */
 export const useCallWindow = create<{ id: string | null }>()(() => ({ id: null }));
 
-/** For a call that comes by itself, whatever the person is doing. */
+/** Shows an incoming call, whatever the person is doing. */
 export function showArrivingCall(id: string): void {
   Keyboard.dismiss();
   if (hasOpenWindow()) useCallWindow.setState({ id });
@@ -37,7 +40,7 @@ export const joinGroupCall = (request: GroupCallRequest & { callId: string }) =>
     callService.joinGroupCall(request).then(() => openCallScreen(request.callId)),
   );
 
-/** Gives whether there is one. */
+/** If this chat has a running call, opens its screen and returns true. */
 export function returnToCallIn(conversationId: string): boolean {
   const record = callService.current?.record;
   if (record?.conversationId !== conversationId) return false;
@@ -45,7 +48,10 @@ export function returnToCallIn(conversationId: string): boolean {
   return true;
 }
 
-/** The microphone opens and the server makes the call, while the button can still be pressed. */
+/**
+ * True while the microphone opens and the server creates the call. The button can still be tapped
+ * then.
+ */
 let isStarting = false;
 
 async function startOrReturn(

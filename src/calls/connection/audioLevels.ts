@@ -1,7 +1,7 @@
 export interface AudioLevels {
-  /** What the other device sends, from 0 to 1. */
+  /** Loudness of the sound that the other device sends, from 0 to 1. */
   inbound: number;
-  /** The own microphone. */
+  /** Loudness of this device's microphone, from 0 to 1. */
   outbound: number;
 }
 

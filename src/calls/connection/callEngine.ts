@@ -15,9 +15,12 @@ import { type MeshCallbacks, PeerMesh } from './peerMesh';
 import { takingTurns } from './turns';
 
 export interface CallEngineCallbacks extends MeshCallbacks {
-  /** Each time the topic is joined: what was said there meanwhile is lost. */
+  /** Called after every join and reconnect. Signals sent while offline are lost. */
   onJoin(): void;
-  /** The server, or somebody who poses as it, says that the call or its devices have changed. */
+  /**
+   * The call or its devices may have changed. Not to be trusted, because any member can send this
+   * event.
+   */
   onHint(): void;
   onRinging(from: CallPeerDevice): void;
   onBye(from: CallPeerDevice): void;
@@ -25,9 +28,9 @@ export interface CallEngineCallbacks extends MeshCallbacks {
 
 const MAX_HELD_SIGNALS = 200;
 
-/** The topic of a call, the sealed signals on it, and the connections that they set up. */
+/** Handles a call's topic, the encrypted signals on it, and the connections that they set up. */
 export class CallEngine {
-  /** From when there is something to send. */
+  /** Null until this device has media to send. */
   mesh: PeerMesh | null = null;
   readonly #myDeviceId: string;
   readonly #callbacks: CallEngineCallbacks;
@@ -73,7 +76,8 @@ export class CallEngine {
     this.mesh = new PeerMesh({
       ...this.#callbacks,
       onPeerState: (state) => {
-        // Perhaps the network has changed. The call ends before the client finds that out by itself.
+        // The network may have changed. Check now, because the call would end before the client
+        // notices by itself.
         if (state === 'interrupted') checkConnection();
         this.#callbacks.onPeerState(state);
       },
@@ -86,7 +90,10 @@ export class CallEngine {
     for (const signal of this.#held.splice(0)) void this.#dispatch(signal);
   }
 
-  /** In the order of the calls. Lost while either device is not on the topic. */
+  /**
+   * Sends signals in the order in which `send` was called. They are lost while either device is off
+   * the topic.
+   */
   send(deviceId: string, type: SignalType, data: object = {}): void {
     if (this.#isClosed) return;
     void this.#sending(async () =>
@@ -102,7 +109,10 @@ export class CallEngine {
     else this.#topic.leave();
   }
 
-  /** The backend is asked once in each call: only it knows that a device has been logged out. */
+  /**
+   * Loads each device's key once per call, because only the backend knows whether the device was
+   * logged out.
+   */
   #resolveDevice(deviceId: string): Promise<CallPeerDevice | null> {
     const device = this.#devices.get(deviceId) ?? keyDirectory.getActiveKey(deviceId);
     this.#devices.set(deviceId, device);

@@ -14,11 +14,11 @@ export interface PeerConfig {
 }
 
 const STUN_HOSTS = process.env.EXPO_PUBLIC_STUN_HOSTS ?? 'stun.l.google.com,stun1.l.google.com';
-/** They tell a device its public address. */
+/** STUN servers, which tell a device its public address. */
 export const DEFAULT_STUN = sanitizeIceServers([
   { urls: STUN_HOSTS.match(/[^\s,]+/g)?.map((host) => `stun:${host}:19302`) },
 ]);
-/** No call waits longer for its relays. */
+/** How long a call waits for the list of relay servers. */
 const ANSWER_LIMIT_MS = 5000;
 
 let relays: { servers: Promise<IceServer[]>; expiresAt: number } | null = null;
@@ -29,7 +29,7 @@ export async function getPeerConfig(): Promise<PeerConfig> {
 
 export const prefetchIceServers = (): void => void getTurnServers();
 
-/** None when they cannot be had: most calls do without. */
+/** Returns an empty list if the request fails, because most calls work without relay servers. */
 function getTurnServers(): Promise<IceServer[]> {
   if (relays && relays.expiresAt > serverNow()) return relays.servers;
   const fetching = { servers: fetchServers(), expiresAt: Number.POSITIVE_INFINITY };
@@ -46,7 +46,7 @@ function getTurnServers(): Promise<IceServer[]> {
   }
 }
 
-/** Leaves out whatever would make a connection throw, such as a relay without credentials. */
+/** Drops servers that would make a connection throw, such as a relay without credentials. */
 export function sanitizeIceServers(servers: unknown): IceServer[] {
   if (!Array.isArray(servers)) return [];
   return servers.flatMap((server) => {
@@ -59,7 +59,7 @@ export function sanitizeIceServers(servers: unknown): IceServer[] {
   });
 }
 
-// The credentials name the person.
+// The credentials of relay servers identify the person, so forget them after signing out.
 onSignedOut(() => {
   relays = null;
 });

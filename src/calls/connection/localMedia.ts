@@ -12,14 +12,14 @@ export interface LocalMediaState {
 interface Listeners {
   /** Makes every connection send this microphone. */
   onMicrophone(track: MediaStreamTrack): unknown;
-  /** Makes every connection send this picture. */
+  /** Makes every connection send this video track. Null stops the video. */
   onSendTrack(track: MediaStreamTrack | null): unknown;
   onChange(): void;
 }
 
 /** Microphone, camera and screen of this device, for one call. */
 export class LocalMedia {
-  /** The microphone and the picture that is sent: the screen if it is shared, else the camera. */
+  /** The tracks that are sent: the microphone, and the shared screen or otherwise the camera. */
   readonly stream: MediaStream;
   listeners: Listeners | null = null;
   #camera: MediaStreamTrack | null;
@@ -29,7 +29,7 @@ export class LocalMedia {
   #isBusy = false;
   #isStopped = false;
 
-  /** Fails with words for the person. */
+  /** Throws errors whose messages can be shown to the person. */
   static async start(withCamera: boolean): Promise<LocalMedia> {
     if (!mediaAdapter.isAvailable()) throw new Error(t('call.noMedia'));
     try {
@@ -87,7 +87,7 @@ export class LocalMedia {
       const screen = this.#screen ? null : await mediaAdapter.getScreen();
       if (!screen) return;
       if (this.#isStopped) return mediaAdapter.stopTrack(screen);
-      // The system has its own button for that.
+      // The system has its own button to stop sharing.
       screen.onended = () => void this.stopScreenShare();
       this.#screen = screen;
       await this.#sendPicture(null);
@@ -114,11 +114,14 @@ export class LocalMedia {
       microphone.onended = () => void this.#replaceMicrophone(microphone);
   }
 
-  /** A browser ends the track of a headset that is pulled out. */
+  /**
+   * Opens another microphone when the current one is gone. Browsers end its track when a headset is
+   * unplugged, for example.
+   */
   async #replaceMicrophone(lost: MediaStreamTrack): Promise<void> {
     const opened = await mediaAdapter.getUserMedia(false).catch(() => null);
     const [microphone] = opened?.getAudioTracks() ?? [];
-    // Without another microphone, the person sees that nobody hears them. Unmuting tries again.
+    // Without another microphone, show that the person is muted. Unmuting retries.
     if (!microphone) return this.#isStopped ? undefined : this.setMicMuted(true);
     if (this.#isStopped || !this.stream.getAudioTracks().includes(lost))
       return mediaAdapter.stopTrack(microphone);
@@ -129,7 +132,9 @@ export class LocalMedia {
     await this.listeners?.onMicrophone(microphone);
   }
 
-  /** What is asked for meanwhile is dropped: two quick taps turn the camera on once. */
+  /**
+   * Ignores new requests while one is running, so that two quick taps turn the camera on only once.
+   */
   async #alone(work: () => Promise<void>): Promise<void> {
     if (this.#isBusy || this.#isStopped) return;
     this.#isBusy = true;

@@ -10,15 +10,15 @@ export interface Peer {
   deviceId: string;
   userId: string;
   session: PeerSession;
-  /** Of the other device's stay in the call, from its first signal on. */
+  /** Id of the other device's stay in the call. Missing until its first signal. */
   sid?: string;
 }
 
 export interface MeshCallbacks {
-  /** Asked when a device without a connection makes an offer. */
+  /** Decides whether to accept an offer from a device that has no connection yet. */
   admitPeer(device: CallPeerDevice): Promise<boolean>;
   onPeerState(state: PeerState): void;
-  /** A peer or its stream has come or gone. */
+  /** A peer or its stream was added or removed. */
   onChange(): void;
 }
 
@@ -30,7 +30,10 @@ interface MeshOptions extends MeshCallbacks {
   send(deviceId: string, type: SignalType, data: object): void;
 }
 
-/** Both sides come to the same answer without a word. */
+/**
+ * Whether this device gives way when two offers cross. Both devices compute it from their ids, so
+ * they agree without a message.
+ */
 export const isPolite = (myDeviceId: string, otherDeviceId: string) => myDeviceId > otherDeviceId;
 
 /** One connection to each other device of a call. */
@@ -53,7 +56,10 @@ export class PeerMesh {
     if (!this.#peers.has(deviceId)) void this.#add(deviceId, userId)?.session.negotiate();
   }
 
-  /** Those of one device one after another. Gives false when its offer is refused. */
+  /**
+   * Handles the signals of each device one after another. Returns false if the device's offer is
+   * refused.
+   */
   handleSignal({ from, message }: OpenedSignal): Promise<boolean> {
     const { type, data, sid } = message;
     return this.#queues.run(from.deviceId, async () => {
@@ -61,9 +67,11 @@ export class PeerMesh {
       if (isNew && !(await this.#admit(from))) return false;
       const peer = this.#peers.get(from.deviceId);
       if (!peer || peer.userId !== from.userId) return true;
-      // Who was dialled hears an offer first, and who has dialled an answer, or candidates before it.
+      // The first signal of the other device's stay is an offer if it has dialled, and an answer if
+      // this device has. Candidates can arrive before the answer.
       if (isNew || type === 'answer') peer.sid ??= sid;
-      // Of an earlier stay, or of a later one that the table has not told of yet: that is repeated.
+      // Ignore signals of other stays. A later stay may not be in the server's table yet, but its
+      // signals are repeated.
       if (peer.sid ? peer.sid !== sid : type !== 'candidates') return true;
 
       const { session } = peer;

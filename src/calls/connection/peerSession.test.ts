@@ -2,7 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { mediaAdapter } from '@/platform/calls/mediaAdapter';
 import { PeerSession } from './peerSession';
 
-/** Of a call that Chromium has offered: for Chromium, the number 2 is "abs-send-time". */
+/**
+ * Firefox's offer in a call that Chromium has started. In Chromium, extension 2 is "abs-send-time".
+ */
 const FIREFOX_ADDS_ITS_PICTURE = [
   'm=audio 9 UDP/TLS/RTP/SAVPF 111 9 0 8 126',
   'a=extmap:1 urn:ietf:params:rtp-hdrext:ssrc-audio-level',
@@ -12,7 +14,7 @@ const FIREFOX_ADDS_ITS_PICTURE = [
   '',
 ].join('\r\n');
 
-test('the picture that somebody in Firefox adds is answered', async () => {
+test('an offer from Firefox that adds video to a call is answered', async () => {
   const connection = mediaAdapter.createPeer({ iceServers: [], iceTransportPolicy: 'all' });
   vi.spyOn(mediaAdapter, 'createPeer').mockReturnValue(connection);
   const take = connection.setRemoteDescription.bind(connection);

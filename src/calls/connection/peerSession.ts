@@ -8,12 +8,12 @@ import { takingTurns } from './turns';
 export type PeerState = 'connecting' | 'connected' | 'interrupted' | 'failed';
 
 interface PeerSessionOptions {
-  /** Of two devices that offer at the same moment, the polite one gives way. */
+  /** If both devices send an offer at the same time, the polite one drops its own. */
   polite: boolean;
   config: PeerConfig;
-  /** With the tracks that are to be sent. */
+  /** Has the tracks that are sent. */
   localStream: MediaStream;
-  /** Whatever is sent can be lost. */
+  /** Sends a signal, which can be lost. */
   send(type: SignalType, data: object): void;
   onRemoteStream(): void;
   onConnectionChange(state: PeerState): void;
@@ -26,14 +26,16 @@ const CANDIDATE_BATCH_MS = 120;
 const REPEAT_MS = 2500;
 
 /**
- * An extension that only Firefox offers. When a picture is added, it gives it a number that Chromium
- * has for another one, and Chromium then refuses every later offer.
+ * An RTP extension that only Firefox offers. When video is added, Firefox gives the extension a
+ * number that Chromium uses for another one, and Chromium then refuses every later offer.
  */
 const CSRC_LEVELS = /^a=extmap:\S+ urn:ietf:params:rtp-hdrext:csrc-audio-level.*\r?\n/gm;
 
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
-/** The connection to one other device, from its first offer through every change of path or track. */
+/**
+ * The connection to one other device. It is renegotiated when the network path or a track changes.
+ */
 export class PeerSession {
   state: PeerState = 'connecting';
   remoteStream: MediaStream | null = null;
@@ -46,11 +48,14 @@ export class PeerSession {
   #videoSender: RTCRtpSender | undefined;
   #isClosed = false;
 
-  /** The own offer, until it is answered. */
+  /** This device's offer, until it is answered. */
   #offer: (Description & { isRestart: boolean }) | null = null;
-  /** What is to be offered after it. */
+  /** Why another offer is needed as soon as the current negotiation is done. */
   #wish: 'tracks' | 'restart' | null = null;
-  /** Both sides say things twice: these tell a repeat from news. */
+  /**
+   * Both devices repeat signals. These fields show whether an offer or an answer was already
+   * handled.
+   */
   #answered: { offer: string; answer: Description } | null = null;
   #lastAnswer = '';
 
@@ -69,7 +74,7 @@ export class PeerSession {
     this.#connection = connection;
     connection.onicecandidate = ({ candidate }) => this.#onLocalCandidate(candidate);
     connection.oniceconnectionstatechange = () => this.#onIceState(connection.iceConnectionState);
-    // When a path is lost for good, only this one says so.
+    // Only `connectionState` reports that a path is lost for good.
     connection.onconnectionstatechange = () => {
       if (connection.connectionState === 'failed') this.#onIceState('failed');
     };
@@ -111,7 +116,7 @@ export class PeerSession {
     return this.#inTurn(async () => {
       if (!this.#offer || answer.sdp === this.#lastAnswer) return;
       await this.#setRemoteDescription(answer);
-      // From now on the connection waits for nothing else.
+      // The connection now waits only for candidates, so send them without delay.
       this.#sendBatch();
       this.#lastAnswer = answer.sdp;
       this.#offer = null;
@@ -132,7 +137,7 @@ export class PeerSession {
     return this.#inTurn(() => this.#soundSender?.replaceTrack(track));
   }
 
-  /** Null sends no picture. Only the first one has to be negotiated. */
+  /** Null stops the video. Only the first track needs a new offer. */
   setVideoTrack(track: MediaStreamTrack | null): Promise<void> {
     return this.#inTurn(async () => {
       if (this.#videoSender) return this.#videoSender.replaceTrack(track);
@@ -142,7 +147,7 @@ export class PeerSession {
     });
   }
 
-  /** Says again what the other side seems not to have heard. */
+  /** Repeats signals that the other device seems to have missed. */
   repeat(): void {
     if (this.#offer) this.#sendAgain({ type: 'offer', sdp: this.#offer.sdp });
     else if (this.state === 'connecting' || this.state === 'interrupted') this.#sendAgain();
@@ -152,7 +157,7 @@ export class PeerSession {
     try {
       return audioLevelsFromStats(await this.#connection.getStats());
     } catch {
-      return { inbound: 0, outbound: 0 }; // It has just been closed.
+      return { inbound: 0, outbound: 0 }; // The connection has just been closed.
     }
   }
 
@@ -172,7 +177,7 @@ export class PeerSession {
     }
     const { sdp = '' } = await this.#connection.createOffer({
       iceRestart: isRestart,
-      // Otherwise a device without a camera would offer only sound, and the answer can't add a picture.
+      // Otherwise a device without a camera would offer only sound, and the answer can't add video.
       offerToReceiveVideo: true,
     });
     await this.#connection.setLocalDescription({ type: 'offer', sdp });
@@ -196,7 +201,7 @@ export class PeerSession {
       this.#earlyCandidates = [...this.#earlyCandidates, ...candidates].slice(-MAX_CANDIDATES);
       return;
     }
-    // One that is refused belongs to an offer that was dropped, or to an earlier path.
+    // Ignore refused candidates, because they belong to a dropped offer or to an earlier path.
     await Promise.allSettled(candidates.map((one) => this.#connection.addIceCandidate(one)));
   }
 
@@ -236,7 +241,7 @@ export class PeerSession {
     }
   }
 
-  /** Unless the connection is back by then. */
+  /** Restarts the connection after the delay, unless it has recovered by then. */
   #restartAfter(delayMs: number): void {
     clearTimeout(this.#restartTimer);
     this.#restartTimer = setTimeout(() => {

@@ -1,4 +1,7 @@
-/** Work that runs one piece after another. A piece that fails is noted, and holds up no other. */
+/**
+ * Returns a function that runs the work it receives one after another. A failure is passed to
+ * `complain` and doesn't stop the work after it.
+ */
 export function takingTurns(complain: (error: Error) => void) {
   let last = Promise.resolve();
   return (work: () => unknown): Promise<void> => {

@@ -15,7 +15,9 @@ import { DirectionArrow, PeerAvatar } from './CallMarks';
 import { callBack, openChatOf } from './callBack';
 import { groupOf, kindText } from './historyRules';
 
-/** Beside the list on a wide window: whom a call was with, and all calls with them. */
+/**
+ * Shown next to the list on a wide window: the person or group of a call, and all calls with them.
+ */
 export function CallDetails({ entry, entries }: { entry: CallLogEntry; entries: CallLogEntry[] }) {
   const t = useT();
   const styles = useStyles();

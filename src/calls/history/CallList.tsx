@@ -19,7 +19,7 @@ import { sectionsOf } from './historyRules';
 import { RecentPeople } from './RecentPeople';
 
 interface CallListProps {
-  /** Null while they are read. */
+  /** Null while the calls are loading. */
   entries: CallLogEntry[] | null;
   selectedId?: string;
   onPress: (entry: CallLogEntry) => void;

@@ -10,7 +10,7 @@ export function DirectionArrow({ direction }: Pick<CallLogEntry, 'direction'>) {
   return <Icon name={direction === 'outgoing' ? 'arrowOut' : 'arrowIn'} size={15} color={color} />;
 }
 
-/** Groups look as they do in the list of chats. */
+/** Groups have the same avatar as in the chat list. */
 export function PeerAvatar(props: { entry: CallLogEntry; size: number; square?: boolean }) {
   const { entry, size, square } = props;
   const isGroup = groupOf(entry) !== null;

@@ -12,7 +12,7 @@ import { CallList } from './CallList';
 import { callBack } from './callBack';
 import { loadCallHistory, useCallHistory } from './callHistory';
 
-/** The history of calls. On a wide window one of them is open beside the list. */
+/** The call history. On a wide window, the details of one call are shown next to the list. */
 export function CallsScreen() {
   const styles = useStyles();
   const { isWide } = useLayout();

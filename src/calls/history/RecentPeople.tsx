@@ -10,7 +10,10 @@ import { PeerAvatar } from './CallMarks';
 import { callBack } from './callBack';
 import { recentPeople } from './historyRules';
 
-/** One tap calls them again, in the way of the last time. */
+/**
+ * The people and groups of the latest calls. A tap calls them again, with voice or video like the
+ * last time.
+ */
 export function RecentPeople({ entries }: { entries: CallLogEntry[] }) {
   const t = useT();
   const styles = useStyles();

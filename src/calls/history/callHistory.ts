@@ -8,7 +8,7 @@ import { callRepository } from '../callRepository';
 const SHOWN = 50;
 const COMPARED = 200;
 
-/** The newest calls, as this device keeps them; null until they have been read. */
+/** The newest calls in this device's history. Null until they are loaded. */
 export const useCallHistory = create<{ entries: CallLogEntry[] | null }>()(() => ({
   entries: null,
 }));
@@ -27,12 +27,12 @@ export async function logCall(entry: CallLogEntry): Promise<void> {
   await loadCallHistory();
 }
 
-/** Whether the call is over for this device. */
+/** Returns whether the call is in this device's history, which means that it is over here. */
 export async function isLogged(callId: string): Promise<boolean> {
   return (await databaseService.getCallLogs(SHOWN)).some(({ id }) => id === callId);
 }
 
-/** Adds the calls that this device has not seen: it was off, or they were made on another one. */
+/** Adds calls to the history that were made on another device or while this one was off. */
 export async function syncCallHistory(userId: string, isSeen: (callId: string) => boolean) {
   const finished = await callRepository.listFinished(userId);
   if (finished.length === 0 || !isSignedIn(userId)) return;

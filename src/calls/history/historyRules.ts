@@ -5,7 +5,7 @@ import { GROUP_PREFIX } from '../rules/callRecord';
 
 const RECENT_PEOPLE = 6;
 
-/** Those of the three that have calls. */
+/** Splits the calls into today, yesterday and earlier. Sections without calls are dropped. */
 export function sectionsOf(entries: CallLogEntry[], now: number) {
   const dayOf = ({ createdAt }: CallLogEntry) => {
     if (dayjs(createdAt).isSame(now, 'day')) return 'today';
@@ -16,20 +16,20 @@ export function sectionsOf(entries: CallLogEntry[], now: number) {
     .filter(({ data }) => data.length > 0);
 }
 
-/** The newest call with each. */
+/** Returns the newest call with each person or group, at most six. */
 export const recentPeople = (entries: CallLogEntry[]): CallLogEntry[] =>
   entries
     .filter((entry) => entries.find(({ peerId }) => peerId === entry.peerId) === entry)
     .slice(0, RECENT_PEOPLE);
 
-/** Null for a call with one person. */
+/** Returns the conversation id of a group call, and null for a call with one person. */
 export const groupOf = ({ peerId }: CallLogEntry): string | null =>
   peerId.startsWith(GROUP_PREFIX) ? peerId.slice(GROUP_PREFIX.length) : null;
 
 export const kindText = (t: Translate, { direction, callType }: CallLogEntry): string =>
   t(`calls.${direction}${callType === 'video' ? 'Video' : 'Voice'}`);
 
-/** When it was, and how long. */
+/** Returns the time of the call and how long it took. */
 export function detailText(t: Translate, { createdAt, direction, duration }: CallLogEntry): string {
   const time = dayjs(createdAt).format('h:mm A');
   if (direction === 'missed') return `${time} · ${t('calls.missedShort')}`;

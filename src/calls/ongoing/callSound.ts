@@ -2,7 +2,7 @@ import { callAudio } from '@/platform/calls/callAudio';
 import type { Peer } from '../connection/peerMesh';
 import type { CallRecord } from '../rules/callRecord';
 
-/** What is heard of one call, and where. */
+/** The sound of one call, and where it is played. */
 export class CallSound {
   speakerOn: boolean;
   outputMuted = false;
@@ -25,7 +25,10 @@ export class CallSound {
     callAudio.setSpeakerphone(this.speakerOn);
   }
 
-  /** Between loudspeaker and earpiece; where there is only one, between sound and silence. */
+  /**
+   * Switches between loudspeaker and earpiece. On devices with only one output, mutes and unmutes
+   * it.
+   */
   toggle(): void {
     if (callAudio.supportsSpeakerToggle) {
       this.speakerOn = !this.speakerOn;
@@ -36,7 +39,7 @@ export class CallSound {
     }
   }
 
-  /** These and no others. */
+  /** Plays the sound of these peers, and stops the sound of all others. */
   play(peers: Peer[]): void {
     const playing = peers.map(({ deviceId }) => deviceId);
     for (const deviceId of this.#playing)

@@ -8,18 +8,18 @@ import type { CallSound } from './callSound';
 
 interface CallState {
   record: CallRecord;
-  /** Without this device. */
+  /** The other devices in the call. */
   roster: CallRosterEntry[];
   peers: Peer[];
   local: LocalMedia | null;
   sound: CallSound;
-  /** Device ids, and "local". */
+  /** Device ids, and "local" for this device. */
   speaking: string[];
   activeSpeakerId: string | null;
   notice: string | null;
 }
 
-/** What screens show of a call at this moment. */
+/** Returns what screens currently show of a call. */
 export function viewOf(state: CallState): ActiveCall {
   const { record, roster, peers, local, sound, speaking, activeSpeakerId, notice } = state;
   const isGroup = record.kind === 'group';
@@ -36,7 +36,7 @@ export function viewOf(state: CallState): ActiveCall {
       videoEnabled,
       screenSharing: entry?.screenSharing ?? false,
       connection: session?.state ?? 'waiting',
-      // Rather an avatar than a picture that stands still.
+      // While the connection is interrupted, show the avatar instead of a frozen frame.
       picture:
         videoEnabled && session?.state === 'connected' ? pictureOf(session.remoteStream) : null,
       speaking: speaking.includes(deviceId),

@@ -9,7 +9,7 @@ import { OngoingCall } from './ongoingCall';
 
 const CONNECT_MS = 30_000;
 const DEMO_RING_MS = 4000;
-/** The caller may join the topic later than this device. */
+/** How often to report that this device rings. The caller may join the topic late. */
 const SAY_RINGING_MS = 2500;
 
 const PEER_EVENTS: Partial<Record<PeerState, DirectEvent>> = {
@@ -18,12 +18,14 @@ const PEER_EVENTS: Partial<Record<PeerState, DirectEvent>> = {
   failed: { type: 'MEDIA_FAILED' },
 };
 
-/** A call between two people. The device that answers it dials the caller's. */
+/**
+ * A call between two people. The device that answers sends the first offer to the caller's device.
+ */
 export class DirectCall extends OngoingCall {
   #isAccepted = false;
   #answeredDeviceId: string | null = null;
 
-  /** For a call that the server has just made. */
+  /** Starts a call that the server has just created. */
   place(local: LocalMedia): void {
     this.keep(local);
     this.#open();
@@ -33,7 +35,7 @@ export class DirectCall extends OngoingCall {
     this.askForPush();
   }
 
-  /** In the demo nobody answers. */
+  /** Starts a call in the demo, where nobody answers. */
   pretend(): void {
     this.after(DEMO_RING_MS, () => this.#raise({ type: 'RING_TIMEOUT' }));
   }
@@ -86,7 +88,7 @@ export class DirectCall extends OngoingCall {
         void this.refresh();
       },
       admitPeer: async (device) => {
-        // The offer can be quicker than the server's word that the call is answered.
+        // The offer can arrive before the server reports that the call was answered.
         if (!this.record.peerDeviceId) await this.refresh();
         return this.#isPeer(device);
       },
@@ -113,7 +115,10 @@ export class DirectCall extends OngoingCall {
     if (status === 'ringing' && peerDeviceId) this.engine?.send(peerDeviceId, 'ringing');
   }
 
-  /** When the answer is no, or is lost, the call's row tells who has it. */
+  /**
+   * Returns whether this device has the call. If the server refuses or its response is lost, the
+   * call's row shows which device has it.
+   */
   async #claim(): Promise<boolean> {
     const { deviceId } = this.me;
     if (await callRepository.answer(this.record.id, deviceId).catch(() => false)) return true;

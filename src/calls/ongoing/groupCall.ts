@@ -12,19 +12,25 @@ import {
 import { OngoingCall } from './ongoingCall';
 
 const CALL_IS_FULL = '53400';
-/** The server counts people, and lets in their second devices, which have to be heard too. */
+/**
+ * The server limits only the number of people. Their second devices can join, too, and need
+ * connections.
+ */
 const MAX_PEERS = 2 * GROUP_CALL_MAX_PARTICIPANTS - 1;
 
 /**
- * A call in a group, where every device is connected to every other. The server's table alone says
- * who is let in, dialled or dropped: on the topic any member of the group can say anything.
+ * A group call, in which every device is connected to every other. Only the server's table decides
+ * which devices are accepted, dialled or dropped, because any member of the group can send anything
+ * on the topic.
  */
 export class GroupCall extends OngoingCall {
   readonly #joining = Promise.withResolvers<void>();
-  /** Those that have come after this device. They dial it, so their first offers never cross. */
+  /**
+   * Devices that joined after this one. They dial this device, so that first offers never cross.
+   */
   #later: CallRosterEntry[] = [];
 
-  /** For a call that the server has just made. */
+  /** Starts a call that the server has just created. */
   start(local: LocalMedia): void {
     this.askForPush();
     void this.enter(local);
@@ -56,7 +62,8 @@ export class GroupCall extends OngoingCall {
     } catch (error) {
       return this.#fail(error);
     }
-    // Given up meanwhile: the others would wait for this device for a minute.
+    // The person has hung up while joining. Leave, because the others would wait for this device
+    // for a minute.
     if (this.isOver) return void (await this.#leave().catch(() => {}));
 
     this.onJoined();
@@ -87,7 +94,7 @@ export class GroupCall extends OngoingCall {
       this.#raise({ type: 'JOINED_ELSEWHERE' });
 
     const mesh = this.engine?.mesh;
-    // A device that has left and come back has a new connection.
+    // A device that has left and rejoined needs a new connection.
     for (const { deviceId, joinedAt } of before)
       if (!roster.some((now) => now.deviceId === deviceId && now.joinedAt === joinedAt))
         mesh?.remove(deviceId);
@@ -102,7 +109,8 @@ export class GroupCall extends OngoingCall {
     this.openEngine({
       admitPeer: async ({ deviceId, userId }) => {
         await this.#joining.promise;
-        // What is known may be of an earlier stay, with which the connection would end again.
+        // The known roster may show an earlier stay of the device. When that stay is removed, the
+        // new connection would end with it.
         const known = this.roster;
         await this.refresh();
         return (

@@ -25,28 +25,28 @@ const NOTICE_MS = 4000;
 const PUSH_FALLBACK_MS = 1500;
 
 /**
- * One call on this device, from its first ring to its entry in the history: what direct and group
- * calls have in common. After its end, nothing that was still under way changes it.
+ * What direct and group calls have in common, from the first ring to the entry in the history.
+ * After the call's end, work that is still pending no longer changes it.
  */
 export abstract class OngoingCall {
   record: CallRecord;
   local: LocalMedia | null = null;
   readonly sound: CallSound;
-  /** Settles when the end has been reported and logged. */
+  /** Resolves when the end of the call was reported and logged. */
   ending: Promise<unknown> = Promise.resolve();
 
   protected readonly me: SessionSnapshot;
   protected engine: CallEngine | null = null;
-  /** The other devices, as the server's table has them. */
+  /** The other devices in the call, according to the server's table. */
   protected roster: CallRosterEntry[] = [];
-  /** The server counts this device in the call. */
+  /** Whether the server counts this device as part of the call. */
   protected isJoined = false;
 
   readonly #onChange: () => void;
-  /** What is to be stopped at the end. */
+  /** Called when the call ends, to stop its timers and listeners. */
   readonly #stops: (() => void)[] = [];
   readonly #letTimersRest = keepTimersRunning();
-  // What fails is made up for with the next heartbeat.
+  // Errors are ignored, because the next heartbeat retries.
   readonly #reading = takingTurns(() => {});
   readonly #publishing = takingTurns(() => {});
   #nextReading: Promise<void> | null = null;
@@ -63,14 +63,16 @@ export abstract class OngoingCall {
     this.#onChange = onChange;
   }
 
-  /** For a call that comes in. */
+  /** Starts ringing for an incoming call. */
   abstract ring(): void;
   abstract accept(): Promise<void>;
   abstract decline(): void;
   abstract hangUp(): void;
-  /** Only with the server's own word: from the person's topic, or from the table. */
+  /**
+   * Only called with a status from the server itself, from the person's topic or from the table.
+   */
   abstract onServerStatus(status: ServerStatus, answeredDeviceId: string | null): void;
-  /** The server no longer counts this device in the call. */
+  /** Called when the server no longer counts this device as part of the call. */
   protected abstract onDropped(): void;
   protected onRoster(_row: CallRow, _before: CallRosterEntry[]): void {}
 
@@ -130,7 +132,10 @@ export abstract class OngoingCall {
     });
   }
 
-  /** In front, Halu rings by itself; elsewhere the notification does as soon as it is shown. */
+  /**
+   * In the foreground, Halu plays the ringtone. In the background, the notification does as soon as
+   * it is shown.
+   */
   protected startRinging(): void {
     prefetchIceServers();
     this.#isRinging = true;
@@ -151,7 +156,9 @@ export abstract class OngoingCall {
     callAudio.stopRingtone();
   }
 
-  /** Takes the opened microphone over. Gives false, and closes it, when the call is over by now. */
+  /**
+   * Uses the opened microphone for this call. If the call has ended, closes it and returns false.
+   */
   protected keep(local: LocalMedia): boolean {
     if (this.isOver) {
       local.stop();
@@ -164,7 +171,7 @@ export abstract class OngoingCall {
       onMicrophone: (track) => this.engine?.mesh?.setMicrophone(track),
       onSendTrack: (track) => this.engine?.mesh?.setVideoTrack(track),
       onChange: () => {
-        // Anew with each change: the camera may have been allowed only now.
+        // Repeat this after each change, because the person may have allowed the camera only now.
         showInBackground();
         this.#publishMediaState();
         this.emit();
@@ -172,7 +179,8 @@ export abstract class OngoingCall {
     };
     this.#stops.push(
       showInBackground(),
-      // Refused to an app that has just left the front.
+      // The system refuses this to an app that has just gone to the background, so repeat it when
+      // it returns.
       onForegroundChange((isInFront) => isInFront && showInBackground()),
     );
     void dismissCallNotifications(this.record.id);
@@ -190,11 +198,13 @@ export abstract class OngoingCall {
   }
 
   protected askForPush(): void {
-    // The call rings wherever Halu is open all the same.
+    // Ignore errors, because the call also rings without a push wherever Halu is open.
     this.after(PUSH_FALLBACK_MS, () => callRepository.sendPush(this.record.id).catch(() => {}));
   }
 
-  /** Reads the call from the tables. However often this is asked for, one reading waits at most. */
+  /**
+   * Reloads the call from the server. While a reload is waiting to start, further calls share it.
+   */
   protected refresh(): Promise<void> {
     this.#nextReading ??= this.#reading(async () => {
       this.#nextReading = null;
@@ -214,7 +224,7 @@ export abstract class OngoingCall {
     return this.#nextReading;
   }
 
-  /** @param report tells the server, when this step ends the call */
+  /** @param report Reports the end to the server. Only called if this step ends the call. */
   protected step(next: CallRecord, report: () => Promise<unknown> | undefined): void {
     const before = this.record;
     if (next === before) return;
@@ -226,13 +236,14 @@ export abstract class OngoingCall {
 
   #finish(reporting: Promise<unknown> | undefined): void {
     for (const stop of this.#stops) stop();
-    // In a group only the table says who has left.
+    // Only direct calls send a "bye". In a group, only the server's table decides which devices
+    // have left.
     this.engine?.close(this.record.kind === 'direct');
     this.local?.stop();
     this.local = null;
     this.sound.stop();
     void dismissCallNotifications(this.record.id);
-    // Without the report, the server ends the call when the heartbeat stays away.
+    // If the report fails, the server ends the call when the heartbeats stop.
     const logging = logCall(logEntryOf(this.record, serverNow()));
     this.ending = Promise.allSettled([reporting, logging]).finally(this.#letTimersRest);
   }
@@ -246,7 +257,7 @@ export abstract class OngoingCall {
     const isCounted = await callRepository
       .heartbeat(this.record.id, this.me.deviceId)
       .catch(() => true);
-    // First the reason, if the tables have one.
+    // Reload first, because the call's row may have the reason why this device was dropped.
     await this.refresh();
     if (isCounted) this.#publishMediaState();
     else this.onDropped();

@@ -1,4 +1,4 @@
-/** From 0 to 1, by device id; this device is "local". */
+/** Loudness from 0 to 1, by device id. This device is "local". */
 export type Levels = Record<string, number>;
 
 export interface Speaker {
@@ -11,7 +11,10 @@ export const NO_SPEAKER: Speaker = { key: null, heardAt: 0 };
 const HOLD_MS = 1500;
 const SWITCH_FACTOR = 1.5;
 
-/** Who speaks keeps the floor through a pause, and until somebody is much louder for a while. */
+/**
+ * Returns the active speaker. The current one stays during short pauses, and until somebody else is
+ * much louder for a while.
+ */
 export function pickActiveSpeaker(levels: Levels, current: Speaker, now: number): Speaker {
   let loudest: string | null = null;
   let best = SPEAKING_THRESHOLD;

@@ -27,29 +27,34 @@ export type CallEndReason =
   | 'remote_hangup'
   | 'error';
 
-/** A call as this device knows it. Each step makes a new record; a finished one never changes. */
+/**
+ * A call as this device knows it. Each change creates a new record. The record of a finished call
+ * never changes.
+ */
 export interface CallRecord {
   id: string;
   kind: 'direct' | 'group';
   conversationId: string;
-  /** The other person, or the conversation of a group. */
+  /** Id of the other person, or of the group's conversation. */
   peerId: string;
   peerName: string;
-  /** Of a direct call, once the server has named it. */
+  /** The other person's device in a direct call, once the server has reported it. */
   peerDeviceId?: string;
-  /** Who has started the group call that rings here. */
+  /** Name of the person who has started the group call that rings here. */
   inviterName?: string;
   callType: CallType;
   isInitiator: boolean;
   status: CallStatus;
   /** In seconds. */
   duration: number;
-  /** When it was first connected, by the device's clock: only the length follows from it. */
+  /**
+   * When the call was first connected, by the device's clock. Only used to compute the duration.
+   */
   startedAt?: number;
   endReason?: CallEndReason;
-  /** For the person. */
+  /** An error message that is shown to the person. */
   error?: string;
-  /** The other person's device has said that it rings. */
+  /** The other person's device has reported that it rings. */
   remoteRinging?: boolean;
 }
 
@@ -59,7 +64,7 @@ export const GROUP_PREFIX = 'group:';
 
 export const isCallFinished = (status: CallStatus): boolean => TERMINAL_STATUSES.includes(status);
 
-/** From placing or accepting a call to its end. */
+/** True from starting or accepting a call until it ends. */
 export const isInCall = (status: CallStatus): boolean =>
   status !== 'ringing' && !isCallFinished(status);
 
@@ -83,7 +88,7 @@ export function callLogDirection(call: CallRecord): CallLogEntry['direction'] {
   return call.startedAt !== undefined || wasSeenTo ? 'incoming' : 'missed';
 }
 
-/** @param now by the server's clock */
+/** @param now The time by the server's clock. */
 export const logEntryOf = (call: CallRecord, now: number): CallLogEntry => ({
   id: call.id,
   peerId: call.kind === 'group' ? GROUP_PREFIX + call.conversationId : call.peerId,

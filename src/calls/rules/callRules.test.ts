@@ -44,17 +44,20 @@ test.for<[keyof typeof STARTS, DirectEvent, string, string | undefined, string]>
   ['connecting', { type: 'CONNECT_TIMEOUT' }, "Couldn't connect", 'failed', 'missed'],
   ['connected', { type: 'MEDIA_FAILED' }, 'Connection lost', 'ended', 'incoming'],
   ['connected', server('failed'), 'Connection lost', undefined, 'incoming'],
-])('a call that is %s ends by %j as "%s"', ([start, event, text, report, direction]) => {
-  const step = transition(STARTS[start], event);
-  expect([callStatusText(t, step.call), step.report, callLogDirection(step.call)]).toEqual([
-    text,
-    report,
-    direction,
-  ]);
-  expect(transition(step.call, { type: 'HANGUP' })).toEqual({ call: step.call });
-});
+])(
+  'a call that is %s ends after %j with the text "%s"',
+  ([start, event, text, report, direction]) => {
+    const step = transition(STARTS[start], event);
+    expect([callStatusText(t, step.call), step.report, callLogDirection(step.call)]).toEqual([
+      text,
+      report,
+      direction,
+    ]);
+    expect(transition(step.call, { type: 'HANGUP' })).toEqual({ call: step.call });
+  },
+);
 
-test('timers of earlier steps, and the own answer, leave a connected call alone', () => {
+test('a connected call ignores timeouts of earlier steps, and the report that this device has answered', () => {
   const events: DirectEvent[] = [
     { type: 'RING_TIMEOUT' },
     { type: 'CONNECT_TIMEOUT' },
@@ -64,7 +67,7 @@ test('timers of earlier steps, and the own answer, leave a connected call alone'
     expect(transition(STARTS.connected, event).call).toBe(STARTS.connected);
 });
 
-test('a call counts from when it was first connected', () => {
+test('the length of a call counts from its first connection, also after an interruption', () => {
   let call: CallRecord = STARTS.connected;
   for (const type of ['MEDIA_INTERRUPTED', 'MEDIA_CONNECTED', 'HANGUP'] as const)
     call = transition(call, { type }, 3_725_999).call;
@@ -76,7 +79,7 @@ test.for<[GroupEvent['type'][], string, string]>([
   [['CALL_ENDED'], 'Missed call', 'missed'],
   [['JOIN', 'RING_TIMEOUT', 'JOIN_FAILED'], 'Full', 'missed'],
   [['JOIN', 'JOINED', 'JOIN_FAILED', 'REMOVED'], 'Connection lost', 'incoming'],
-])('a group call that rings ends by %j as "%s"', ([types, text, direction]) => {
+])('a ringing group call ends after %j with the text "%s"', ([types, text, direction]) => {
   const call = types.reduce<CallRecord>(
     (before, type) => groupTransition(before, { type, message: 'Full' }),
     { ...ringing, kind: 'group' },
@@ -91,7 +94,7 @@ test.for([
   [{ asha: 0.03, bela: 0.03 }, 1499, 'asha'],
   [{ asha: 0.03, bela: 0.03 }, 1500, null],
 ] as const)(
-  'with levels %j, %i ms after Asha was heard, the floor is with %s',
+  'with levels %j, %i ms after Asha was last heard, the active speaker is %s',
   ([levels, now, key]) => {
     expect(pickActiveSpeaker(levels, { key: 'asha', heardAt: 0 }, now).key).toBe(key);
   },

@@ -24,13 +24,13 @@ export type DirectEvent =
   | ServerEvent;
 
 interface Step {
-  /** The very same record when the event changes nothing. */
+  /** The same object as before if the event changes nothing. */
   call: CallRecord;
-  /** What this device has to tell the server. */
+  /** The status that this device has to report to the server. */
   report?: EndReport;
 }
 
-/** One step of a call between two people. */
+/** Returns a call between two people as it is after an event. */
 export function transition(call: CallRecord, event: DirectEvent, now = Date.now()): Step {
   if (isCallFinished(call.status)) return { call };
   const is = (...statuses: CallStatus[]) => statuses.includes(call.status);

@@ -1,6 +1,8 @@
 import { type CallRecord, finished, isCallFinished } from './callRecord';
 
-/** People, not devices. Each device sends to every other, which a phone can do for seven. */
+/**
+ * Limits people, not devices. Each device sends to every other, and a phone can do that for seven.
+ */
 export const GROUP_CALL_MAX_PARTICIPANTS = 8;
 
 export type GroupEvent =
@@ -8,7 +10,10 @@ export type GroupEvent =
   | { type: 'LEAVE' | 'CALL_ENDED' | 'REMOVED' }
   | { type: 'JOIN_FAILED'; message: string };
 
-/** One step of a group call. Gives the very same record when the event changes nothing. */
+/**
+ * Returns a group call as it is after an event. Returns the same object if the event changes
+ * nothing.
+ */
 export function groupTransition(call: CallRecord, event: GroupEvent, now = Date.now()): CallRecord {
   if (isCallFinished(call.status)) return call;
   const rings = call.status === 'ringing';

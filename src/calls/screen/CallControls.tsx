@@ -48,7 +48,7 @@ export function CallControls({ call }: { call: ActiveCall }) {
 function MediaButtons({ local }: { local: LocalParticipant }) {
   const t = useT();
   const { cameraOn, micMuted, speakerOn, outputMuted, screenSharing } = local;
-  // Behind the lock a share can be ended, but not begun.
+  // While the app is locked, screen sharing can be stopped but not started.
   const mayShare = useCover(({ cover }) => !cover) || screenSharing;
   return (
     <>
@@ -92,7 +92,7 @@ function MediaButtons({ local }: { local: LocalParticipant }) {
   );
 }
 
-/** While a call rings here. */
+/** The buttons of a call that rings here. */
 export function AnswerButtons({ call }: { call: ActiveCall }) {
   const t = useT();
   const styles = useStyles();

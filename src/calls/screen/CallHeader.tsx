@@ -3,7 +3,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { IconButton } from '@/ui/IconButton';
 import { Icon, type IconName } from '@/ui/icons/Icon';
 
-/** The button in the corner. */
+/** The button in the corner that leaves the call's screen, but not the call. */
 export interface CallExit {
   icon: IconName;
   label: string;
@@ -38,7 +38,7 @@ export function CallHeader({ title, detail, exit }: CallHeaderProps) {
 }
 
 const useStyles = makeStyles((c, type) => ({
-  // As much on the right as the button takes on the left.
+  // The padding on the right matches the button on the left, so that the title is centred.
   header: { flexDirection: 'row', alignItems: 'center', gap: 8, padding: 14, paddingRight: 66 },
   texts: { flex: 1, alignItems: 'center', gap: 2 },
   title: { ...type.name, maxWidth: '100%', color: c.onStage },

@@ -13,7 +13,7 @@ import { CallView } from './CallView';
 const LEAVE_MS = 1200;
 const LEAVE_AFTER_FAILURE_MS = 2500;
 
-/** The call of this device. It stays for a moment to tell how the call has ended, and then goes. */
+/** Shows this device's call. After the call, shows for a moment how it ended, and then closes. */
 export function CallScreen() {
   const { id } = useLocalSearchParams<{ id: string }>();
   const { call, leaveAfterMs } = useShownCall(id);
@@ -28,7 +28,10 @@ export function CallScreen() {
   return <CallView call={call} exit={exit} />;
 }
 
-/** The same over an open sheet, which stays below with all that was typed in it. */
+/**
+ * Shows the call over an open sheet. The sheet stays open below, with everything that was typed in
+ * it.
+ */
 export function CallWindow({ id }: { id: string }) {
   const { call, leaveAfterMs } = useShownCall(id);
   const exit = useMinimise(closeWindow);
@@ -53,7 +56,7 @@ const closeWindow = () => useCallWindow.setState({ id: null });
 
 function useShownCall(id: string) {
   const current = useCallStore((state) => state.call);
-  // The service forgets a finished call before its screen has gone.
+  // Keep the last call, because the service removes a finished one before its screen has closed.
   const [call, setCall] = useState(current);
   if (current && current !== call) setCall(current);
 

@@ -9,7 +9,7 @@ import { STAGE } from './stageColours';
 
 interface CallStageProps {
   call: ActiveCall;
-  /** What header and controls cover. */
+  /** The space that the header and the controls cover. */
   clear: { paddingTop: number; paddingBottom: number };
 }
 
@@ -22,7 +22,9 @@ export function CallStage({ call, clear }: CallStageProps) {
   );
 }
 
-/** The other person, and the own picture in a corner. A tap on that swaps the two. */
+/**
+ * Shows the other person, and this device's video in a corner. A tap on the corner swaps the two.
+ */
 function DirectStage({ call, clear }: CallStageProps) {
   const tx = useTx();
   const [wantsSwap, setWantsSwap] = useState(false);

@@ -5,7 +5,7 @@ import type { Picture } from '../callStore';
 interface CallVideoViewProps {
   picture: Picture;
   mirror?: boolean;
-  /** Nothing of a shared screen is cut off. */
+  /** A shared screen is shown whole. Other videos are cropped to fill the view. */
   isScreen?: boolean;
   zOrder?: number;
 }

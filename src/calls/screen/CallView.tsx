@@ -5,7 +5,7 @@ import { PortraitLayout } from './PortraitLayout';
 import { StageLayout } from './StageLayout';
 import { callHasStage } from './stageRules';
 
-/** Fills a screen or a window with a call. Only its exit leads anywhere else. */
+/** Fills a screen or a window with a call. Only the exit button leads anywhere else. */
 export function CallView({ call, exit }: { call: ActiveCall | null; exit: CallExit }) {
   return (
     <>

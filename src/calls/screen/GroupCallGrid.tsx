@@ -8,7 +8,10 @@ import { ParticipantTile } from './ParticipantTile';
 import { STAGE } from './stageColours';
 import { gridShape } from './stageRules';
 
-/** Everybody side by side; when another one shares their screen, that and a strip of the rest. */
+/**
+ * Shows everybody in a grid. If somebody else shares their screen, shows that screen and a strip of
+ * the others.
+ */
 export function GroupCallGrid({ call }: { call: ActiveCall }) {
   const t = useT();
   const styles = useStyles();

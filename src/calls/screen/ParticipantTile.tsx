@@ -9,10 +9,10 @@ import { STAGE } from './stageColours';
 
 interface ParticipantTileProps {
   participant: CallParticipant;
-  /** Where the device is not called by the name of its person. */
+  /** The person's name, if the tile shows something else, such as "You". */
   avatarName?: string;
   mirror?: boolean;
-  /** Has the floor. */
+  /** Highlights the tile of the active speaker. */
   active?: boolean;
   compact?: boolean;
   zOrder?: number;
@@ -26,7 +26,7 @@ const BADGES = {
   failed: 'call.cantConnect',
 } as const;
 
-/** One device of a call: its picture, or the avatar of its person. */
+/** Shows one device of a call, with its video or with the person's avatar. */
 export function ParticipantTile({
   participant,
   avatarName,

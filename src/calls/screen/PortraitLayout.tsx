@@ -19,7 +19,7 @@ import { type CallExit, CallHeader } from './CallHeader';
 import { callStatusText } from './callStatusText';
 import { STAGE } from './stageColours';
 
-/** A call without pictures: who it is with, and how it goes. */
+/** A call without video. Shows the name and the status of the call. */
 export function PortraitLayout({ call, exit }: { call: ActiveCall | null; exit: CallExit }) {
   const t = useT();
   const styles = useStyles();
@@ -37,7 +37,7 @@ export function PortraitLayout({ call, exit }: { call: ActiveCall | null; exit: 
       <Grain tone="light" opacity={0.08} />
       <CallHeader title={name} detail={isConnected ? status : t('call.encrypted')} exit={exit} />
       <View style={styles.middle}>
-        {/* A phone that is held sideways has no room for it. */}
+        {/* A phone in landscape has no room for the avatar. */}
         {height >= 520 && (
           <MotionView style={[styles.avatar, zoomIn]}>
             <Ripple size={size}>
@@ -53,7 +53,7 @@ export function PortraitLayout({ call, exit }: { call: ActiveCall | null; exit: 
         <Text numberOfLines={2} style={[styles.name, !isWide && styles.narrowName]}>
           {name}
         </Text>
-        {/* Not the clock: it would be read aloud every second. */}
+        {/* Don't announce the clock, because it changes every second. */}
         <Spoken aria-live={isConnected ? 'off' : 'polite'} style={styles.status}>
           {isConnected &&
             [0, 150, 300].map((delay) => (

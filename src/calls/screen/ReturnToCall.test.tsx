@@ -17,7 +17,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('the chat keeps its place until a call has opened its screen, and makes room afterwards', () => {
+test("the chat makes room for the call bar only after the call's screen has opened", () => {
   vi.useFakeTimers();
   const { rerender } = render(null);
   const roomAt = (path: string) => {

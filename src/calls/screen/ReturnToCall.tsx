@@ -15,10 +15,12 @@ import { callClock } from './callStatusText';
 import { STAGE } from './stageColours';
 
 const HEIGHT = 32;
-/** Between the start of a call and its screen. */
+/** Time between the start of a call and the opening of its screen. */
 const OPENING_MS = 300;
 
-/** Above every other screen for as long as a call lasts: nobody forgets an open microphone. */
+/**
+ * A bar above all other screens during a call, so that nobody forgets that their microphone is on.
+ */
 export function ReturnToCall() {
   const call = useCallStore((state) => state.call);
   const isOnCallScreen = usePathname().startsWith('/call/');
@@ -37,7 +39,7 @@ export function ReturnToCall() {
 function Bar({ call }: { call: ActiveCall }) {
   const t = useT();
   const styles = useStyles();
-  // With the room that the bar takes itself.
+  // Includes the height of the bar itself.
   const { top } = useSafeAreaInsets();
   useRoomAtTop('call', HEIGHT);
   return (

@@ -13,7 +13,9 @@ import { callStatusText } from './callStatusText';
 
 const HIDE_AFTER_MS = 5000;
 
-/** A call with pictures. Header and controls lie over them, and fade away until the next tap. */
+/**
+ * A call with video. The header and the controls are on top of it, and fade out until the next tap.
+ */
 export function StageLayout({ call, exit }: { call: ActiveCall; exit: CallExit }) {
   const t = useT();
   const { top, bottom } = useSafeAreaInsets();
@@ -44,7 +46,7 @@ export function StageLayout({ call, exit }: { call: ActiveCall; exit: CallExit }
 
 function useOverlay(hides: boolean) {
   const [isShown, setShown] = useState(true);
-  /** In whole seconds, so that a moving pointer does not draw the screen all the time. */
+  /** In whole seconds, so that a moving pointer doesn't render the screen all the time. */
   const [pokedAt, setPokedAt] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: Each poke begins the wait anew.
   useEffect(() => {
@@ -56,7 +58,7 @@ function useOverlay(hides: boolean) {
   return { isShown, poke: () => setPokedAt(Math.floor(Date.now() / 1000)) };
 }
 
-/** Keeps what lies on a bright picture readable. */
+/** Darkens an edge, so that texts and buttons stay readable on a bright video. */
 function Shade({ edge, height }: { edge: 'top' | 'bottom'; height: number }) {
   const [from, to] = edge === 'top' ? [0, 1] : [1, 0];
   return (

@@ -2,7 +2,7 @@ import type { Translate } from '@/i18n/translate';
 import { formatDuration } from '@/media/playback';
 import type { CallRecord } from '../rules/callRecord';
 
-/** As "01:05", from an hour on as "1:02:05". */
+/** Formats a duration as "01:05", and from one hour on as "1:02:05". */
 export const callClock = (seconds: number): string =>
   formatDuration(seconds * 1000).padStart(5, '0');
 

@@ -1,4 +1,4 @@
-/** A call is dark in every theme, and so are the colours on it. */
+/** The colours of a call's screen, which is dark in every theme. */
 export const STAGE = {
   ground: '#070908',
   tile: '#191D1A',

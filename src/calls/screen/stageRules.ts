@@ -1,7 +1,7 @@
 import type { ActiveCall } from '../callStore';
 import { isInCall } from '../rules/callRecord';
 
-/** Whether the screen is filled with pictures and tiles rather than with one avatar. */
+/** Returns whether the screen is filled with videos or tiles instead of one avatar. */
 export function callHasStage({ kind, status, local, participants: [other] }: ActiveCall): boolean {
   const hasPicture = local.cameraOn || local.screenSharing || other?.videoEnabled === true;
   return isInCall(status) && (kind === 'group' || hasPicture);

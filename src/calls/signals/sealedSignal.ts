@@ -8,26 +8,34 @@ const MAX_CIPHERTEXT_LENGTH = 200_000;
 
 export type SignalType = (typeof SIGNAL_TYPES)[number];
 
-/** What goes over a call's topic: everybody there sees who talks to whom, one device what is said. */
+/**
+ * A signal as it is sent on a call's topic. Everybody there can see the sender and the recipient,
+ * but only the recipient can read the content.
+ */
 export interface SealedSignal {
   v: number;
   call: string;
   from: string;
   to: string;
-  /** Nonce and box between the identity keys of the two devices. */
+  /**
+   * `n` is the nonce and `c` the ciphertext of a box between the identity keys of the two devices.
+   */
   n: string;
   c: string;
 }
 
 export interface SignalMessage {
-  /** Of one stay of the sender in the call, in which `seq` rises. */
+  /** Id of the sender's stay in the call. Within a stay, `seq` counts up. */
   sid: string;
   seq: number;
   type: SignalType;
   data: unknown;
 }
 
-/** The route stands inside the box too: both directions share one key, and so do all calls. */
+/**
+ * The encrypted part repeats the call and both devices, because all calls and both directions use
+ * the same key.
+ */
 type SignalBody = Omit<SealedSignal, 'n' | 'c'> & SignalMessage;
 
 interface Route {

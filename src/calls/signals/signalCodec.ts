@@ -9,7 +9,7 @@ import {
   sealSignal,
 } from './sealedSignal';
 
-/** A device as the key directory vouches for it. */
+/** A device with the public key that the key directory has confirmed. */
 export interface CallPeerDevice {
   deviceId: string;
   userId: string;
@@ -23,7 +23,7 @@ export interface OpenedSignal {
 
 export interface SignalCodec {
   seal(toDeviceId: string, type: SignalType, data: unknown): Promise<SealedSignal>;
-  /** Null for what is meant for another device, or was opened before. */
+  /** Returns null for signals to other devices, and for signals that were already opened. */
   open(payload: unknown): Promise<OpenedSignal | null>;
 }
 
@@ -32,11 +32,11 @@ interface CodecOptions {
   myDeviceId: string;
   sessionId: string;
   withSecretKey<T>(work: (sodium: Sodium, secretKey: string) => T): Promise<T>;
-  /** Null for one that is unknown or logged out. */
+  /** Returns null if the device is unknown or logged out. */
   resolveDevice(deviceId: string): Promise<CallPeerDevice | null>;
 }
 
-/** Seals and opens the signals of one device in one call. */
+/** Encrypts and decrypts the signals of one device in one call. */
 export function createSignalCodec(options: CodecOptions): SignalCodec {
   const { callId, myDeviceId, sessionId, withSecretKey, resolveDevice } = options;
   const seen = new Set<string>();

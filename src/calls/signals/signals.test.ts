@@ -22,7 +22,7 @@ const codecOf = (myDeviceId: string, callId = 'call', sessionId = 'stay') =>
     },
   });
 
-test('a signal opens once, and only for its recipient', async () => {
+test('a signal can be opened only once, and only by its recipient', async () => {
   const bela = codecOf('bela');
   const signal = await codecOf('asha').seal('bela', 'offer', { sdp: 'v=0' });
   expect(await codecOf('mallory').open(signal)).toBeNull();
@@ -53,7 +53,7 @@ test.for([
   await expect(codecOf('bela').open(signal)).rejects.toThrow(refusal);
 });
 
-test('what a signal holds is cut down to what a connection can take', () => {
+test('session descriptions and candidates of a signal are dropped if they are malformed, too long or too many', () => {
   const offer = (length: number) => ({ type: 'offer', sdp: 'v'.repeat(length) });
   expect([0, 100_000, 100_001].map((length) => !!parseSdpPayload(offer(length), 'offer'))).toEqual([
     false,
@@ -68,7 +68,7 @@ test('what a signal holds is cut down to what a connection can take', () => {
   );
 });
 
-test('servers that would make a connection throw are left out', () => {
+test('STUN and TURN servers that would make a connection throw are dropped', () => {
   const relay = { username: 'u', credential: 'c' };
   expect(
     sanitizeIceServers([
