@@ -38,7 +38,7 @@ export default defineConfig({
           include: ['{src,bots,dev-backend,supabase,plugins,test}/**/*.test.{ts,tsx}'],
           setupFiles: ['./test/setup.ts'],
           server: { deps: { inline: [/react-native/, /expo/, /@legendapp/] } },
-          // Room for a busy machine; what hangs is found all the same.
+          // Long enough for a busy machine. Tests that hang still fail.
           testTimeout: 120_000,
           expect: { poll: { timeout: 15_000 } },
           sequence: { groupOrder: 1 },
@@ -53,7 +53,7 @@ export default defineConfig({
           expect: { poll: { timeout: 20_000 } },
           maxWorkers: 4,
           setupFiles: ['./test/setup.ts'],
-          // After all others, so that they do not slow each other down.
+          // Runs after all other tests, so that they don't slow each other down.
           sequence: { groupOrder: 2 },
         },
       },

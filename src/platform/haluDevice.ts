@@ -5,7 +5,7 @@ interface NativeView {
   nativeTag: number | null;
 }
 
-/** In `modules/halu-device`. */
+/** The native module in `modules/halu-device`. */
 export const HaluDevice = requireNativeModule<{
   msSinceStart(): number;
   drawMarks(): void;
@@ -14,7 +14,7 @@ export const HaluDevice = requireNativeModule<{
   isOwnPackage(uri: string): Promise<boolean>;
 }>('HaluDevice');
 
-/** How its functions take a view. */
+/** The form in which the module's functions accept a view. */
 export const nativeView = (view: Parameters<typeof findNodeHandle>[0]): NativeView => ({
   nativeTag: findNodeHandle(view) ?? null,
 });

@@ -1,4 +1,4 @@
-/** Everybody who asks shares one load; a failed one is forgotten, so the next call tries again. */
+/** All callers share one load. After a failed load, the next call tries again. */
 export function loadOnce<T>(load: () => Promise<T>): () => Promise<T> {
   let loading: Promise<T> | undefined;
   return () => {

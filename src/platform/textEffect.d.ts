@@ -1,4 +1,4 @@
-/** The package has no types for it. */
+/** React Native has no types for this module. */
 declare module 'react-native/Libraries/Text/requireNativeTextEffect' {
   import type { ComponentType, ReactNode } from 'react';
   export default function requireNativeTextEffect<Props>(

@@ -1,18 +1,19 @@
 /**
- * The device on which a test or a bot runs the app; only `platform/*.node.ts` files know it.
- * `values` and `folder` outlive the app, `step` and `over` belong to one run of it.
+ * The simulated device on which a test or a bot runs the app. Only `platform/*.node.ts` files use
+ * it. `values`, `secrets` and `folder` survive a restart of the app. `step` and `over` belong to
+ * one run.
  */
 declare const thisDevice: {
-  /** A new, empty folder at first; survives restarts of the app. */
+  /** Empty at first. */
   readonly folder: string;
-  /** What a phone keeps in its key-value store. */
+  /** The contents of the phone's key-value store. */
   readonly values: Map<string, string>;
-  /** What a phone keeps in its secure store. */
+  /** The contents of the phone's secure storage. */
   readonly secrets: Map<string, string>;
-  /** Every access to the device is a step: a test can end the app at any of them. */
+  /** Wraps every access to the device, so that a test can end the app at any of them. */
   step<T>(work: () => T | Promise<T>): Promise<T>;
   /** Aborted when this run of the app ends. */
   readonly over: AbortSignal;
-  /** Whether the app is in front, and who wants to know when that changes. */
+  /** Whether the app is in the foreground, and the listeners for changes. */
   readonly foreground: { isOn: boolean; readonly listeners: Set<(isOn: boolean) => void> };
 };

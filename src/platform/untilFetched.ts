@@ -1,12 +1,15 @@
 const PAUSE_MS = 2000;
 
-/** Whether an `import()` has failed on the line, and not by what the code does. */
+/**
+ * Whether an `import()` failed because of the connection, and not because of an error in the code.
+ */
 const isUnfetched = (error: unknown): boolean =>
   error instanceof Error && error.name === 'AsyncRequireError';
 
 /**
- * A browser fetches code when it is first needed. Without a line, this waits for one: a failure
- * would stay until the next start, and in a lazy component take the whole page with it.
+ * Loads code that a browser fetches when it is first needed, and retries until there is a
+ * connection. Otherwise the failure would last until the next start, and in a lazy component it
+ * would break the whole page.
  */
 export async function untilFetched<T>(load: () => Promise<T>, onWait?: () => void): Promise<T> {
   for (;;) {

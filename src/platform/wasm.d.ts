@@ -1,4 +1,4 @@
-/** The bundler turns a program file into its address. */
+/** The bundler replaces the import of a WebAssembly file with its URL. */
 declare module '*.wasm' {
   const address: string;
   export default address;

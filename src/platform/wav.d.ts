@@ -1,4 +1,6 @@
-/** The bundler turns a sound file into its address, on a phone into a number that stands for it. */
+/**
+ * The bundler replaces the import of a sound file with its URL, or with an asset number on phones.
+ */
 declare module '*.wav' {
   const file: string | number;
   export default file;

@@ -5,11 +5,11 @@ export interface StreamViewProps {
   stream: MediaStream;
   objectFit: 'cover' | 'contain';
   mirror: boolean;
-  /** 1 for a picture that lies over another. */
+  /** 1 for a video that is shown on top of another one. */
   zOrder: number;
 }
 
-/** Fills its parent with the picture of a stream, without its sound. */
+/** Fills its parent with the video of a stream. Plays no sound. */
 export function StreamView({ stream, ...props }: StreamViewProps) {
   const streamURL = (stream as unknown as NativeStream).toURL();
   return <RTCView {...props} streamURL={streamURL} style={StyleSheet.absoluteFill} />;

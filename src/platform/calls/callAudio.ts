@@ -4,18 +4,21 @@ import { RINGING_VIBRATION_MS } from './tones';
 type Kind = 'audio' | 'video';
 
 export interface CallAudio {
-  /** Without an earpiece, the sound can be muted instead. */
+  /** False on devices without an earpiece, where the sound can be muted instead. */
   supportsSpeakerToggle: boolean;
   startRingtone(): void;
   stopRingtone(): void;
-  /** The caller hears it ring. */
+  /** Plays the ringback tone that the caller hears. */
   startOutgoing(kind: Kind): void;
   startInCall(kind: Kind): void;
   setSpeakerphone(isOn: boolean): void;
   setOutputMuted(isMuted: boolean): void;
-  /** Plays what a device sends, or no longer. Called again and again with the same stream. */
+  /**
+   * Plays the stream of a device, or stops it if the stream is null. Can be called repeatedly with
+   * the same stream.
+   */
   attachRemoteAudio(deviceId: string, stream: MediaStream | null): void;
-  /** Ends all of it. */
+  /** Stops all sounds, and ends the call's audio mode. */
   stop(): void;
 }
 
@@ -39,13 +42,14 @@ export const callAudio: CallAudio = {
   },
 
   setSpeakerphone(isOn) {
-    // Left to itself it takes a headset if there is one, else the loudspeaker for video only.
+    // By default, the package uses a headset if there is one. Otherwise it uses the loudspeaker for
+    // video calls and the earpiece for audio calls.
     const isUsual = isOn === (started === 'video');
     InCallManager.setForceSpeakerphoneOn((isUsual ? null : isOn) as boolean);
   },
 
   setOutputMuted() {},
-  // The phone plays whatever arrives.
+  // The phone plays all received audio by itself.
   attachRemoteAudio() {},
 
   stop() {

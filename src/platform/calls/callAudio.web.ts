@@ -38,7 +38,7 @@ export const callAudio: phone.CallAudio = {
   },
 };
 
-/** One round that loops: a tab in the background gets its timers late. */
+/** Loops one round of the tone, because timers run late in a background tab. */
 function playTone(sound: Tone): void {
   stopTone();
   tone = new AudioContext();

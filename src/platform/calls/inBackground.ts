@@ -1,7 +1,7 @@
 import { requireNativeModule } from 'expo';
 import { AppRegistry } from 'react-native';
 
-/** In `modules/halu-calls`. */
+/** The native module in `modules/halu-calls`. */
 const HaluCalls = requireNativeModule<{
   startTask(name: string): Promise<void>;
   startService(title: string, text: string): Promise<void>;
@@ -9,14 +9,14 @@ const HaluCalls = requireNativeModule<{
 }>('HaluCalls');
 
 const TASK = 'HaluCall';
-/** One for each task that is about to start. */
+/** For each task that is about to start, a promise that resolves when the task should end. */
 const ends: Promise<void>[] = [];
 
 AppRegistry.registerHeadlessTask(TASK, () => async () => ends.shift());
 
 /**
- * Android runs no timer of an app that is not in front, except while one of its tasks is unfinished.
- * Gives the function that finishes this one.
+ * Starts a task, because Android stops an app's timers in the background unless a task is running.
+ * Returns a function that ends the task.
  */
 export function keepTimersRunning(): () => void {
   let finish = () => {};
@@ -30,8 +30,9 @@ export function keepTimersRunning(): () => void {
 }
 
 /**
- * Android takes microphone, camera and at last the process from an app that is not in front, unless
- * it shows that it is at work. Can be called again; gives the function that ends it.
+ * Shows a notification for the running call. Without one, Android takes the microphone and camera
+ * from an app in the background, and finally ends it. Can be called repeatedly. Returns a function
+ * that removes the notification.
  */
 export function showOngoingCall({ title, text }: { title: string; text: string }): () => void {
   HaluCalls.startService(title, text).catch(complain);

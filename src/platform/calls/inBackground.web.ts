@@ -1,5 +1,5 @@
 import type * as phone from './inBackground';
 
-/** A browser lets a page that is in a call run on. */
+/** Browsers keep a page running in the background during a call. */
 export const keepTimersRunning: typeof phone.keepTimersRunning = () => () => {};
 export const showOngoingCall: typeof phone.showOngoingCall = () => () => {};

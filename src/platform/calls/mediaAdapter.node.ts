@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type * as phone from './mediaAdapter';
 
-/** Captures and carries nothing, but connects only when both sides have said all that it takes. */
+/**
+ * Captures and transmits nothing. A connection counts as connected once it gets a candidate from
+ * the other side.
+ */
 export const mediaAdapter: phone.MediaAdapter = {
   isAvailable: () => true,
   canShareScreen: () => true,

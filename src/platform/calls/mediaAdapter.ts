@@ -4,30 +4,33 @@ import * as native from 'react-native-webrtc';
 
 export type Facing = 'user' | 'environment';
 
-/** Capture and connections. Both sides speak in the browser's types, which the phone's package follows. */
+/**
+ * Capture and connections. All platforms use the browser's types, which the phone's package
+ * follows.
+ */
 export interface MediaAdapter {
   isAvailable(): boolean;
   canShareScreen(): boolean;
   /**
-   * The microphone, and the front camera if it is wanted and can be had. A refusal is an error with
-   * the name "NotAllowedError".
+   * Opens the microphone, and the front camera if it is wanted and available. If the person
+   * refuses, fails with an error named "NotAllowedError".
    */
   getUserMedia(withCamera: boolean): Promise<MediaStream>;
   getCamera(facing: Facing): Promise<MediaStreamTrack>;
-  /** Null when the person has thought better of it. */
+  /** Returns null if the person cancels. */
   getScreen(): Promise<MediaStreamTrack | null>;
-  /** Without a replacement, the same track shows the other camera. */
+  /** Without a `replacement`, the same track now shows the other camera. */
   switchCamera(
     camera: MediaStreamTrack,
     facing: Facing,
   ): Promise<{ facing: Facing; replacement?: MediaStreamTrack }>;
   stopTrack(track: MediaStreamTrack): void;
-  /** Not its tracks. */
+  /** Releases the stream, but not its tracks. */
   releaseStream(stream: MediaStream): void;
   createPeer(config: RTCConfiguration): RTCPeerConnection;
 }
 
-/** Each device encodes its picture once for every other one. */
+/** Kept small, because each device encodes its video separately for every other device. */
 const PICTURE = { width: 960, height: 540, frameRate: 24 };
 
 export const mediaAdapter: MediaAdapter = {
@@ -35,10 +38,12 @@ export const mediaAdapter: MediaAdapter = {
   canShareScreen: () => true,
 
   async getUserMedia(withCamera) {
-    // Given the camera alone, the package would go on without a microphone.
+    // Asked first, because with access to the camera alone the package would continue without a
+    // microphone.
     if (!(await native.permissions.request({ name: 'microphone' })))
       throw Object.assign(new Error('The microphone was refused'), { name: 'NotAllowedError' });
-    // From Android 12 on, a headset is found only with this. Without it the call goes on.
+    // From Android 12 on, Bluetooth headsets are found only with this permission. The call
+    // continues without it.
     if (Number(Platform.Version) >= 31)
       await PermissionsAndroid.request('android.permission.BLUETOOTH_CONNECT');
     const video = withCamera && { ...PICTURE, facingMode: 'user' };
@@ -65,7 +70,8 @@ export const mediaAdapter: MediaAdapter = {
 
   stopTrack(track) {
     track.stop();
-    // Stopping only pauses it: the camera would stay taken, and the screen be shown as shared.
+    // `stop` only pauses the track. The camera would stay in use, and the screen would still count
+    // as shared.
     (track as unknown as native.MediaStreamTrack).release();
   },
 

@@ -1,7 +1,7 @@
 import type * as phone from './mediaAdapter';
 
 export const mediaAdapter: phone.MediaAdapter = {
-  // Browsers keep both from a page that has not come over https.
+  // On pages without HTTPS, browsers have no `navigator.mediaDevices`.
   isAvailable: () => 'RTCPeerConnection' in window && navigator.mediaDevices !== undefined,
   canShareScreen: () => navigator.mediaDevices?.getDisplayMedia !== undefined,
 
@@ -24,7 +24,7 @@ export const mediaAdapter: phone.MediaAdapter = {
     }
   },
 
-  // The cameras of a computer face no way: the next one is taken.
+  // A computer's cameras have no front and back, so this switches to the next camera in the list.
   async switchCamera(camera, facing) {
     const devices = await navigator.mediaDevices.enumerateDevices();
     const ids = devices.filter(({ kind }) => kind === 'videoinput').map(({ deviceId }) => deviceId);

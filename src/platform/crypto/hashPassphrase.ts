@@ -1,6 +1,6 @@
 import type { Sodium } from './sodium';
 
-/** For browsers. The worker ends with its answer, and gives its 256 MB back. */
+/** Hashes in a worker, for browsers. Ending the worker frees its 256 MB. */
 export const hashPassphrase: Sodium['crypto_pwhash_async'] = (...args) => {
   const worker = new Worker(new URL('./passphraseWorker', window.location.href));
   return new Promise<Uint8Array>((resolve, reject) => {

@@ -2,7 +2,7 @@ import '../inWorker';
 import sodium from 'libsodium-wrappers-sumo';
 import type { Sodium } from './sodium';
 
-/** Answers with the hash, or with the words of a failure. */
+/** Posts the hash, or the error as a string. */
 self.onmessage = async ({ data }: MessageEvent<Parameters<Sodium['crypto_pwhash']>>) => {
   try {
     await sodium.ready;

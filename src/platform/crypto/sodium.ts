@@ -2,7 +2,7 @@ import type { Sodium as Functions } from 'halu-sodium';
 import { loadOnce } from '@/platform/loadOnce';
 
 export interface Sodium extends Functions {
-  /** For passphrases: takes about a second, in which the screen stays alive on the phone. */
+  /** For passphrases. Takes about a second, during which the phone's screen stays responsive. */
   crypto_pwhash_async(...args: Parameters<Functions['crypto_pwhash']>): Promise<Uint8Array>;
 }
 

@@ -4,17 +4,17 @@ import { GuestView } from './GuestView';
 
 interface AdFrameProps {
   html: string;
-  /** Of the page, before it is scaled. */
+  /** Size of the page before scaling. */
   width: number;
   height: number;
   scale: number;
-  /** What relative addresses in the page begin with. */
+  /** The base for relative addresses in the page. */
   baseUrl: string;
 }
 
 export const canShowAds: boolean = true;
 
-/** The page of an advertisement, which can do nothing but show itself and open the browser. */
+/** Shows the page of an advertisement, which can do nothing else than open links in the browser. */
 export function AdFrame({ html, width, height, scale, baseUrl }: AdFrameProps): ReactNode {
   const isLoaded = useRef(false);
 
@@ -25,7 +25,7 @@ export function AdFrame({ html, width, height, scale, baseUrl }: AdFrameProps): 
       onLoadEnd={() => {
         isLoaded.current = true;
       }}
-      // Android asks only about the page itself, never about the frames in it.
+      // Android asks only for the page itself, never for frames inside it.
       mayLoad={({ navigationType }) => !isLoaded.current && navigationType !== 'click'}
       onLink={openInBrowser}
       frameStyle={{ width: Math.floor(width * scale), height: Math.floor(height * scale) }}
@@ -42,5 +42,5 @@ export function AdFrame({ html, width, height, scale, baseUrl }: AdFrameProps): 
 }
 
 function openInBrowser(url: string) {
-  if (/^https?:\/\//i.test(url)) Linking.openURL(url).catch(() => {}); // There is no browser.
+  if (/^https?:\/\//i.test(url)) Linking.openURL(url).catch(() => {}); // Fails without a browser.
 }

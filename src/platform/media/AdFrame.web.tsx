@@ -1,5 +1,5 @@
 import type * as phone from './AdFrame';
 
-/** The page would have to let scripts from anywhere in. */
+/** Ads would require that Halu's own page allows scripts from any site. */
 export const canShowAds = false;
 export const AdFrame: typeof phone.AdFrame = () => null;

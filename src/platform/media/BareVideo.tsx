@@ -6,12 +6,12 @@ import { useSilenceInCall } from './useSilenceInCall';
 interface BareVideoProps {
   uri: string;
   paused: boolean;
-  /** Once it can play, and perhaps again. The length is 0 where it is not known. */
+  /** Called when the video can play, possibly more than once. The duration is 0 if unknown. */
   onReady: (durationMs: number) => void;
   onError: () => void;
 }
 
-/** A whole video in what it lies in, played once, silently in a call. Its owner is its only control. */
+/** Plays a whole video once, without controls, and fills its parent. Muted during a call. */
 export function BareVideo({ uri, paused, onReady, onError }: BareVideoProps) {
   const player = useVideoPlayer(uri);
   useSilenceInCall(player);
@@ -36,7 +36,7 @@ export function BareVideo({ uri, paused, onReady, onError }: BareVideoProps) {
       player={player}
       nativeControls={false}
       contentFit="contain"
-      // The usual surface neither moves nor fades with the views around it.
+      // The default surface doesn't follow when the views around it move or fade.
       surfaceType="textureView"
       style={StyleSheet.absoluteFill}
     />

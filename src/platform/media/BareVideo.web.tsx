@@ -27,8 +27,8 @@ export const BareVideo: typeof phone.BareVideo = ({ uri, paused, onReady, onErro
 
 function play(video: HTMLVideoElement) {
   video.play().catch(({ name }) => {
-    // Otherwise it was paused meanwhile, or has told of its error. A page that nobody has touched
-    // yet may play only without sound.
+    // Other errors mean that the video was paused, or are reported by `onError`. Browsers refuse
+    // sound until the person has interacted with the page, so retry without sound.
     if (name !== 'NotAllowedError' || video.muted) return;
     video.muted = true;
     play(video);

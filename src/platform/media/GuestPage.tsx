@@ -6,17 +6,23 @@ import { GuestView } from './GuestView';
 export interface GuestPageProps<Answer> {
   url: string;
   title: string;
-  /** Runs before the page's own scripts, where the device allows that. */
+  /** Runs before the page's own scripts, on devices that support it. */
   script: string;
-  /** Whether an address belongs to the page. Others are neither loaded nor listened to. */
+  /**
+   * Whether an address belongs to the page. Other addresses are not loaded, and their messages are
+   * ignored.
+   */
   isOwnAddress: (address: string) => boolean;
-  /** Gives what to answer, or null for nothing. */
+  /** Returns the answer, or null for no answer. */
   onMessage: (message: unknown) => Promise<Answer | null>;
-  /** The script that hands an answer over, where the page can get it in no other way. */
+  /** Returns a script that delivers an answer, for platforms without another way. */
   answerScript: (answer: Answer) => string;
 }
 
-/** Somebody else's web page, which keeps nothing and can do nothing but talk to its host. */
+/**
+ * Shows a web page of somebody else. The page can store nothing, and can only exchange messages
+ * with Halu.
+ */
 export function GuestPage<Answer>(props: GuestPageProps<Answer>): ReactNode {
   const { url, title, script, isOwnAddress, onMessage, answerScript } = props;
   const view = useRef<WebView<object>>(null);
@@ -34,7 +40,7 @@ export function GuestPage<Answer>(props: GuestPageProps<Answer>): ReactNode {
         if (answer) view.current?.injectJavaScript(answerScript(answer));
       }}
       onLoadEnd={() => {
-        // The blank page before it is nothing to go back to.
+        // Removes the blank page from the history, so that "back" doesn't return to it.
         if (!hasLoaded.current) view.current?.clearHistory?.();
         hasLoaded.current = true;
       }}

@@ -2,8 +2,8 @@ import { useEffect, useRef } from 'react';
 import type { GuestPageProps } from './GuestPage';
 
 /**
- * No script can be put into a frame, so the page brings it. Nor can a frame be kept from moving to
- * another site: what it says from there is not heard, and no answer reaches it there.
+ * A browser can't inject a script into the frame, so the page has to bring its own. The frame can
+ * also move to another site. Messages from there are ignored, and no answer is sent there.
  */
 export function GuestPage<Answer>({ url, title, onMessage }: GuestPageProps<Answer>) {
   const frame = useRef<HTMLIFrameElement>(null);
@@ -23,7 +23,7 @@ export function GuestPage<Answer>({ url, title, onMessage }: GuestPageProps<Answ
     <iframe
       ref={frame}
       title={title}
-      // Without its own origin, the page could not be told from one that it has moved to.
+      // Without its own origin, the page couldn't be told apart from a site that it has moved to.
       sandbox="allow-scripts allow-same-origin allow-forms"
       referrerPolicy="no-referrer"
       {...WITHOUT_COOKIES}
@@ -33,5 +33,5 @@ export function GuestPage<Answer>({ url, title, onMessage }: GuestPageProps<Answ
   );
 }
 
-/** React's types do not know it. */
+/** Missing in React's types. */
 const WITHOUT_COOKIES: object = { credentialless: 'true' };

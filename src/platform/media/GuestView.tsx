@@ -21,16 +21,19 @@ interface GuestViewProps
   frameStyle: StyleProp<ViewStyle>;
   /** Whether an address may be shown in this view. */
   mayLoad(navigation: Navigation): boolean;
-  /** Opens any other address outside. Only called for what the person did, never for the page alone. */
+  /**
+   * Opens any other address outside this view. Only called after a tap, never for the page's own
+   * navigation.
+   */
   onLink(url: string): void;
 }
 
-/** As long as a page may need to react to a tap. */
+/** How long after a touch a navigation still counts as caused by it. */
 const TOUCH_LIFE_MS = 2000;
 
 /**
- * A web view for somebody else's page. The package has no setting that keeps a page from what Halu
- * itself may use, so the page gets in only after our Kotlin has taken that away.
+ * A web view for somebody else's page. The package can't stop a page from using the permissions
+ * that Halu has. So the page is loaded only after our native module has removed that access.
  */
 export function GuestView(props: GuestViewProps): ReactNode {
   const { frameStyle, source, onLoadEnd, mayLoad, onLink, ...others } = props;
@@ -47,10 +50,10 @@ export function GuestView(props: GuestViewProps): ReactNode {
     }
   }
 
-  /** A screen reader presses links without touching them. */
+  /** Screen readers open links without a touch event. */
   async function followLink(url: string) {
     const wasTouched = steadyNow() - touchedAt.current < TOUCH_LIFE_MS;
-    // One touch opens one page.
+    // Each touch can open only one page.
     touchedAt.current = Number.NEGATIVE_INFINITY;
     if (wasTouched || (await AccessibilityInfo.isScreenReaderEnabled())) onLink(url);
   }
@@ -74,7 +77,9 @@ export function GuestView(props: GuestViewProps): ReactNode {
           if (navigation.isTopFrame !== false) void followLink(navigation.url);
           return false;
         }}
-        // What this list lacks, the package hands to other apps unasked, whatever its scheme.
+        // The package opens addresses that are missing in this list in other apps, without asking
+        // and whatever their scheme. So list all of them, and decide in
+        // `onShouldStartLoadWithRequest`.
         originWhitelist={EVERYWHERE}
         incognito
         allowFileAccess={false}

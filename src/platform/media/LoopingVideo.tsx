@@ -3,17 +3,17 @@ import { StyleSheet } from 'react-native';
 
 interface LoopingVideoProps {
   uri: string;
-  /** Shows only its first picture. */
+  /** Shows only the first frame. */
   still?: boolean;
   fit?: 'contain' | 'cover';
 }
 
-/** A silent film that plays for ever and fills what it lies in, as GIFs do. */
+/** Plays a silent video in a loop, like a GIF. Fills its parent. */
 export function LoopingVideo({ uri, still = false, fit = 'cover' }: LoopingVideoProps) {
   const player = useVideoPlayer(uri, (player) => {
     player.loop = true;
     player.muted = true;
-    // Music that the person is listening to goes on.
+    // Music from other apps continues.
     player.audioMixingMode = 'mixWithOthers';
     if (!still) player.play();
   });

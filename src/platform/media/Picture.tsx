@@ -2,21 +2,24 @@ import { Image } from 'expo-image';
 import { StyleSheet } from 'react-native';
 
 export interface PictureProps {
-  /** An address, or a picture that comes with the app. */
+  /** A URL, or an image that is bundled with the app. */
   source: number | string | { uri: string };
   fit: 'contain' | 'cover';
-  /** Shows only the first picture of one that moves. */
+  /** Shows only the first frame of an animated image. */
   still?: boolean;
-  /** For photos in a list, which do not move: they take no more memory than they show. */
+  /** For photos in a list. They are decoded at this width to save memory, and don't move. */
   shownWidth?: number;
-  /** For a preview: a picture of at most 48 pixels. */
+  /** For a preview image of at most 48 pixels. */
   blurred?: boolean;
-  /** Both only for a picture that is neither `still` nor has a `shownWidth`. */
+  /** `onLoad` and `onError` only work without `still` and `shownWidth`. */
   onLoad?: () => void;
   onError?: () => void;
 }
 
-/** Fills what it lies in, and moves if it can. Not read aloud: what it lies in has the name. */
+/**
+ * Fills its parent, and plays animated images. Screen readers skip it, because its parent has the
+ * label.
+ */
 export function Picture({
   source,
   fit,
@@ -30,11 +33,12 @@ export function Picture({
       source={source}
       contentFit={fit}
       autoplay={!still}
-      // The filter of a view needs Android 12. This counts in pixels of a picture 4 times smaller.
+      // The blur filter of views needs Android 12. This radius counts in pixels of an image that is
+      // 4 times smaller.
       blurRadius={blurred ? 1 : 0}
-      // What was encrypted is not to lie readable in a cache that nobody clears.
+      // Decrypted images must not be stored in a disk cache that is never cleared.
       cachePolicy="memory"
-      // A list gives the view of one picture to the next.
+      // Lists reuse the view of one image for the next. This clears the old image.
       recyclingKey={String(source)}
       onLoad={onLoad}
       onError={onError}

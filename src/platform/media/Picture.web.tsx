@@ -22,7 +22,8 @@ export const Picture: typeof phone.Picture = ({
       alt=""
       draggable={false}
       decoding="async"
-      // Browsers decode a picture only when it shows. By then its size is known.
+      // Browsers decode an image only when it is visible. So hide it until its size has been
+      // checked.
       style={{ ...style, visibility: 'hidden' }}
       onLoad={({ currentTarget }) => {
         if (isTooLarge(currentTarget)) return onError?.();
@@ -34,7 +35,9 @@ export const Picture: typeof phone.Picture = ({
   );
 };
 
-/** Decoded, they fill 480 MB. A file of 60 KB can claim four times as many. */
+/**
+ * Decoded, such an image takes 480 MB. A file of only 60 KB can claim to be four times as large.
+ */
 const MOST_PIXELS = 120_000_000;
 
 const isTooLarge = ({ naturalWidth, naturalHeight }: HTMLImageElement) =>
@@ -46,13 +49,16 @@ interface StillPictureProps {
   style: CSSProperties;
 }
 
-/** Browsers cannot stop a picture that moves, and keep large ones in full; but they can draw them. */
+/**
+ * Draws an image on a canvas, because browsers can't pause animated images and keep large images in
+ * memory at full size.
+ */
 function StillPicture({ uri, width, style }: StillPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
     const resizeWidth = width && Math.round(width * devicePixelRatio);
     drawFirst(uri, { resizeWidth, resizeQuality: 'medium' }, canvas).catch(() => {
-      // The place stays empty, as with a picture that cannot be loaded.
+      // Leave the space empty, as for an image that can't be loaded.
     });
   }, [uri, width]);
   return <canvas ref={canvas} style={style} />;
@@ -66,7 +72,7 @@ async function drawFirst(
   const content = await (await fetch(uri)).blob();
   if (isTooLarge(await readHeader(content))) return;
   const picture = await inTurn(async () =>
-    // Whoever scrolls quickly is past most of them by now.
+    // After quick scrolling, most images are no longer on the screen.
     canvas.current ? createImageBitmap(content, options) : null,
   );
   if (!picture || !canvas.current) return;
@@ -76,7 +82,7 @@ async function drawFirst(
   picture.close();
 }
 
-/** Loads the picture without decoding it. */
+/** Reads the image's size without decoding it. */
 async function readHeader(content: Blob): Promise<HTMLImageElement> {
   const picture = new Image();
   const uri = URL.createObjectURL(content);
@@ -92,7 +98,7 @@ async function readHeader(content: Blob): Promise<HTMLImageElement> {
 
 let lastTurn: Promise<unknown> = Promise.resolve();
 
-/** One after another: while a large photo is being read, it fills 50 MB. */
+/** Runs one task at a time, because decoding a large photo takes 50 MB. */
 function inTurn<T>(work: () => Promise<T>): Promise<T> {
   const turn = lastTurn.then(work);
   lastTurn = turn.catch(() => {});

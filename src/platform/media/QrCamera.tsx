@@ -4,13 +4,15 @@ import { StyleSheet } from 'react-native';
 import { prepareQrReader } from './qrReader';
 
 interface QrCameraProps {
-  /** Again and again, for as long as a code is in sight. */
+  /** Called repeatedly while a code is visible. */
   onRead: (text: string) => void;
-  /** The camera does not start, or nothing could be read with it. */
+  /** Called if the camera or the code reader can't start. */
   onFailure: () => void;
 }
 
-/** The view of the back camera, filling its parent. The person must have allowed it. */
+/**
+ * Shows the back camera and fills its parent. The person must have allowed camera access before.
+ */
 export function QrCamera({ onRead, onFailure }: QrCameraProps) {
   const [isReady, setIsReady] = useState(false);
   useEffect(() => {

@@ -13,8 +13,8 @@ interface VideoPlayerProps {
 const TAP_MS = 250;
 
 /**
- * A whole video with the controls of the system. It plays as soon as it is there. A call that comes and
- * the lock pause it, and during a call it is silent.
+ * Plays a whole video with the system's controls. It starts automatically, pauses for incoming
+ * calls and the app lock, and is muted during a call.
  */
 export function VideoPlayer({ uri, style, onTap }: VideoPlayerProps) {
   const player = useVideoPlayer(uri);
@@ -24,7 +24,7 @@ export function VideoPlayer({ uri, style, onTap }: VideoPlayerProps) {
     return whenInterrupted(() => player.pause());
   }, [player]);
   const touchedAt = useRef(0);
-  // Touches are only watched: the system's controls get them all the same.
+  // The handlers only observe touches. The system's controls still receive them.
   return (
     <View
       style={style}
@@ -33,7 +33,7 @@ export function VideoPlayer({ uri, style, onTap }: VideoPlayerProps) {
       }}
       onTouchEnd={({ nativeEvent }) => {
         if (nativeEvent.timestamp - touchedAt.current < TAP_MS) onTap?.();
-        // The video's view reports each touch a second time.
+        // The video view reports each touch twice, so ignore the second one.
         touchedAt.current = -Infinity;
       }}
     >
@@ -41,7 +41,8 @@ export function VideoPlayer({ uri, style, onTap }: VideoPlayerProps) {
         player={player}
         contentFit="contain"
         nativeControls
-        // It would open another window, without the app lock and the protection from screenshots.
+        // Full screen would open another window, without the app lock and the screenshot
+        // protection.
         fullscreenOptions={{ enable: false }}
         style={{ flex: 1 }}
       />

@@ -1,8 +1,9 @@
 import { create } from 'zustand';
 
 /**
- * A call goes before everything else that sounds or records. It holds the speaker from its first
- * ring, the microphone once it is placed or accepted, and the camera while that is on.
+ * What a call is using. Everything else that plays or records has to stop for it. A call holds the
+ * speaker from its first ring, the microphone once it is placed or accepted, and the camera while
+ * it is on.
  */
 export type CallHold = Record<'speaker' | 'microphone' | 'camera', boolean>;
 
@@ -17,11 +18,14 @@ export const useCallHold = create<CallHold>()(() => ({
 
 export const callHolds = (facility: keyof CallHold): boolean => useCallHold.getState()[facility];
 
-/** Each time a call takes it. Gives the function that ends this. */
+/**
+ * Calls `giveWay` each time a call starts to use the speaker, microphone or camera. Returns a
+ * function that unsubscribes.
+ */
 export const whenCallTakes = (facility: keyof CallHold, giveWay: () => unknown): (() => void) =>
   useCallHold.subscribe((now, before) => now[facility] && !before[facility] && giveWay());
 
-/** Does the work at once, or as soon as the call is over. */
+/** Runs the work immediately, or after the current call. */
 export function outsideCall(work: () => void): void {
   if (!callHolds('speaker')) {
     work();

@@ -1,9 +1,9 @@
 import { Camera, type PermissionResponse } from 'expo-camera';
 
-/** Blocked: only the system's settings can still allow it. */
+/** "blocked" means that only the system's settings can still allow the camera. */
 export type CameraAccess = 'granted' | 'askable' | 'blocked';
 
-/** Whose settings those are. */
+/** Where the person can change a blocked permission. */
 export const CAMERA_KEEPER: 'phone' | 'browser' = 'phone';
 
 export const getCameraAccess = async (): Promise<CameraAccess> =>

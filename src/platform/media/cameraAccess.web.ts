@@ -9,7 +9,7 @@ export const getCameraAccess: typeof phone.getCameraAccess = async () => {
   try {
     return ACCESS[(await navigator.permissions.query({ name: 'camera' })).state];
   } catch {
-    // Not every browser tells.
+    // Some browsers can't query the permission.
     return 'askable';
   }
 };
@@ -19,7 +19,7 @@ export const askForCamera: typeof phone.askForCamera = async () => {
     closeCamera(await navigator.mediaDevices.getUserMedia({ video: true }));
     return 'granted';
   } catch (error) {
-    // A question that was only closed can be put again.
+    // If the person only closed the browser's question, it can be asked again.
     const wasRefused = error instanceof Error && error.name === 'NotAllowedError';
     return wasRefused && (await getCameraAccess()) === 'askable' ? 'askable' : 'blocked';
   }

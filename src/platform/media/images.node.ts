@@ -1,7 +1,7 @@
 import { cacheFolder, fileAt } from '@/platform/storage/files';
 import type * as phone from './images';
 
-/** In tests, a picture is a text with its size, such as "4000 x 3000". */
+/** In tests, an image is a text file with its size, such as "4000 x 3000". */
 export const imageSize: typeof phone.imageSize = async (uri) => {
   const text = new TextDecoder().decode(await fileAt(uri).read());
   const [, width, height] = /^(\d+) x (\d+)$/.exec(text) ?? [];
@@ -15,13 +15,13 @@ export const scaledJpeg: typeof phone.scaledJpeg = async (uri, side) => {
   return btoa(`${width * scale} x ${height * scale}`);
 };
 
-/** Tells which part of the picture it shows. */
+/** Writes the arguments into the file instead of an image, so that tests can check them. */
 export const squareWebp: typeof phone.squareWebp = async (_uri, part, side) => {
   const file = cacheFolder.file('square.webp');
   await file.write(JSON.stringify({ side, part }));
   return file.uri;
 };
 
-/** Begins as a JPEG does, and tells what was asked for. */
+/** Returns the arguments after the first bytes of a JPEG, so that tests can check them. */
 export const squareJpeg: typeof phone.squareJpeg = async (_uri, part, side, quality) =>
   `/9j/${btoa(JSON.stringify({ side, part, quality }))}`;

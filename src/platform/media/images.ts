@@ -1,7 +1,7 @@
 import { ImageManipulator, SaveFormat, type SaveOptions } from 'expo-image-manipulator';
 import { fileAt } from '@/platform/storage/files';
 
-/** Decodes the whole picture, so ask only where nobody else knows its size. */
+/** Decodes the whole image, so use this only if the size is not known from elsewhere. */
 export async function imageSize(uri: string): Promise<{ width: number; height: number }> {
   const work = ImageManipulator.manipulate(uri);
   const image = await work.renderAsync();
@@ -11,13 +11,13 @@ export async function imageSize(uri: string): Promise<{ width: number; height: n
   return { width, height };
 }
 
-/** The picture as a JPEG in base64, scaled in proportion to one side. */
+/** Returns the image as a JPEG in base64, scaled proportionally to the given side. */
 export async function scaledJpeg(
   uri: string,
   side: { width: number } | { height: number },
   quality: number,
 ): Promise<string> {
-  // Large photos would fill the memory if they were decoded in full.
+  // Decode at a reduced size, because large photos would use too much memory.
   const [longest] = Object.values(side).map((length) => 4 * length);
   const work = ImageManipulator.manipulate(uri, { maxWidth: longest, maxHeight: longest });
   const image = await work.resize(side).renderAsync();
@@ -35,7 +35,7 @@ interface Part {
   height: number;
 }
 
-/** A part of the picture, or all of it, as a square JPEG in base64. */
+/** Returns a part of the image, or all of it, as a square JPEG in base64. */
 export async function squareJpeg(
   uri: string,
   part: Part | null,
@@ -51,7 +51,10 @@ export async function squareJpeg(
   return saved.base64 ?? '';
 }
 
-/** A part of the picture, or all of it, as a square WebP file. The caller moves it away. */
+/**
+ * Returns a part of the image, or all of it, as a square WebP file, which the caller has to move or
+ * delete.
+ */
 export async function squareWebp(
   uri: string,
   part: Part | null,

@@ -1,6 +1,6 @@
 import type * as phone from './mediaPicker';
 
-/** Tests lay out what the person is about to choose, and may have them refuse the permission. */
+/** Tests prepare the file that the person is going to pick. They can also refuse the permission. */
 const chosen = async () => JSON.parse(thisDevice.values.get('picked file') ?? 'null');
 
 export const mayPickFrom: typeof phone.mayPickFrom = async (source) =>

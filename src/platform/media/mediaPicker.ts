@@ -13,18 +13,21 @@ import { askWebCamera, useWebCamera } from './webCamera';
 
 export type PickSource = 'library' | 'camera';
 
-/** Asks the person if need be. */
+/** Asks for the permission if necessary. */
 export async function mayPickFrom(source: PickSource): Promise<boolean> {
   const request =
     source === 'camera' ? requestCameraPermissionsAsync : requestMediaLibraryPermissionsAsync;
   return (await request()).granted;
 }
 
-/** Android's camera app opens for photos or for videos. A voice call leaves it only the photos. */
+/**
+ * Android's camera app opens either for photos or for videos. During a call, only photos are
+ * possible.
+ */
 export const takesOneKind = (source: PickSource): boolean =>
   source === 'camera' && !useWebCamera.getState().hasHost && !callHolds('microphone');
 
-/** Null when the person changes their mind. */
+/** Returns null if the person cancels. */
 export async function pickPhotoOrVideo(
   source: PickSource,
   maxVideoSeconds?: number,
@@ -51,12 +54,12 @@ export async function pickPhotoOrVideo(
     fileName: fileName ?? undefined,
     width,
     height,
-    // Only the browser gives a `File`, and it counts in seconds.
+    // Only browsers return a `File`, and they report the duration in seconds.
     durationMs: duration ? duration * (file ? 1000 : 1) : undefined,
   };
 }
 
-/** A photo as it is, a little compressed; null when the person changes their mind. */
+/** Returns a slightly compressed photo, or null if the person cancels. */
 export async function pickPhoto(): Promise<PickedFile | null> {
   const { assets } = await launchImageLibraryAsync({ mediaTypes: ['images'], quality: 0.8 });
   const [asset] = assets ?? [];
@@ -64,8 +67,8 @@ export async function pickPhoto(): Promise<PickedFile | null> {
 }
 
 /**
- * Android hands out a smaller copy, a JPEG unless the photo is a PNG, but tells the type and the
- * size of the original.
+ * Android returns a smaller copy, which is a JPEG unless the photo is a PNG. But the type and size
+ * that it reports are those of the original.
  */
 function photoOf({ uri, mimeType, fileSize, fileName, width, height, file }: ImagePickerAsset) {
   const copyType = mimeType?.endsWith('png') ? mimeType : 'image/jpeg';
@@ -80,7 +83,7 @@ function photoOf({ uri, mimeType, fileSize, fileName, width, height, file }: Ima
   };
 }
 
-/** A photo, which the person can cut to a square; null when they change their mind. */
+/** Lets the person crop a photo to a square. Returns null if they cancel. */
 export async function pickSquarePhoto(): Promise<PickedFile | null> {
   const { assets } = await launchImageLibraryAsync({
     mediaTypes: ['images'],
@@ -94,13 +97,13 @@ export async function pickSquarePhoto(): Promise<PickedFile | null> {
     : null;
 }
 
-/** Any file of a type such as "audio/*"; null when the person changes their mind. */
+/** Picks a file of a type such as "audio/*". Returns null if the person cancels. */
 export async function pickDocument(type: string): Promise<PickedFile | null> {
   const { assets } = await getDocumentAsync({ type, base64: false });
   return assets?.map(documentOf)[0] ?? null;
 }
 
-/** Any number of files of any type; none when the person changes their mind. */
+/** Picks any number of files of any type. Returns an empty list if the person cancels. */
 export async function pickDocuments(): Promise<PickedFile[]> {
   const { assets } = await getDocumentAsync({ multiple: true, base64: false });
   return assets?.map(documentOf) ?? [];

@@ -1,6 +1,7 @@
 /**
- * Tells on every frame how loud it is, from 0 to 255, until the function that it gives is called.
- * Where that cannot be measured it tells nothing: the phone has no analyser, and opens no microphone.
+ * In browsers, reports the microphone's volume on every frame, from 0 to 255. Returns a function
+ * that stops it. On phones, which can't measure it, this does nothing and doesn't open the
+ * microphone.
  */
 export const watchMicrophoneLevel =
   (_onLevel: (level: number) => void): (() => void) =>

@@ -10,7 +10,7 @@ export const watchMicrophoneLevel: typeof phone.watchMicrophoneLevel = (onLevel)
     microphone = await navigator.mediaDevices.getUserMedia({
       audio: { echoCancellation: true, noiseSuppression: true },
     });
-    // The person may take longer to allow it than to leave.
+    // The person may have left before allowing the microphone.
     if (isOver) return stop();
     context = new AudioContext();
     const analyser = new AnalyserNode(context, { fftSize: 512 });
@@ -28,7 +28,7 @@ export const watchMicrophoneLevel: typeof phone.watchMicrophoneLevel = (onLevel)
     isOver = true;
     if (frame) cancelAnimationFrame(frame);
     for (const track of microphone?.getTracks() ?? []) track.stop();
-    // It may be closed already.
+    // Fails if the context is already closed.
     context?.close().catch(() => {});
   }
 

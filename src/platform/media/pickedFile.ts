@@ -1,4 +1,6 @@
-/** What the person has chosen; what the system does not tell is missing, empty or 0. */
+/**
+ * A file that the person picked. Details that the system doesn't report are missing, empty or 0.
+ */
 export interface PickedFile {
   uri: string;
   isVideo: boolean;

@@ -1,2 +1,5 @@
-/** Before the camera looks for codes. The phone's reader is built in. */
+/**
+ * Must be called before the camera looks for codes. Does nothing on phones, where the reader is
+ * built in.
+ */
 export async function prepareQrReader(): Promise<void> {}

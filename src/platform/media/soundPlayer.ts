@@ -4,10 +4,10 @@ import { outsideCall } from './callHold';
 export interface SoundStatus {
   isPlaying: boolean;
   positionMs: number;
-  /** 0 until it is known. */
+  /** 0 while unknown. */
   durationMs: number;
   hasEnded: boolean;
-  /** The file is damaged, or of a kind that this device does not play. */
+  /** The file is damaged, or this device can't play its format. */
   hasFailed: boolean;
 }
 
@@ -15,14 +15,14 @@ export interface SoundPlayer {
   play(): void;
   pause(): void;
   seekTo(positionMs: number): void;
-  /** Voices keep their pitch. */
+  /** Changes the speed without changing the pitch. */
   setRate(rate: number): void;
   close(): void;
 }
 
-/** Opens a sound file, which stays silent until it is told to play. */
+/** Opens a sound file without playing it. */
 export function openSound(uri: string, onStatus: (status: SoundStatus) => void): SoundPlayer {
-  // What other apps play stops meanwhile.
+  // Pauses the sound of other apps during playback.
   const ready = setAudioModeAsync({ interruptionMode: 'doNotMix' }).catch(() => {});
   const player = createAudioPlayer(uri, { updateInterval: 100 });
   let isWanted = false;
@@ -48,9 +48,9 @@ export function openSound(uri: string, onStatus: (status: SoundStatus) => void):
     setRate: (rate) => player.setPlaybackRate(rate, 'high'),
     close() {
       isWanted = false;
-      // Not `remove`, which only takes it off a list and lets it play on.
+      // `remove` would only take the player off a list, and it would keep playing.
       player.release();
-      // Setting any mode would put a running call on the loudspeaker.
+      // During a call, changing the audio mode would switch the call to the loudspeaker.
       outsideCall(() => setAudioModeAsync({ interruptionMode: 'mixWithOthers' }).catch(() => {}));
     },
   };

@@ -8,7 +8,7 @@ export const openSound: typeof phone.openSound = (uri, onStatus) => {
     onStatus({
       isPlaying: !player.paused && !player.ended,
       positionMs: player.currentTime * 1000,
-      // What other browsers have recorded may not say how long it is.
+      // Recordings from other browsers may lack their duration.
       durationMs: Number.isFinite(player.duration) ? player.duration * 1000 : 0,
       hasEnded: player.ended,
       hasFailed: player.error !== null,
@@ -17,7 +17,7 @@ export const openSound: typeof phone.openSound = (uri, onStatus) => {
     player.addEventListener(event, report);
   const timer = setInterval(() => player.paused || report(), REPORT_EVERY_MS);
   return {
-    // A failure comes as an event, too.
+    // Errors are also reported as an event.
     play: () => void player.play().catch(() => {}),
     pause: () => player.pause(),
     seekTo(positionMs) {

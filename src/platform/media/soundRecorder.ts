@@ -12,16 +12,16 @@ export interface RecordedSound {
 
 export interface SoundRecording {
   readonly durationMs: number;
-  /** The file is the caller's to delete. */
+  /** Returns a file that the caller has to delete. */
   stop(): Promise<RecordedSound>;
 }
 
-/** "justAllowed" when the person was asked and agreed. */
+/** "justAllowed" means that the person was asked and agreed. */
 export type MicrophoneAccess = 'allowed' | 'justAllowed' | 'refused';
 
 const LEVEL_EVERY_MS = 80;
 
-/** Made for voices: one channel, about half a megabyte a minute. */
+/** Settings for voices: mono, about half a megabyte per minute. */
 export const VOICE_RECORDING_OPTIONS = {
   isMeteringEnabled: true,
   extension: '.m4a',
@@ -32,13 +32,16 @@ export const VOICE_RECORDING_OPTIONS = {
   audioEncoder: 'aac',
 };
 
-/** Asks the person if need be. */
+/** Asks for the permission if necessary. */
 export async function askForMicrophone(): Promise<MicrophoneAccess> {
   if ((await getRecordingPermissionsAsync()).granted) return 'allowed';
   return (await requestRecordingPermissionsAsync()).granted ? 'justAllowed' : 'refused';
 }
 
-/** Tells how loud it was since the last time, in decibels below the loudest that can be recorded. */
+/**
+ * Starts recording, and regularly reports the loudest level since the last report. It is in
+ * decibels, where 0 is the loudest possible.
+ */
 export async function recordSound(onLevel: (decibels: number) => void): Promise<SoundRecording> {
   await setAudioModeAsync({ allowsRecording: true, playsInSilentMode: true });
   const recorder = new AudioModule.AudioRecorder(VOICE_RECORDING_OPTIONS);
@@ -46,7 +49,7 @@ export async function recordSound(onLevel: (decibels: number) => void): Promise<
   recorder.record();
   const timer = setInterval(() => {
     const { isRecording, metering } = recorder.getStatus();
-    // Not while the system has paused it, as in the background.
+    // Report nothing while the system has paused the recording, for example in the background.
     if (isRecording) onLevel(metering ?? Number.NEGATIVE_INFINITY);
   }, LEVEL_EVERY_MS);
   return {
@@ -55,7 +58,7 @@ export async function recordSound(onLevel: (decibels: number) => void): Promise<
     },
     async stop() {
       clearInterval(timer);
-      // Its types keep quiet about the answer, which has an address only if all went well.
+      // The package's types lack this result. It has a URL only if the recording succeeded.
       const result: unknown = await recorder.stop();
       const { url } = Object(result);
       recorder.release();

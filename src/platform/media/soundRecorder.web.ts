@@ -3,12 +3,12 @@ import type * as phone from './soundRecorder';
 const LEVEL_EVERY_MS = 80;
 
 /**
- * The first is what phones play best. Only Firefox records the second, and Chromium can't jump in what
- * Firefox records as the third.
+ * In order of preference. Phones play the first type best. Only Firefox records the second type. It
+ * comes before the third, because Chromium can't seek in Firefox's recordings of the third type.
  */
 const TYPES = ['audio/mp4;codecs=mp4a.40.2', 'audio/ogg', 'audio/mp4', 'audio/webm'];
 
-/** Some browsers never say that they remember the answer. */
+/** Some browsers never report that they remember the permission. */
 let wasAllowed = false;
 
 export const askForMicrophone: typeof phone.askForMicrophone = async () => {
@@ -34,7 +34,7 @@ export const recordSound: typeof phone.recordSound = async (onLevel) => {
   });
   const pieces: Blob[] = [];
   recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
-  // Also when the microphone is pulled out.
+  // Also resolves when the microphone is unplugged.
   const ended = new Promise((resolve) => recorder.addEventListener('stop', resolve));
   const meter = new AudioContext();
   const levelOf = levelMeter(meter, stream);
@@ -59,7 +59,7 @@ export const recordSound: typeof phone.recordSound = async (onLevel) => {
 
 function levelMeter(context: AudioContext, stream: MediaStream) {
   const analyser = context.createAnalyser();
-  // As many samples as come between two questions.
+  // About as many samples as arrive between two reports.
   analyser.fftSize = 4096;
   context.createMediaStreamSource(stream).connect(analyser);
   const samples = new Float32Array(analyser.fftSize);

@@ -3,7 +3,7 @@ import { cacheFolder } from '@/platform/storage/files';
 import { imageSize } from './images';
 import type * as phone from './videoFrame';
 
-/** In tests, a video is written like a picture. */
+/** In tests, a video is a text file with its size, like an image. */
 export const firstVideoFrame: typeof phone.firstVideoFrame = async (uri) => {
   const size = await imageSize(uri);
   const frame = cacheFolder.folder('VideoThumbnails').file(randomUUID());

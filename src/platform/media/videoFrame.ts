@@ -1,7 +1,7 @@
 import { getThumbnailAsync } from 'expo-video-thumbnails';
 
 export interface VideoFrame {
-  /** A file that is the caller's to delete. */
+  /** A temporary file, which the caller has to delete. */
   uri: string;
   width: number;
   height: number;

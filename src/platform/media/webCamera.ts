@@ -9,14 +9,14 @@ interface WebCameraRequest {
 }
 
 interface WebCameraState {
-  /** Whether a component draws the camera. */
+  /** Whether a component that shows the camera is mounted. */
   hasHost: boolean;
   request: WebCameraRequest | null;
 }
 
 /**
- * A computer has no camera app that a browser could open, so the app draws its own. On the phone
- * there is never a request.
+ * Requests to Halu's own camera view, because browsers can't open a camera app on a computer. On
+ * phones, there are never any requests.
  */
 export const useWebCamera = create<WebCameraState>()(() => ({ hasHost: false, request: null }));
 

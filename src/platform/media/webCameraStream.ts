@@ -1,9 +1,9 @@
 import type { PickedFile } from './pickedFile';
 
-/** The first is what phones play best. */
+/** In order of preference. Phones play the first type best. */
 const VIDEO_TYPES = ['video/mp4;codecs=avc1.42E01E,mp4a.40.2', 'video/mp4', 'video/webm'];
 
-/** A computer may have a camera and no microphone. */
+/** Opens the camera without sound if the computer has no microphone. */
 export const openCamera = (): Promise<MediaStream> =>
   navigator.mediaDevices
     .getUserMedia({ video: { width: 1280 }, audio: true })
@@ -13,7 +13,7 @@ export function closeCamera(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
-/** What the view shows at this moment. */
+/** Takes a photo of the view's current frame. */
 export async function takePhoto(view: HTMLVideoElement): Promise<PickedFile> {
   const { videoWidth: width, videoHeight: height } = view;
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
@@ -25,7 +25,7 @@ export async function takePhoto(view: HTMLVideoElement): Promise<PickedFile> {
   return { ...fileOf(photo), isVideo: false, width, height };
 }
 
-/** Films until the function that it gives is called. */
+/** Starts recording. Returns a function that stops and returns the video. */
 export function startFilm(view: HTMLVideoElement, stream: MediaStream): () => Promise<PickedFile> {
   const mimeType = VIDEO_TYPES.find((type) => MediaRecorder.isTypeSupported(type));
   const recorder = new MediaRecorder(stream, { mimeType });

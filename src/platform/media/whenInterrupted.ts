@@ -2,8 +2,9 @@ import { useCover } from '../system/cover';
 import { whenCallTakes } from './callHold';
 
 /**
- * For what sounds, records or films: each time a call comes, or the lock hides the app. Android lets
- * it all go on by itself once the app is back in front. Gives the function that ends this.
+ * Calls `giveWay` for each incoming or placed call, and whenever the app lock covers the app. Used
+ * by everything that plays or records, because Android would otherwise resume it when the app is
+ * back in the foreground. Returns a function that unsubscribes.
  */
 export function whenInterrupted(giveWay: () => unknown): () => void {
   const endings = [

@@ -1,4 +1,4 @@
-/** The server has answered, but with a refusal. */
+/** The server refused the request. */
 export class HttpError extends Error {
   override name = 'HttpError';
   readonly status: number;

@@ -1,10 +1,11 @@
 /**
- * Limits a request, because a connection can break without an error and would then be waited for
- * forever. Once the time is over, the request fails as without a connection.
+ * Limits the time of a request, because a broken connection may not report an error, and the
+ * request would then never end. After the timeout, the request fails as if offline.
  *
  * @param cancelled aborts the request as well
- * @param work gets the signal for its request, and a function that starts a new limit, to be called
- *   when a part of the response has arrived
+ *
+ * @param work gets the signal for its request, and a function that restarts the timeout. It calls
+ * that function whenever a part of the response arrives.
  */
 export async function inTime<Result>(
   limitMs: number,

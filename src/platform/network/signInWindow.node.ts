@@ -2,7 +2,10 @@ import type * as phone from './signInWindow';
 
 export const returnLink = 'halu://auth-callback';
 
-/** The person takes the account that the test has put on the device, or closes the page. */
+/**
+ * Signs in with the account that the test has put on the device. Without one, the person closes the
+ * page.
+ */
 export const openSignInWindow: typeof phone.openSignInWindow = async (address) => {
   const email = thisDevice.values.get('google account');
   if (!email) return null;

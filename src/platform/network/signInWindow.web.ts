@@ -1,7 +1,8 @@
 import { maybeCompleteAuthSession, openAuthSessionAsync } from 'expo-web-browser';
 import type * as phone from './signInWindow';
 
-// The page comes back in a window of its own, where this hands its address to the one that waits.
+// The sign-in page returns to Halu in its own window. There, this call passes the address to the
+// window that waits for it.
 maybeCompleteAuthSession();
 
 export const returnLink = `${window.location.origin}/auth-callback`;

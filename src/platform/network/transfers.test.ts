@@ -5,7 +5,7 @@ import { cacheFolder } from '@/platform/storage/files';
 import { download, upload } from './transfers';
 
 const received: string[] = [];
-/** The second half comes only for those who ask. */
+/** Sends the second half of the response. Some tests never call it. */
 let sendRest = () => {};
 
 const server = createServer(async (request, response) => {
@@ -28,7 +28,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-test('an upload sends the file as it is and gives back a refusal', async () => {
+test("an upload sends the file unchanged and returns the server's refusal", async () => {
   const file = cacheFolder.file('sent.enc');
   await file.write('sealed');
   expect(await upload(address, file, { headers: { 'x-token': 'abc' } })).toEqual({
@@ -38,7 +38,7 @@ test('an upload sends the file as it is and gives back a refusal', async () => {
   expect(received).toEqual(['application/octet-stream abc sealed']);
 });
 
-test('a download tells its progress', async () => {
+test('a download reports its progress', async () => {
   const file = cacheFolder.folder('inbox').file('received.enc');
   const steps: number[] = [];
   const onProgress = (fraction: number) => {
@@ -50,7 +50,7 @@ test('a download tells its progress', async () => {
   expect(new TextDecoder().decode(await file.read())).toBe('firstafter');
 });
 
-test('a download that is refused or given up leaves no file', async () => {
+test('a refused or cancelled download leaves no file', async () => {
   const file = cacheFolder.file('missing.enc');
   await expect(download(`${address}/gone`, file)).rejects.toMatchObject({ status: 404 });
   const controller = new AbortController();

@@ -3,17 +3,17 @@ import type { LocalFile, ReadableFile } from '@/platform/storage/files';
 import { HttpError } from './httpError';
 
 export interface TransferOptions {
-  /** Names in lower case. */
+  /** Header names in lower case. */
   headers?: Record<string, string>;
-  /** From 0 to 1; stays 0 where the server does not tell the size. */
+  /** Called with a fraction from 0 to 1, which stays 0 if the size is unknown. */
   onProgress?(fraction: number): void;
-  /** Ends the transfer with an `AbortError`. */
+  /** Aborting it ends the transfer with an `AbortError`. */
   signal?: AbortSignal;
 }
 
 /**
- * Sends the content as the whole body of a PUT and gives the answer, whatever its status. Fails as
- * `fetch` does when there is none.
+ * Sends the file as the body of a PUT request and returns the response, whatever its status.
+ * Without a response, fails with the same error as `fetch`.
  */
 export async function upload(
   url: string,
@@ -34,11 +34,11 @@ export async function upload(
 }
 
 export interface DownloadOptions extends TransferOptions {
-  /** A larger file is not downloaded any further, and fails with status 413. */
+  /** The download of a larger file stops and fails with status 413. */
   maxBytes?: number;
 }
 
-/** Fails with an `HttpError` when the server refuses. A failed download leaves no file behind. */
+/** Fails with an `HttpError` if the server refuses. A failed download leaves no file. */
 export async function download(
   url: string,
   target: LocalFile,

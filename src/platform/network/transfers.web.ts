@@ -2,7 +2,9 @@ import { HttpError } from './httpError';
 import { inTime } from './inTime';
 import type * as phone from './transfers';
 
-/** Without progress. On Android, the packages have such limits. */
+/**
+ * How long a transfer may take without progress. On Android, the packages have similar timeouts.
+ */
 export const UPLOAD_LIMIT_MS = 60_000;
 const DOWNLOAD_LIMIT_MS = 20_000;
 
@@ -11,7 +13,7 @@ export const upload: typeof phone.upload = (url, file, options = {}) =>
     const { headers, onProgress } = options;
     const content = await (await fetch(file.uri, { signal })).blob();
     return new Promise((resolve, reject) => {
-      // `fetch` does not tell how much has been sent.
+      // `fetch` can't report upload progress.
       const request = new XMLHttpRequest();
       request.open('PUT', url);
       const sent = { 'content-type': 'application/octet-stream', ...headers };

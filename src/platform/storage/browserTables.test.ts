@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { browserTables } from './browserTables';
 
-test('the store of the browser is opened again after its connection was lost', async () => {
+test("the browser's database is reopened after its connection was lost", async () => {
   const connections: { isLost: boolean }[] = [];
   function connect() {
     const connection = { isLost: false };

@@ -1,6 +1,6 @@
 import { loadOnce } from '@/platform/loadOnce';
 
-/** Tables in the browser's own store (IndexedDB), which takes keys and large files as they are. */
+/** Tables in IndexedDB, which can store key objects and large files directly. */
 export function browserTables<Table extends string>(name: string, tables: Table[]) {
   const connect = () =>
     new Promise<IDBDatabase>((resolve, reject) => {
@@ -21,10 +21,11 @@ export function browserTables<Table extends string>(name: string, tables: Table[
     const opened = open;
     const database = await opened();
     try {
-      // Strict: what was said to be stored survives a power cut.
+      // With "strict", data that was reported as stored survives a power cut.
       return database.transaction(table, mode, { durability: 'strict' });
     } catch (error) {
-      // The browser can close the connection by itself. Nothing was asked yet, so ask again.
+      // The browser can close the connection by itself. Nothing was requested yet, so reconnect and
+      // retry.
       if (isRetry || (error as DOMException).name !== 'InvalidStateError') throw error;
       if (open === opened) open = loadOnce(connect);
       return begin(mode, table, true);

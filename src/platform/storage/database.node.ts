@@ -7,7 +7,7 @@ export const openDatabase = (name: string): Promise<Database> =>
   openQueued(name, async () => {
     const native = await thisDevice.step(() => {
       const opened = new DatabaseSync(pathOf(name));
-      // A dying app closes the file, which undoes an open transaction.
+      // When the app is killed, its file is closed, which rolls back an open transaction.
       thisDevice.over.addEventListener('abort', () => opened.isOpen && opened.close());
       return opened;
     });
@@ -51,5 +51,7 @@ export const setDatabaseAside = (name: string): Promise<void> =>
 
 const pathOf = (file: string) => path.join(thisDevice.folder, file);
 
-/** Node stores a plain 5 as 5.0, phone and browser as 5. */
+/**
+ * Node stores the number 5 as 5.0. Phones and browsers store it as 5, as Node does for a `BigInt`.
+ */
 const bound = (value: Value) => (Number.isSafeInteger(value) ? BigInt(value as number) : value);

@@ -22,7 +22,7 @@ test.each([
   ['grüße 👋', 'text', 'grüße 👋'],
   [new Uint8Array([0, 255]).subarray(1), 'blob', null],
   [null, 'null', null],
-])('%s comes back as it was stored', async (value, type, text) => {
+])('%s is read as it was stored', async (value, type, text) => {
   const { database } = await newDatabase();
   await database.run('INSERT INTO notes VALUES (?, ?)', ['a', value]);
   const row = await database.first(
@@ -31,7 +31,7 @@ test.each([
   expect(row).toStrictEqual({ value, type, text });
 });
 
-test('the full-text index is there', async () => {
+test('full-text search is available', async () => {
   const { database } = await newDatabase();
   await database.execute(
     "CREATE VIRTUAL TABLE words USING fts5(text); INSERT INTO words VALUES ('good morning')",
@@ -41,11 +41,11 @@ test('the full-text index is there', async () => {
   });
 });
 
-test('a failing transaction takes back its own writes and nobody else’s', async () => {
+test('a failing transaction rolls back its own writes, but not those from outside', async () => {
   const { database, ids } = await newDatabase();
   const failing = database.transaction(async (connection) => {
     await add(connection, 'inside');
-    // Asked for while the transaction is open, so it has to wait.
+    // Requested while the transaction is open, so this write has to wait.
     void add(database, 'outside');
     await connection.runMany('INSERT INTO notes (id) VALUES (?)', [['more'], ['inside']]);
   });
@@ -53,7 +53,7 @@ test('a failing transaction takes back its own writes and nobody else’s', asyn
   expect(await ids()).toEqual(['outside']);
 });
 
-test('a transaction keeps what it was asked for and then refuses more', async () => {
+test('a transaction finishes statements that were not awaited, and refuses later ones', async () => {
   const { database, ids } = await newDatabase();
   const connection = await database.transaction(async (connection) => {
     void add(connection, 'not awaited');
@@ -63,7 +63,7 @@ test('a transaction keeps what it was asked for and then refuses more', async ()
   expect(await ids()).toEqual(['not awaited']);
 });
 
-test('run tells how many rows have changed', async () => {
+test('run returns the number of changed rows', async () => {
   const { database } = await newDatabase();
   await database.runMany('INSERT INTO notes VALUES (?, ?)', [
     ['a', 1],
@@ -74,7 +74,7 @@ test('run tells how many rows have changed', async () => {
   expect(await database.first('SELECT id FROM notes WHERE value = ?', [9])).toBeNull();
 });
 
-test('a database that is opened again waits until the old connection has finished', async () => {
+test('reopening a database waits until the old connection has finished', async () => {
   const { name, database } = await newDatabase();
   await expect(openDatabase(name)).rejects.toThrow('already open');
   void database.transaction(async (connection) => {

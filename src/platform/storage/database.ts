@@ -4,7 +4,7 @@ import { documentFolder } from './files';
 
 export type { Connection, Database, Value } from './databaseQueue';
 
-/** Rows of one batch that are stored before the screen gets its turn again. */
+/** How many rows of a batch are stored before the screen can update again. */
 const ROWS_AT_ONCE = 50;
 
 export const openDatabase = (name: string): Promise<Database> =>
@@ -18,8 +18,9 @@ export const openDatabase = (name: string): Promise<Database> =>
         const statement = await native.prepareAsync(sql);
         try {
           for (const [index, row] of rows.entries()) {
-            // A thread of its own for each row would cost more than the row. The pause between them
-            // is no timer: none runs in the background, and the transaction would stay open.
+            // `executeAsync` uses another thread, which takes longer than storing the row. So use
+            // it only now and then, to let the screen update. A timer wouldn't do, because timers
+            // don't run in the background, and the transaction would stay open.
             if (index % ROWS_AT_ONCE === ROWS_AT_ONCE - 1) await statement.executeAsync(row);
             else statement.executeSync(row);
           }
@@ -31,31 +32,34 @@ export const openDatabase = (name: string): Promise<Database> =>
     };
   });
 
-/** False in a browser's window that keeps no files. */
+/** False in a browser window that can't store files, such as a private one. */
 export const canKeepDatabases = async (): Promise<boolean> => true;
 
-/** One that is closed, with what SQLite keeps beside it and what was set aside. */
+/** Deletes a closed database with SQLite's extra files, and the damaged copy that was set aside. */
 export async function deleteDatabase(name: string): Promise<void> {
   await deleteDatabaseAsync(name);
   await deleteSetAside(name);
 }
 
-/** Keeps a damaged one that is closed, so that the next one of its name is new. Only the last stays. */
+/**
+ * Renames a closed, damaged database, so that the next one with this name starts empty. Only the
+ * last damaged one is kept.
+ */
 export async function setDatabaseAside(name: string): Promise<void> {
   await deleteSetAside(name);
-  // The log goes last: without it, the file would open as it was some time ago, and a session would
-  // use the same key twice. A log without its file is thrown away by SQLite.
+  // Move the write-ahead log last. Without its log, the database would open in an older state, and
+  // an encrypted session would use the same key twice. SQLite deletes a log without a database.
   for (const ending of ['', '-wal']) {
     const file = folder.file(name + ending);
     if (file.exists) await folder.file(`${name}.damaged${ending}`).moveFrom(file.uri);
   }
 }
 
-/** The damaged one that was set aside last. */
+/** Opens the damaged database that was set aside last, or returns null if there is none. */
 export const openSetAside = async (name: string): Promise<Database | null> =>
   folder.file(`${name}.damaged`).exists ? openDatabase(`${name}.damaged`) : null;
 
-/** Where the package keeps databases. */
+/** The folder in which the SQLite package stores databases. */
 const folder = documentFolder.folder('SQLite');
 
 async function deleteSetAside(name: string): Promise<void> {

@@ -3,7 +3,7 @@ import type { Answer, Task } from './databaseWorker';
 
 let spare: Promise<Worker> | undefined;
 
-/** Fetches and starts SQLite for the database that is opened next. */
+/** Loads and starts SQLite in advance, for the next database that is opened. */
 export async function prepareDatabase(): Promise<void> {
   spare ??= startWorker();
   await spare;
@@ -18,7 +18,7 @@ export async function openSetAside(name: string): Promise<Database | null> {
 }
 
 async function startDriver(name: string, folder?: string): Promise<Driver> {
-  // May be refused; otherwise the browser spares our data when space runs low.
+  // Asks the browser not to delete our data when space runs low. The browser may refuse.
   void navigator.storage.persist();
   const prepared = spare;
   spare = undefined;
@@ -40,7 +40,9 @@ async function startDriver(name: string, folder?: string): Promise<Driver> {
   };
 }
 
-/** Firefox refuses in a private window, and a page without HTTPS has nobody to ask. */
+/**
+ * `getDirectory` fails in Firefox's private windows. Without HTTPS, `navigator.storage` is missing.
+ */
 export const canKeepDatabases = async (): Promise<boolean> => {
   try {
     await navigator.storage.getDirectory();
@@ -62,8 +64,9 @@ export async function setDatabaseAside(name: string): Promise<void> {
 }
 
 /**
- * The files of a database lie in a hidden folder of its name. A browser cannot rename one, so after
- * each that was set aside comes another with a longer name: the last is in use.
+ * Returns the folders of a database, of which the last one is in use. They are hidden and start
+ * with the database's name. Browsers can't rename folders, so after a database was set aside, the
+ * next one gets a folder with a longer name.
  */
 async function foldersOf(name: string): Promise<string[]> {
   const storage = await navigator.storage.getDirectory();
@@ -89,7 +92,7 @@ async function startWorker(): Promise<Worker> {
   }
 }
 
-/** Only one question is open at any time, so the next answer belongs to it. */
+/** There is only one open request at a time, so the next response belongs to it. */
 const askWorker = <T>(worker: Worker, task: Task, ...values: unknown[]) =>
   new Promise<T>((resolve, reject) => {
     worker.onerror = (event) => reject(new Error(event.message));

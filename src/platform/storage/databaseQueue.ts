@@ -1,30 +1,35 @@
 export type Value = string | number | null | Uint8Array;
 
 export interface Connection {
-  /** Runs one or more statements without values. */
+  /** Runs one or more statements without parameters. */
   execute(script: string): Promise<void>;
   all<T>(sql: string, values?: Value[]): Promise<T[]>;
-  /** Reads every row, so ask for one only. */
+  /** Returns the first row, or null. Reads all rows of the result, so select only one. */
   first<T>(sql: string, values?: Value[]): Promise<T | null>;
-  /** Gives the number of rows that an insert, update or delete has changed. */
+  /** Returns the number of inserted, updated or deleted rows. */
   run(sql: string, values?: Value[]): Promise<number>;
-  /** Runs one statement for each row of values: the fast way to store many, inside a transaction. */
+  /**
+   * Runs a statement once for each row of values. Inside a transaction, this is the fast way to
+   * store many rows.
+   */
   runMany(sql: string, rows: Value[][]): Promise<void>;
 }
 
 export interface Database extends Connection {
   /**
-   * Keeps all of the work or nothing. Other statements wait until it is over, so inside it only the
-   * given connection may be used: waiting for the database itself would never end.
+   * Stores all changes of `work` or none. Other statements wait until the transaction ends, so
+   * `work` must only use the given connection. Waiting for the database itself would never end.
    */
   transaction<T>(work: (connection: Connection) => Promise<T>): Promise<T>;
-  /** Resolves when SQLite calls the file damaged. Most never are. */
+  /**
+   * Resolves when SQLite reports that the file is damaged. For most databases, this never happens.
+   */
   damaged: Promise<void>;
-  /** Finishes what was asked before; nothing can be asked afterwards. */
+  /** Finishes earlier statements, and refuses later ones. */
   close(): Promise<void>;
 }
 
-/** SQLite as one kind of device offers it. It is asked for one thing at a time. */
+/** SQLite on one platform. It gets only one request at a time. */
 export interface Driver {
   execute(script: string): Promise<void>;
   all(sql: string, values: Value[]): Promise<unknown[]>;
@@ -33,10 +38,16 @@ export interface Driver {
   close(): Promise<void>;
 }
 
-/** Names in use; where the database is closing, the promise of its end. */
+/**
+ * The names of open databases. For a database that is closing, a promise that resolves when it is
+ * closed.
+ */
 const inUse = new Map<string, 'open' | Promise<void>>();
 
-/** A file has one connection: through a second one, statements would slip into transactions. */
+/**
+ * Opens a database with a queue for its statements. Each file has only one connection, because
+ * statements from a second one could end up inside a transaction.
+ */
 export async function openQueued(name: string, open: () => Promise<Driver>): Promise<Database> {
   const earlier = inUse.get(name);
   if (earlier === 'open') throw new Error(`The database ${name} is already open`);
@@ -68,7 +79,7 @@ export async function openQueued(name: string, open: () => Promise<Driver>): Pro
   }
 }
 
-/** Only what SQLite itself calls so: never a full disk, a lock or a failed read. */
+/** Whether SQLite reports a damaged file. A full disk, a lock or a failed read doesn't count. */
 export const isDamage = (error: unknown): boolean =>
   /disk image is malformed|malformed database schema|file is not a database|fts5: corruption/.test(
     String(error),
@@ -84,7 +95,8 @@ async function runTransaction<T>(driver: Driver, work: (connection: Connection) 
     return result;
   } catch (error) {
     await queue.end();
-    // After some failures, a full disk for one, SQLite has rolled back by itself and refuses.
+    // After some errors, such as a full disk, SQLite has already rolled back, and this statement
+    // fails.
     await driver.execute('ROLLBACK').catch(() => {});
     throw error;
   }
@@ -100,7 +112,7 @@ const connect = (driver: Driver, queue: Queue): Connection => ({
   runMany: (sql, rows) => queue.add(() => driver.runMany(sql, rows)),
 });
 
-/** One thing after another, in the order in which they were asked for. */
+/** Runs tasks one at a time, in the order in which they were added. */
 class Queue {
   #last: Promise<unknown> = Promise.resolve();
   #ended = false;
@@ -119,7 +131,7 @@ class Queue {
     return result;
   }
 
-  /** Resolves once everything that was added is done; nothing can be added from now on. */
+  /** Refuses new tasks, and resolves when all earlier ones are done. */
   end(): Promise<unknown> {
     this.#ended = true;
     return this.#last;

@@ -9,22 +9,25 @@ test.each([
   ['NoModificationAllowedError', { result: undefined }],
   ['InvalidStateError', { result: undefined }],
   ['NotFoundError', { failure: 'NotFoundError: files' }],
-])('a database that the last page still holds is opened later: %s', async (name, answer) => {
-  vi.useFakeTimers();
-  const worker = { postMessage: vi.fn(), onmessage: async (_: { data: string[] }) => {} };
-  vi.stubGlobal('self', worker);
-  vi.resetModules();
-  await import('./databaseWorker');
-  installOpfsSAHPoolVfs.mockRejectedValueOnce(new DOMException('files', name)).mockResolvedValue({
-    reserveMinimumCapacity: async () => {},
-    OpfsSAHPoolDb: class {
-      exec() {}
-    },
-  });
-  await worker.onmessage({ data: ['start'] });
-  const opened = worker.onmessage({ data: ['open', 'chats', '.chats'] });
-  await vi.advanceTimersByTimeAsync(50);
-  await opened;
-  expect(worker.postMessage).toHaveBeenLastCalledWith(answer);
-  vi.useRealTimers();
-});
+])(
+  'opening a database is retried while the previous page still holds its files: %s',
+  async (name, answer) => {
+    vi.useFakeTimers();
+    const worker = { postMessage: vi.fn(), onmessage: async (_: { data: string[] }) => {} };
+    vi.stubGlobal('self', worker);
+    vi.resetModules();
+    await import('./databaseWorker');
+    installOpfsSAHPoolVfs.mockRejectedValueOnce(new DOMException('files', name)).mockResolvedValue({
+      reserveMinimumCapacity: async () => {},
+      OpfsSAHPoolDb: class {
+        exec() {}
+      },
+    });
+    await worker.onmessage({ data: ['start'] });
+    const opened = worker.onmessage({ data: ['open', 'chats', '.chats'] });
+    await vi.advanceTimersByTimeAsync(50);
+    await opened;
+    expect(worker.postMessage).toHaveBeenLastCalledWith(answer);
+    vi.useRealTimers();
+  },
+);

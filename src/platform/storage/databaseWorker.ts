@@ -3,14 +3,17 @@ import init, { type Database, type SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
 import wasm from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
 import type { Value } from './databaseQueue';
 
-/** Enough for a database and what SQLite keeps beside it. */
+/** Enough for a database and SQLite's extra files. */
 const FILES = 6;
 const HANDOVER_MS = 10_000;
-/** In the words of Chromium and Firefox, and of Safari. */
+/** The errors for files in use: the first in Chromium and Firefox, the second in Safari. */
 const FILES_TAKEN = ['NoModificationAllowedError', 'InvalidStateError'];
 const ASK_FOR_FILES_MS = 4 * 60_000;
 
-/** One worker holds one database; its files have a folder of their own in private storage. */
+/**
+ * Each worker opens one database, whose files have their own folder in the browser's private
+ * storage.
+ */
 let files: SAHPoolUtil;
 let database: Database;
 let sqlite: Sqlite;
@@ -22,13 +25,15 @@ const tasks = {
 
   async open(name: string, directory: string) {
     files = await takeFiles(name, directory);
-    // A page that was closed while they were made has left fewer, and the next one would fail.
+    // If an earlier page was closed while it created the files, some are missing, and SQLite would
+    // fail when it needs them.
     await files.reserveMinimumCapacity(FILES);
     database = new files.OpfsSAHPoolDb(`/${name}`);
-    // Has to come first, or a file in WAL mode does not open: there is no memory to share.
+    // Must be the first statement. Otherwise a file in WAL mode can't be opened, because there is
+    // no shared memory.
     database.exec('PRAGMA locking_mode = exclusive');
-    // Chromium forgets the files of a private window, even open ones, after ten minutes in which
-    // nobody has asked what there is.
+    // In a private window, Chromium deletes files, even open ones, if nothing has listed them for
+    // ten minutes.
     setInterval(listFiles, ASK_FOR_FILES_MS);
   },
 
@@ -71,21 +76,24 @@ self.onmessage = async ({ data: [task, ...values] }: MessageEvent<[Task, ...unkn
   }
 };
 
-/** When the browser's storage is full, SQLite only reports that writing failed. */
+/** When the browser's storage is full, SQLite only reports a failed write. This adds the reason. */
 function reasonOf(error: unknown, task: Task): string {
   const isFull = task !== 'all' && /disk I\/O error/.test(String(error));
   return isFull ? `${error}: database or disk is full` : String(error);
 }
 
-/** The worker of the page before this one may need a moment to let go of them. */
+/**
+ * Opens the database's files. Retries for a while, because the previous page's worker may still
+ * hold them.
+ */
 async function takeFiles(name: string, directory: string): Promise<SAHPoolUtil> {
   const deadline = Date.now() + HANDOVER_MS;
   const options = {
     name,
     directory,
-    // Whoever has the files open keeps them: without this, failing here would delete them.
+    // Otherwise a failure here would delete files that another worker has open.
     preserveOnInitFailure: true,
-    // These two the package's types leave out.
+    // Missing in the package's types.
     forceReinitIfPreviouslyFailed: true,
     verbosity: 0,
   };
@@ -105,7 +113,7 @@ async function listFiles() {
   await folder.keys().next();
 }
 
-/** An empty list for a statement without parameters is refused. */
+/** SQLite refuses an empty list for a statement without parameters. */
 const bound = (values: Value[]) => (values.length > 0 ? values : undefined);
 
 type Sqlite = Awaited<ReturnType<typeof init>>;

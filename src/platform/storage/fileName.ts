@@ -1,4 +1,4 @@
-/** Names may come from other people: none of them leads out of its folder. */
+/** Refuses names that lead out of their folder, because names may come from other people. */
 export function checkedName(name: string): string {
   if (/^\.{0,2}$|[/\\\0]/.test(name)) throw new Error(`Not a name for a file: "${name}"`);
   return name;

@@ -79,7 +79,7 @@ function folderOf(directory: string): Folder {
   };
 }
 
-/** Opened for each piece, so that an app that dies leaves no file open. */
+/** Opens the file for each piece, so that no file stays open when a test kills the app. */
 function readPiece(file: string, offset: number, length: number) {
   const descriptor = fs.openSync(file, 'r');
   try {

@@ -42,7 +42,7 @@ test('files are replaced, copied, moved and deleted', async () => {
   expect([copy.exists, folder.list()]).toEqual([false, { files: [], folders: [] }]);
 });
 
-test.each(['', '.', '..', '@/secrets', 'a/b', 'a\\b'])('"%s" is no name for a file', (name) => {
+test.each(['', '.', '..', '@/secrets', 'a/b', 'a\\b'])('"%s" is refused as a file name', (name) => {
   expect(() => cacheFolder.file(name)).toThrow('Not a name for a file');
   expect(() => cacheFolder.folder(name)).toThrow('Not a name for a file');
 });

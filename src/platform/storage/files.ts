@@ -1,32 +1,32 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
 import { checkedName } from './fileName';
 
-/** A file of ours, or what a picker or a recorder has handed out. */
+/** One of Halu's own files, or a file from a picker or recorder. */
 export interface ReadableFile {
   /**
-   * What image, video and sound views take. Store the name, never the address: in the browser it
-   * ends with the page, and is empty as long as there is no such file.
+   * A URL for image, video and sound views. Store the file's name instead, because in browsers this
+   * URL is only valid until the page is closed. There, it is empty if the file doesn't exist.
    */
   readonly uri: string;
-  /** In the browser this and the size are known of our own files only. */
+  /** In browsers, `exists` and `size` are only known for Halu's own files. */
   readonly exists: boolean;
-  /** 0 where there is no such file. */
+  /** 0 if the file doesn't exist. */
   readonly size: number;
   read(): Promise<Uint8Array>;
-  /** For large files, which never lie in memory as a whole. */
+  /** For large files, which should never be in memory as a whole. */
   openReader(): Promise<PieceReader>;
-  /** Does nothing where there is no such file. */
+  /** Does nothing if the file doesn't exist. */
   delete(): Promise<void>;
 }
 
-/** A file under a name that we give. Everything that writes it makes the folders it needs. */
+/** A file whose name Halu chooses. All methods that write it create missing folders. */
 export interface LocalFile extends ReadableFile {
   readonly name: string;
-  /** In milliseconds; 0 where there is no such file. */
+  /** Milliseconds since 1970, or 0 if the file doesn't exist. */
   readonly modifiedAt: number;
   /** Replaces the content. */
   write(content: Uint8Array | string): Promise<void>;
-  /** Replaces the content piece by piece; it is complete once the writer is closed. */
+  /** Replaces the content piece by piece. The file is complete when the writer is closed. */
   openWriter(): Promise<PieceWriter>;
   copyFrom(uri: string): Promise<void>;
   moveFrom(uri: string): Promise<void>;
@@ -34,7 +34,7 @@ export interface LocalFile extends ReadableFile {
 
 export interface PieceReader {
   readonly size: number;
-  /** The next bytes; fewer than asked for only at the end. */
+  /** Returns the next bytes. There are fewer than requested only at the end of the file. */
   read(length: number): Promise<Uint8Array>;
   close(): Promise<void>;
 }
@@ -48,18 +48,21 @@ export interface Folder {
   readonly name: string;
   file(name: string): LocalFile;
   folder(name: string): Folder;
-  /** Empty where there is no such folder. */
+  /** Returns empty lists if the folder doesn't exist. */
   list(): { files: LocalFile[]; folders: Folder[] };
-  /** With everything in it; does nothing where there is no such folder. */
+  /** Deletes the folder and its contents. Does nothing if it doesn't exist. */
   delete(): Promise<void>;
 }
 
-/** To be awaited once at start: only then does the browser know which files there are. */
+/** Must be awaited once at start, because a browser only then knows which files exist. */
 export const prepareFiles = async (): Promise<void> => {};
 
-/** The system may empty it when space runs low. */
+/** The system may delete these files when space runs low. */
 export const cacheFolder = folderOf(Paths.cache);
-/** For what is soon over: a browser keeps it in memory only, a phone among its cache. */
+/**
+ * For files that are needed only briefly. Browsers keep them in memory, and phones in the cache
+ * folder.
+ */
 export const fleetingFolder = cacheFolder;
 export const documentFolder = folderOf(Paths.document);
 
@@ -116,7 +119,8 @@ function localFile(uri: string): LocalFile {
 }
 
 function folderOf(directory: Directory): Folder {
-  // Encoded here: the package leaves some characters, such as brackets, that Android refuses.
+  // Encode names here, because the package doesn't encode some characters that Android refuses,
+  // such as brackets.
   const inside = (name: string) =>
     `${directory.uri.replace(/\/$/, '')}/${encodeURIComponent(checkedName(name))}`;
   return {

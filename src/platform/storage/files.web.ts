@@ -9,20 +9,23 @@ interface Stored {
   modifiedAt: number;
 }
 
-/** Asking for bytes takes a millisecond, however few they are. */
+/** Each read takes a millisecond, even for a few bytes. So read more in advance. */
 const READ_AHEAD_BYTES = 2 ** 20;
 
-/** What lies in this folder never reaches the disk. */
+/** Files in this folder are never written to disk. */
 const FLEETING = 'fleeting';
 
 const { read, change } = browserTables('halu-files', ['files']);
 
 /**
- * The browser keeps the contents on disk and gives us handles to them, so large files do not fill
- * the memory. Having all handles here, by path, we can answer at once what there is.
+ * All files by path. The browser keeps their contents on disk, and each `Blob` only refers to them,
+ * so large files don't fill the memory. With this map, `exists`, `size` and `list` need no waiting.
  */
 const files = new Map<string, Stored>();
-/** Made when somebody wants to show a file, and valid as long as its content. */
+/**
+ * Object URLs by path. They are created when a file is first shown, and are valid until its content
+ * changes.
+ */
 const addresses = new Map<string, string>();
 
 export const prepareFiles = loadOnce(async () => {
@@ -49,7 +52,8 @@ function localFile(path: string): LocalFile {
   const name = path.slice(path.lastIndexOf('/') + 1);
 
   async function write(content: BlobPart) {
-    // Without a type the browser would guess one, and might run somebody's file as a page of ours.
+    // Without a type, the browser would guess one, and might run somebody's file as one of our
+    // pages.
     const bytes = new Blob([content], { type: 'application/octet-stream' });
     const file: Stored = { path, content: bytes, modifiedAt: Date.now() };
     const stored = path.startsWith(`${FLEETING}/`) ? file : await putOnDisk(file);
@@ -102,7 +106,8 @@ function localFile(path: string): LocalFile {
 
 async function putOnDisk(file: Stored): Promise<Stored | undefined> {
   await change('files', (table) => table.put(file, file.path));
-  // Read back, because the stored content lies on disk and the given one in memory.
+  // Read the file again, because the stored `Blob` refers to the disk, and the given one is in
+  // memory.
   return read('files', (table) => table.get(file.path));
 }
 
@@ -123,7 +128,7 @@ function folderOf(path: string): Folder {
     },
     async delete() {
       for (const file of paths()) forget(file);
-      // "0" is the character after "/".
+      // "0" is the character after "/", so this range has all paths in the folder.
       await change('files', (table) => table.delete(IDBKeyRange.bound(`${path}/`, `${path}0`)));
     },
   };

@@ -7,7 +7,10 @@ import type { KeyValueStore } from './keyValueStore';
 const file = path.join(thisDevice.folder, 'halu_values.db');
 let store: KeyValueStore;
 
-/** The store of a phone, which needs no phone but SQLite. */
+/**
+ * Loads the phone's store again, as after a restart. It works in tests because it only needs
+ * SQLite.
+ */
 async function restart() {
   vi.resetModules();
   ({ keyValueStore: store } = await import('./keyValueStore.ts'));
@@ -18,7 +21,7 @@ beforeEach(async () => {
   await restart();
 });
 
-test('entries survive a restart, and deleted texts leave the files', async () => {
+test('entries survive a restart, and deleted texts are erased from the files', async () => {
   await store.setItem('theme', 'night');
   await store.setItem('draft', 'first draft '.repeat(1000));
   await store.setItem('draft', 'second draft '.repeat(1000));
@@ -33,7 +36,7 @@ test('entries survive a restart, and deleted texts leave the files', async () =>
   expect(files.join()).not.toMatch(/first draft|deleted note/);
 });
 
-test('on a full phone, entries are read, changed and removed', async () => {
+test('on a full phone, entries can be read, changed and removed', async () => {
   await store.setItem('lock', 'on');
   await store.setItem('session', 'asha');
   // SQLite can create neither a write-ahead log nor a journal.

@@ -2,7 +2,7 @@ import { loadOnce } from '../loadOnce';
 import { type Database, deleteDatabase, openDatabase } from './database';
 import { isDamage } from './databaseQueue';
 
-/** Texts that survive a restart of the app, unencrypted. */
+/** Stores texts unencrypted. They survive a restart of the app. */
 export interface KeyValueStore {
   getItem(key: string): Promise<string | null>;
   setItem(key: string, value: string): Promise<void>;
@@ -36,7 +36,10 @@ export const keyValueStore: KeyValueStore = {
 
 const NAME = 'halu_values.db';
 
-/** No write-ahead log: on a full phone, SQLite could not create it, and would read nothing. */
+/**
+ * Uses no write-ahead log, because SQLite can't create one on a full phone, and then couldn't read
+ * anything.
+ */
 const SETTINGS = `
   PRAGMA journal_mode = DELETE;
   -- Deleted drafts are overwritten in the file.
@@ -72,8 +75,8 @@ async function change(database: Database, sql: string, values: string[]): Promis
   try {
     await database.run(sql, values);
   } catch {
-    // A full phone has no room for the journal. Without this, logging out would fail there, and the
-    // next start would sign in again.
+    // A full phone has no space for the journal file. If this failed, logging out would fail too,
+    // and the next start would sign in again.
     await database.execute('PRAGMA journal_mode = MEMORY');
     await database.run(sql, values).finally(() => database.execute('PRAGMA journal_mode = DELETE'));
   }

@@ -1,7 +1,10 @@
 import { deleteItemAsync, getItemAsync, setItemAsync } from 'expo-secure-store';
 import { keyValueStore } from './keyValueStore';
 
-/** Texts that never leave this device. Keys consist of letters, digits, ".", "-" and "_". */
+/**
+ * Stores secret texts that never leave this device. Keys consist of letters, digits, ".", "-" and
+ * "_".
+ */
 export interface SecureStorage {
   get(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;
@@ -9,7 +12,9 @@ export interface SecureStorage {
   keys(): Promise<string[]>;
 }
 
-/** The secure store cannot say what it holds, so each of its keys is noted beside it. */
+/**
+ * The phone's secure storage can't list its keys, so each key is also noted in the key-value store.
+ */
 const NOTED = 'halu.secret:';
 
 export const secureStorage: SecureStorage = {

@@ -7,8 +7,8 @@ type Sealed = { nonce: Uint8Array<ArrayBuffer>; text: ArrayBuffer };
 const { read, change } = browserTables('halu-secure-storage', ['keys', 'values']);
 
 /**
- * A browser has no key store. Values are sealed under a key that it keeps and uses for us but
- * hands out to nobody, so a copy of the stored data is worth nothing elsewhere.
+ * Browsers have no secure storage. So values are encrypted with a key that the browser keeps and
+ * never reveals. A copy of the stored data is useless without that browser.
  */
 export const secureStorage: SecureStorage = {
   async get(key) {
@@ -33,7 +33,7 @@ export const secureStorage: SecureStorage = {
   keys: async () => (await read('values', (values) => values.getAllKeys())).map(String),
 };
 
-/** The name is authenticated too: a value moved to another name does not open. */
+/** Also authenticates the entry's name, so that a value can't be decrypted under another name. */
 const cipher = (name: string, nonce: Uint8Array<ArrayBuffer>) => ({
   name: 'AES-GCM',
   iv: nonce,
@@ -45,7 +45,7 @@ const sealingKey = loadOnce(async () => {
   if (kept) return kept;
   const algorithm = { name: 'AES-GCM', length: 256 };
   const key = await crypto.subtle.generateKey(algorithm, false, ['encrypt', 'decrypt']);
-  // Adding fails where another tab was faster, so no key that is in use is ever replaced.
+  // `add` fails if another tab was faster, so a key that is in use is never replaced.
   await change('keys', (keys) => keys.add(key, 'sealing'));
   return key;
 });

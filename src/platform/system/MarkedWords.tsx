@@ -8,14 +8,14 @@ const Mark = requireNativeTextEffect<{ color: ReturnType<typeof processColor> }>
 
 interface MarkedWordsProps {
   color: string;
-  /** Letters of a word have no room around them. */
+  /** Marks a part of a word, without space around it. */
   isWithinWord?: boolean;
   children: string;
 }
 
 /**
- * Within a text, words on a colour of their own. Android gives such words neither round corners, which
- * our Kotlin draws, nor padding: a narrow space keeps them from the edges.
+ * Highlights words within a text. Android's highlights have neither round corners, which our native
+ * module draws, nor padding. A narrow space on each side replaces the padding.
  */
 export function MarkedWords({ color, isWithinWord, children }: MarkedWordsProps) {
   return (

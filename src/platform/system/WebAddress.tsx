@@ -4,5 +4,5 @@ interface WebAddressProps {
   children: string;
 }
 
-/** Within a text, an address that always reads from left to right, whatever is written around it. */
+/** A web address within a text. It always reads from left to right, whatever text is around it. */
 export const WebAddress = ({ children }: WebAddressProps): ReactNode => `\u2066${children}\u2069`;

@@ -1,10 +1,13 @@
 import { Text } from 'react-native';
 import type * as phone from './WebAddress';
 
-/** Without signs in the text: people can copy it here, and browsers open no address with them. */
+/**
+ * Uses no invisible characters for the direction. In browsers, people can copy the text, and an
+ * address with such characters doesn't open.
+ */
 export const WebAddress: typeof phone.WebAddress = ({ children }) => (
   <Text {...LEFT_TO_RIGHT}>{children}</Text>
 );
 
-/** React Native's types do not know it. */
+/** Missing in React Native's types. */
 const LEFT_TO_RIGHT: object = { dir: 'ltr' };

@@ -1,4 +1,4 @@
-/** An entry as the person has written it; any of its parts may be empty. */
+/** An entry as the person wrote it. Each part may be empty. */
 export interface AddressBookEntry {
   name: string;
   phones: string[];
@@ -7,14 +7,14 @@ export interface AddressBookEntry {
 
 export const hasAddressBook = (): boolean => true;
 
-/** Asks the person, unless they have allowed it before or refused it for good. */
+/** Asks for the permission, unless the person has already allowed it or refused it permanently. */
 export async function requestAddressBook(): Promise<{ granted: boolean; canAskAgain: boolean }> {
   const { requestPermissionsAsync } = await import('expo-contacts');
   const { granted, canAskAgain } = await requestPermissionsAsync();
   return { granted, canAskAgain };
 }
 
-/** Fewer than `limit` entries are the last ones. */
+/** Returns a page of entries. If there are fewer than `limit`, it is the last page. */
 export async function readAddressBookPage(
   offset: number,
   limit: number,
@@ -29,12 +29,12 @@ export async function readAddressBookPage(
   }));
 }
 
-/** One person, on the way out of the address book or into it. */
+/** A person who is shared from the address book, or added to it. */
 export interface SharedEntry extends AddressBookEntry {
   org?: string;
 }
 
-/** Lets the person choose one; null when they change their mind. */
+/** Lets the person pick an entry. Returns null if they cancel. */
 export async function pickEntry(): Promise<SharedEntry | null> {
   const { Contact, ContactField } = await import('expo-contacts');
   const { FULL_NAME, GIVEN_NAME, FAMILY_NAME, COMPANY, PHONES, EMAILS } = ContactField;
@@ -49,7 +49,7 @@ export async function pickEntry(): Promise<SharedEntry | null> {
   };
 }
 
-/** Opens the form for a new entry, filled in; the person saves it there, or not. */
+/** Opens a filled-in form for a new entry, which the person can save or cancel. */
 export async function offerNewEntry({ name, org, phones, emails }: SharedEntry): Promise<void> {
   const { Contact } = await import('expo-contacts');
   const [givenName, ...others] = name.split(/\s+/);

@@ -11,7 +11,7 @@ export const readAddressBookPage: typeof phone.readAddressBookPage = async () =>
 
 export const pickEntry: typeof phone.pickEntry = async () => null;
 
-/** Among the downloads, as a vCard: the computer's own address book opens it. */
+/** Downloads the entry as a vCard, which the computer's own address book can open. */
 export const offerNewEntry: typeof phone.offerNewEntry = async ({ name, org, phones, emails }) => {
   const [given = '', ...others] = name.split(/\s+/);
   const lines = [
@@ -30,5 +30,8 @@ export const offerNewEntry: typeof phone.offerNewEntry = async ({ name, org, pho
   link.click();
 };
 
-/** Somebody else has written these texts: none of them may begin a line of its own. */
+/**
+ * Other people write these texts, so escape them and remove line breaks. Otherwise they could add
+ * lines to the vCard.
+ */
 const escaped = (text: string) => text.replace(/[\\,;]/g, '\\$&').replace(/[\s\x85]+/g, ' ');

@@ -1,9 +1,9 @@
 import { setStringAsync } from 'expo-clipboard';
 
-/** Fails where the text could not be copied: browsers refuse it long after the press. */
+/** Fails if the text can't be copied. Browsers allow copying only shortly after a click. */
 export const copyText = (text: string): Promise<void> => copy(text, false);
 
-/** Android shows it to nobody, and tells keyboards not to keep it. */
+/** Copies a secret. Android hides it in previews, and asks keyboards not to store it. */
 export const copySecret = (secret: string): Promise<void> => copy(secret, true);
 
 async function copy(text: string, isSensitive: boolean) {

@@ -5,7 +5,7 @@ export const copyText: typeof phone.copyText = async (text) => {
     // Without HTTPS, `navigator.clipboard` is missing.
     await navigator.clipboard.writeText(text);
   } catch (cause) {
-    // The browser's own message is in English, and for programmers.
+    // The browser's own message is in English and too technical.
     throw new Error('The text could not be copied', { cause });
   }
 };

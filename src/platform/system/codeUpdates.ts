@@ -1,12 +1,15 @@
 import * as Updates from 'expo-updates';
 
-/** Newer code that needs no new package: an update over the air, or a newer web build. */
+/**
+ * Finds newer code that doesn't need a new app package: an over-the-air update, or a newer web
+ * build.
+ */
 export interface CodeUpdates {
-  /** Which code runs; null where updates over the air are not set up. */
+  /** The running code. Null if over-the-air updates are not set up. */
   overTheAir: { isEmbedded: boolean; updateId: string | null } | null;
-  /** Gets it ready for the next start. False when there is none. */
+  /** Downloads newer code for the next start. Returns false if there is none. */
   fetchNewer(): Promise<boolean>;
-  /** Starts the app again, with the newest code. */
+  /** Restarts the app with the newest code. */
   reload(): Promise<void>;
 }
 

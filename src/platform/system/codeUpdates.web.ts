@@ -4,7 +4,10 @@ import type { CodeUpdates } from './codeUpdates';
 export const codeUpdates: CodeUpdates = {
   overTheAir: null,
 
-  /** Scripts are named after their content: a page that names another one is another build. */
+  /**
+   * Script names contain a hash of their content, so a page with other script names is a newer
+   * build.
+   */
   async fetchNewer() {
     const response = await fetch('/', { cache: 'no-store', headers: { accept: 'text/html' } });
     if (!response.ok) throw new HttpError(response.status);
@@ -16,7 +19,7 @@ export const codeUpdates: CodeUpdates = {
   reload: async () => location.reload(),
 };
 
-/** Only our own: hosts add some that change with every request. */
+/** Only Halu's own scripts, because hosts may add some that change with every request. */
 const scriptsOf = (page: Document) =>
   Array.from(page.querySelectorAll('script[src^="/_expo/"]'), (script) =>
     script.getAttribute('src'),

@@ -1,12 +1,12 @@
 import { create } from 'zustand';
 
-/** What the app lock has laid over the app: nothing, a blank in the background, or its screen. */
+/** What hides the app: nothing, a blank screen in the background, or the lock screen. */
 export type Cover = null | 'blank' | 'lock';
 
-/** The newest window lies on top. So while there is a cover, no other window may open. */
+/** New windows open on top of the cover. So while there is one, no other window may open. */
 export const useCover = create<{ cover: Cover }>()(() => ({ cover: null }));
 
-/** Does the work at once, or as soon as the cover is gone. */
+/** Runs the work immediately, or when the cover has been removed. */
 export function whenUncovered(work: () => void): void {
   if (!useCover.getState().cover) {
     work();

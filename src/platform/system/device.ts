@@ -1,11 +1,11 @@
 import { nativeApplicationVersion } from 'expo-application';
 import { deviceName, modelName, osVersion } from 'expo-device';
 
-/** What people recognise this device by, such as "Pixel 9"; null where the system does not tell. */
+/** The name by which people recognise this device, such as "Pixel 9". Null if unknown. */
 export const deviceModel: string | null = modelName ?? deviceName;
 
 export const systemName: string = 'Android';
-/** Such as "16"; empty where it is not known. */
+/** For example "16". Empty if unknown. */
 export const systemVersion: string = osVersion ?? '';
 
 export const appVersion: string = nativeApplicationVersion ?? '';

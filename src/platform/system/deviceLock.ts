@@ -10,17 +10,20 @@ import {
 
 export type UnlockMethod = 'face unlock' | 'fingerprint' | 'device passcode';
 
-/** What the owner unlocks the device with. */
+/** The system's screen lock. */
 export interface DeviceLock {
-  /** Null where no screen lock is set up. */
+  /** Returns null if no screen lock is set up. */
   method(): Promise<UnlockMethod | null>;
-  /** Whether the person has shown to be the owner. The passcode always counts. */
+  /**
+   * Asks the person to unlock, and returns whether they did. The device passcode is always
+   * accepted.
+   */
   ask(promptMessage: string, cancelLabel: string): Promise<boolean>;
-  /** Closes the open prompt, which lets nobody in. */
+  /** Closes the open prompt, which then counts as not unlocked. */
   cancel(): void;
 }
 
-/** Null where an app cannot ask for it. */
+/** Null on platforms where an app can't use the screen lock. */
 export const deviceLock: DeviceLock | null = {
   async method() {
     if ((await getEnrolledLevelAsync()) === SecurityLevel.NONE) return null;
@@ -38,6 +41,6 @@ export const deviceLock: DeviceLock | null = {
     return answer.success;
   },
 
-  // Should it stay, the person closes it.
+  // If the prompt can't be closed, the person closes it.
   cancel: () => void cancelAuthenticate().catch(() => {}),
 };

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { showDialog } from './dialogs';
 import { markWebDialogHost, useWebDialog } from './webDialog';
 
-test('every question gets its own answer, whatever the order', async () => {
+test('each dialog returns its own answer, in whatever order they are answered', async () => {
   markWebDialogHost(true);
   const [cancel, remove] = [{ label: 'Cancel' }, { label: 'Delete' }];
   const [first, second] = ['Delete the chat?', 'Delete the photo?'].map((title) =>

@@ -9,11 +9,11 @@ export interface DialogButton {
 export interface Dialog {
   title: string;
   message?: string;
-  /** At most three. */
+  /** At most three, because Android shows no more. */
   buttons: DialogButton[];
 }
 
-/** Gives the button that was pressed, or null when the person left the dialog in another way. */
+/** Returns the tapped button, or null if the person closed the dialog in another way. */
 export const showDialog = ({ title, message, buttons }: Dialog): Promise<DialogButton | null> =>
   new Promise((resolve) =>
     whenUncovered(() =>

@@ -9,7 +9,7 @@ export const showDialog: typeof phone.showDialog = async (dialog) => {
   return new Promise((resolve) => push({ ...dialog, id: ++lastId, resolve }));
 };
 
-/** The browser's own dialogs know only one question and one remark. */
+/** The browser's own dialogs only have "OK", or "OK" and "Cancel". */
 function askBrowser({ title, message, buttons }: phone.Dialog) {
   const text = message ? `${title}\n\n${message}` : title;
   const confirming = buttons.find(({ style }) => style !== 'cancel') ?? null;

@@ -1,6 +1,6 @@
 import { Platform } from 'react-native';
 
-/** The first Android version (as its number for apps) that draws the emoji of a Unicode version. */
+/** Android's API levels, each with the newest emoji version that it can show. */
 const ANDROID = [
   [37, 17],
   [36, 16],
@@ -13,6 +13,6 @@ const ANDROID = [
   [28, 11],
 ] as const;
 
-/** The newest emoji that the device draws; later ones would be empty boxes. */
+/** The newest emoji version that this device can show. Newer emoji would appear as empty boxes. */
 export const emojiVersion: number =
   ANDROID.find(([android]) => Number(Platform.Version) >= android)?.[1] ?? 5;

@@ -1,2 +1,2 @@
-/** Browsers bring their own or use those of an up-to-date system. */
+/** Browsers include their own emoji, or use those of an up-to-date system. */
 export const emojiVersion = Number.POSITIVE_INFINITY;

@@ -29,7 +29,7 @@ import { NotoSansTelugu_700Bold } from '@expo-google-fonts/noto-sans-telugu/700B
 import { NotoSansTelugu_800ExtraBold } from '@expo-google-fonts/noto-sans-telugu/800ExtraBold';
 import { Righteous_400Regular } from '@expo-google-fonts/righteous/400Regular';
 
-/** Families by script, registered under the names that styles use. */
+/** Fonts by script, under the names that styles use. */
 export const FACES = {
   latin: {
     BricolageGrotesque_600SemiBold,

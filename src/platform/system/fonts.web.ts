@@ -12,7 +12,7 @@ import letters from '../../../assets/fonts/letters.json';
 import { FACES } from './fontFaces';
 import type * as phone from './fonts';
 
-/** Made by `scripts/cutFonts.mjs`: a quarter of the bytes. */
+/** Fonts with fewer letters, a quarter of the size. Created by `scripts/cutFonts.mjs`. */
 const CUT_FACES: Record<string, string> = {
   BricolageGrotesque_700Bold,
   BricolageGrotesque_800ExtraBold,
@@ -24,20 +24,28 @@ const CUT_FACES: Record<string, string> = {
   GeistMono_500Medium,
 };
 const CUT_LETTERS = letters.map((range) => `U+${range}`).join();
-/** The other alphabets and signs that the whole fonts have. An emoji must not fetch them. */
+/**
+ * The other letters and symbols of the whole fonts. Emoji are not included, so that they never load
+ * a whole font.
+ */
 const OTHER_LETTERS = 'U+100-52f, U+1e00-1eff, U+2070-22ff';
-/** After that the screen comes in the browser's own font, and changes when ours are there. */
+/**
+ * After this time, the screen appears in the browser's own font, and changes when ours has loaded.
+ */
 const PATIENCE_MS = 8000;
 
 export const loadFonts: typeof phone.loadFonts = (script) =>
   script === 'latin' ? loadLatin() : loadAsync(FACES[script]);
 
-/** The browser fetches a whole font when it first shows a letter that only this one has. */
+/**
+ * Loads the small fonts. The browser loads a whole font when it first shows a letter that only the
+ * whole font has.
+ */
 async function loadLatin(): Promise<void> {
   const loads = Object.entries(FACES.latin).map(([family, whole]) => {
     const cut = CUT_FACES[family];
     declare(family, whole, cut && OTHER_LETTERS);
-    // Where two have a letter, the later one counts.
+    // If both fonts have a letter, the browser uses the font that was added last.
     return cut && declare(family, cut, CUT_LETTERS).load();
   });
   await Promise.race([Promise.all(loads), new Promise((end) => setTimeout(end, PATIENCE_MS))]);

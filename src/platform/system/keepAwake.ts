@@ -1,7 +1,7 @@
 import { requireNativeModule } from 'expo';
 import { useEffect, useId } from 'react';
 
-/** Of `expo-keep-awake`, which comes with `expo`. */
+/** The native module of `expo-keep-awake`, which is part of `expo`. */
 const system = requireNativeModule<{
   activate(tag: string): Promise<void>;
   deactivate(tag: string): Promise<void>;
@@ -15,7 +15,7 @@ export function useKeepAwake(isActive: boolean): void {
   const tag = useId();
   useEffect(() => {
     if (!isActive) return;
-    // Both fail only while the app has no window, and so no screen to keep on.
+    // Both calls fail only while the app has no window, when there is no screen to keep on.
     system.activate(tag).catch(() => {});
     return () => void system.deactivate(tag).catch(() => {});
   }, [isActive, tag]);

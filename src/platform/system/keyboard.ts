@@ -4,8 +4,8 @@ import { HaluDevice, nativeView } from '../haluDevice';
 
 export type WindowRef = ComponentRef<typeof Modal>;
 
-/** For the field that has the cursor in a window that has just opened. */
+/** Shows the keyboard for the focused text field of a window that has just opened. */
 export function showKeyboard(window: WindowRef | null): void {
-  // It may be closed again.
+  // Fails if the window is already closed.
   if (window) HaluDevice.showKeyboard(nativeView(window)).catch(() => {});
 }

@@ -1,4 +1,4 @@
 import type * as phone from './keyboard';
 
-/** Browsers do it by themselves. */
+/** Browsers show the keyboard by themselves. */
 export const showKeyboard: typeof phone.showKeyboard = () => {};

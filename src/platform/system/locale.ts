@@ -1,6 +1,9 @@
 import { getLocales } from 'expo-localization';
 
-/** The language codes that the person prefers, without region or script, the first one first. */
+/**
+ * Returns the person's preferred languages as codes without region or script, the most preferred
+ * first.
+ */
 export function deviceLanguages(): string[] {
   return getLocales().flatMap(({ languageCode }) => languageCode ?? []);
 }

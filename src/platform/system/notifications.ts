@@ -7,12 +7,12 @@ import { defineTask } from 'expo-task-manager';
 import { Linking } from 'react-native';
 import { RINGING_VIBRATION_MS } from '@/platform/calls/tones';
 
-/** A kind of notification, for which the person chooses the sound in the system's settings. */
+/** A kind of notification. The person can choose its sound in the system's settings. */
 export interface Channel {
   id: string;
   name: string;
   description: string;
-  /** It rings, and can be read on the locked screen. */
+  /** Rings, and shows its text on the locked screen. */
   isForCalls?: boolean;
 }
 
@@ -23,19 +23,19 @@ export interface NotificationButton {
 }
 
 export interface LocalNotification {
-  /** A notification replaces the one with the same id. */
+  /** A new notification replaces an earlier one with the same id. */
   id: string;
   title: string;
   body: string;
   data: Record<string, unknown>;
   channelId: string;
-  /** Names its buttons. */
+  /** The category whose buttons the notification gets. */
   categoryId: string;
 }
 
-/** On a notification, or on one of its buttons. */
+/** A tap on a notification, or on one of its buttons. */
 export interface Tap {
-  /** The same when one tap is reported twice. */
+  /** Identical if the same tap is reported twice. */
   id: string;
   actionId: string;
   data: unknown;
@@ -45,8 +45,8 @@ const PUSH_TASK = 'halu-push';
 const SHOWING_TRIES = 40;
 const SHOWING_PAUSE_MS = 50;
 /**
- * Android drops an app's notifications beyond 50, in some versions beyond 25. Those that Android adds
- * itself to group them count too.
+ * How many older notifications are kept. Android drops an app's notifications beyond 50, in some
+ * versions beyond 25. The ones that Android itself adds for groups count too.
  */
 const MOST_OTHERS = 20;
 const {
@@ -57,23 +57,29 @@ const {
 } = Notifications;
 
 export const hasChannels: boolean = true;
-/** Not an emulator. */
+/** False in an emulator. */
 export const canReceivePush: boolean = isDevice;
 
-/** Of the build's project at Expo, through whose service the pushes come. */
+/**
+ * Returns the id of the app's project at Expo, whose service delivers the pushes. Null if there is
+ * none.
+ */
 export function pushProjectId(): string | null {
   const id: unknown = Constants.expoConfig?.extra?.eas?.projectId ?? Constants.easConfig?.projectId;
   return typeof id === 'string' && id ? id : null;
 }
 
-/** Android keeps the sound and the vibration of the first time; only the person can change them. */
+/**
+ * Creates a channel or changes its texts. Android keeps the first sound and vibration, and only the
+ * person can change them.
+ */
 export async function setChannel({ id, name, description, isForCalls }: Channel): Promise<void> {
   const manner = isForCalls
     ? {
         importance: AndroidImportance.MAX,
         lockscreenVisibility: AndroidNotificationVisibility.PUBLIC,
         vibrationPattern: RINGING_VIBRATION_MS,
-        // As long as a call rings, since it is played once.
+        // As long as a call rings, because the sound is played once.
         sound: 'ringtone.ogg',
         audioAttributes: {
           usage: AndroidAudioUsage.NOTIFICATION_RINGTONE,
@@ -93,7 +99,7 @@ export const listChannels = async (): Promise<string[]> =>
 export const deleteChannel = (id: string): Promise<void> =>
   Notifications.deleteNotificationChannelAsync(id);
 
-/** Settles when the person is back. */
+/** Resolves when the person returns from the settings. */
 export async function openChannelSettings(channelId: string): Promise<void> {
   const extra = {
     'android.provider.extra.APP_PACKAGE': applicationId,
@@ -104,7 +110,7 @@ export async function openChannelSettings(channelId: string): Promise<void> {
   );
 }
 
-/** Each of the buttons brings the app to the front. */
+/** Sets the buttons of a category. Each button opens the app. */
 export async function setCategory(id: string, buttons: NotificationButton[]): Promise<void> {
   await Notifications.setNotificationCategoryAsync(
     id,
@@ -122,15 +128,18 @@ export const mayNotify = async (): Promise<boolean> =>
 export const askToNotify = async (): Promise<boolean> =>
   (await mayNotify()) || (await Notifications.requestPermissionsAsync()).granted;
 
-/** From now on, pushes that are only data reach what `onDataPush` was given. */
+/**
+ * Returns the push token. After this call, pushes that only contain data are passed to the handler
+ * of `onDataPush`.
+ */
 export async function getPushToken(projectId: string): Promise<string> {
   await Notifications.registerTaskAsync(PUSH_TASK);
   return (await Notifications.getExpoPushTokenAsync({ projectId })).data;
 }
 
-/** Gives the function that ends this. */
+/** Calls the listener with each new token. Returns a function that unsubscribes. */
 export function onPushTokenChange(projectId: string, listener: (token: Promise<string>) => void) {
-  // With the system's token handed in: asking for that would tell this listener again, for ever.
+  // Pass on the system's token. Requesting it again would call this listener again, endlessly.
   const subscription = Notifications.addPushTokenListener((devicePushToken) =>
     listener(
       Notifications.getExpoPushTokenAsync({ projectId, devicePushToken }).then(({ data }) => data),
@@ -139,15 +148,15 @@ export function onPushTokenChange(projectId: string, listener: (token: Promise<s
   return () => subscription.remove();
 }
 
-/** Has to be called while the bundle loads: a push may start it without any screen. */
+/** Must be called while the bundle loads, because a push can start the app without any screen. */
 export function onDataPush(handle: (data: unknown) => Promise<void>): void {
   defineTask<Notifications.NotificationTaskPayload>(PUSH_TASK, async ({ data: event }) => {
-    // The task is also told of presses on buttons.
+    // The task also runs when a button is tapped.
     if (!('actionIdentifier' in event)) await handle(JSON.parse(event.data.dataString ?? 'null'));
   });
 }
 
-/** Decides about what arrives while the app is in front. */
+/** Sets which notifications are shown if they arrive while the app is in the foreground. */
 export function showInForeground(isShown: (data: unknown) => boolean): void {
   Notifications.setNotificationHandler({
     async handleNotification({ request }) {
@@ -162,17 +171,21 @@ export function showInForeground(isShown: (data: unknown) => boolean): void {
   });
 }
 
-/** Tells whether it is shown, and can be dismissed. In the background only a task may wait for that. */
+/**
+ * Returns whether the notification is shown, and can therefore be dismissed. In the background,
+ * this only works inside a task, because timers don't run otherwise.
+ */
 export async function showNotification(notification: LocalNotification): Promise<boolean> {
   const { id, channelId, categoryId, ...content } = notification;
-  // The notification may find a place without this.
+  // Ignore errors, because there may be room for the notification anyway.
   await dismissOldest().catch(() => {});
   await Notifications.scheduleNotificationAsync({
     identifier: id,
     content: { ...content, categoryIdentifier: categoryId },
     trigger: { channelId },
   });
-  // The system has only been asked by now. Where the person wants none, it never shows.
+  // So far, the system has only received the request. If the person has turned notifications off,
+  // this one never appears.
   for (let tries = 0; tries < SHOWING_TRIES; tries++) {
     const shown = await Notifications.getPresentedNotificationsAsync();
     if (shown.some(({ request }) => request.identifier === id)) return true;
@@ -193,7 +206,10 @@ async function dismissOldest(): Promise<void> {
     await Notifications.dismissNotificationAsync(request.identifier);
 }
 
-/** Those that the system has drawn by itself have no data. */
+/**
+ * Dismisses the notifications that `isMeant` selects. Those that the system has drawn by itself
+ * have no data.
+ */
 export async function dismissNotifications(
   isMeant: (data: unknown, identifier: string) => boolean,
 ): Promise<void> {
@@ -203,8 +219,8 @@ export async function dismissNotifications(
 }
 
 /**
- * Removes the notifications of chats or channels, whose ids are the tags of their pushes. The tag is the
- * identifier, or a part of it if the system has drawn the notification by itself.
+ * Removes the notifications of chats or channels, whose ids are the tags of their pushes. The tag
+ * is the identifier, or a part of it if the system has drawn the notification by itself.
  */
 export const dismissNotificationsOf = (ids: string[]): Promise<void> =>
   dismissNotifications((_, identifier) =>
@@ -213,7 +229,10 @@ export const dismissNotificationsOf = (ids: string[]): Promise<void> =>
     console.warn('[Notifications] could not remove notifications:', message),
   );
 
-/** Also of the tap that has started the app. The same one can be told twice. */
+/**
+ * Calls the listener for each tap, including the one that started the app. A tap can be reported
+ * twice. Returns a function that unsubscribes.
+ */
 export function onTap(listener: (tap: Tap) => void): () => void {
   const tell = ({
     actionIdentifier,
@@ -221,7 +240,7 @@ export function onTap(listener: (tap: Tap) => void): () => void {
   }: Notifications.NotificationResponse) => {
     Notifications.clearLastNotificationResponse();
     listener({
-      // The notifications of a chat have the same identifier.
+      // The identifier alone is not enough, because all notifications of a chat share it.
       id: `${request.identifier} ${date}`,
       actionId: actionIdentifier,
       data: request.content.data,

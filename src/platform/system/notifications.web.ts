@@ -1,6 +1,6 @@
 import type * as phone from './notifications';
 
-/** A browser gets no pushes: Halu hears of things for as long as its page is open. */
+/** Browsers get no pushes. Halu only receives events while its page is open. */
 export const hasChannels: typeof phone.hasChannels = false;
 export const canReceivePush: typeof phone.canReceivePush = false;
 export const pushProjectId: typeof phone.pushProjectId = () => null;

@@ -1,11 +1,11 @@
 import { Linking } from 'react-native';
 
-/** Hands an address to the app that is there for its kind, such as `upi:`; false when there is none. */
+/** Opens an address such as `upi:` in the app for it. Returns false if there is no such app. */
 export const openApp = (address: string): Promise<boolean> =>
   Linking.openURL(address).then(
     () => true,
     () => false,
   );
 
-/** For pages, mail and phone numbers, for which every device has something. */
+/** Opens web pages, email addresses and phone numbers, for which every device has an app. */
 export const openLink = (address: string): void => void openApp(address);

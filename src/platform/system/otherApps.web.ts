@@ -2,9 +2,11 @@ import type * as phone from './otherApps';
 
 const LEAVING_LIMIT_MS = 3000;
 
-/** A browser does not tell whether an app has opened, but the page then loses the focus. */
+/**
+ * Browsers don't report whether an app has opened. But when one opens, the page loses the focus.
+ */
 export const openApp: typeof phone.openApp = async (address) => {
-  // On a computer there is no such app, and some browsers would put an error page in our place.
+  // Computers have no such apps, and some browsers would replace Halu with an error page.
   if (!/Android|iPhone|iPad/.test(navigator.userAgent)) return false;
   return new Promise((resolve) => {
     const signal = AbortSignal.timeout(LEAVING_LIMIT_MS);

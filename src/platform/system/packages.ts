@@ -4,38 +4,39 @@ import { HttpError } from '@/platform/network/httpError';
 import type { LocalFile } from '@/platform/storage/files';
 import { HaluDevice } from '../haluDevice';
 
-/** Fetches and installs the packages in which Android gets its apps. None passes through memory. */
+/** Downloads and installs Android app packages. They are never loaded into memory as a whole. */
 export interface Packages {
-  /** The kinds of processor whose code runs here, the best first. */
+  /** The processor types whose code this device can run, the best first. */
   abis: readonly string[];
   /**
-   * Goes on where the file ends; a server that does not take ranges writes it anew. What has come
-   * stays when it fails, with an `HttpError` where the server refuses.
+   * Resumes at the end of the existing file. If the server doesn't support ranges, the file is
+   * downloaded from the start. After a failure, the downloaded part is kept. Fails with an
+   * `HttpError` if the server refuses.
    */
   download(url: string, file: LocalFile, onProgress: OnProgress): Promise<void>;
-  /** Free space for downloads and for installing. */
+  /** Free disk space for downloading and installing, in bytes. */
   freeBytes(): number;
-  /** In lower-case hexadecimal. */
+  /** The file's hash in lower-case hexadecimal. */
   sha256(file: LocalFile): Promise<string>;
-  /** Whether the file is a package of Halu, by its name and its signature. */
+  /** Whether the file is a package of Halu. Checks its package name and signature. */
   isOwn(file: LocalFile): Promise<boolean>;
-  /** The system asks the person, and does not tell what came of it. */
+  /** Opens the system's installer, which asks the person. The result is not reported. */
   openApkInstaller(file: LocalFile): Promise<void>;
 }
 
-/** The total is not above 0 where the server does not tell it. */
+/** If the server doesn't report the size, `totalBytes` is 0 or less. */
 type OnProgress = (writtenBytes: number, totalBytes: number) => void;
 
 const GRANT_READING = 1;
 
-/** Null where apps are not installed. */
+/** Null on platforms without app packages. */
 export const packages: Packages | null = {
   abis: supportedCpuArchitectures ?? [],
 
   async download(url, { uri, size }, onProgress) {
     const file = new File(uri);
     file.parentDirectory.create({ intermediates: true, idempotent: true });
-    // All that Android needs to go on is the number of bytes that are there.
+    // To resume, Android only needs the number of bytes that were already downloaded.
     const paused = { url, fileUri: uri, isDirectory: false, resumeData: String(size) };
     const options = {
       onProgress: (bytes: { bytesWritten: number; totalBytes: number }) =>

@@ -1,22 +1,28 @@
-/** Browsers read aloud, break words and translate by it. */
+/** Sets the page's language, which browsers use for screen readers, hyphenation and translation. */
 export const setPageLanguage = (_code: string): void => {};
 
-/** Browsers draw scroll bars and their own controls by it. */
+/** Sets the page's colour scheme, in which browsers draw scroll bars and their own controls. */
 export const setPageScheme = (_isDark: boolean): void => {};
 
-/** Whether "back" walks through everything that was shown, as in a browser. */
+/** Whether "back" goes through all screens that were shown, as in a browser. */
 export const walksHistory: boolean = false;
 
-/** Whence the app was loaded; empty where it is installed. */
+/** The address from which the app was loaded. Empty in the installed app. */
 export const pageAddress: string = '';
 
-/** Whether there is a line to it. */
+/** Whether the server at `pageAddress` can be reached. */
 export const reachesPageAddress = async (): Promise<boolean> => false;
 
-/** Not without a line: the browser would put a page of its own in place of the app. */
+/**
+ * Reloads the page. Does nothing while offline, because the browser would replace the app with its
+ * own error page.
+ */
 export const reloadPage = async (): Promise<void> => {};
 
-/** The tab is closed, or loads something else: there is time for no `await`. Gives what ends this. */
+/**
+ * Calls the listener when the tab is closed or loads another page. There is no time to await
+ * anything in it. Returns a function that unsubscribes.
+ */
 export const onPageEnd =
   (_listener: () => void): (() => void) =>
   () => {};

@@ -1,11 +1,11 @@
 export interface Position {
   lat: number;
   lng: number;
-  /** Metres. */
+  /** Accuracy in metres. */
   acc?: number;
 }
 
-/** Where the device is now; null when the person does not allow it. */
+/** Returns the device's current position, or null if the person doesn't allow it. */
 export async function readPosition(): Promise<Position | null> {
   const { Accuracy, getCurrentPositionAsync, requestForegroundPermissionsAsync } = await import(
     'expo-location'
@@ -15,7 +15,10 @@ export async function readPosition(): Promise<Position | null> {
   return { lat: coords.latitude, lng: coords.longitude, acc: coords.accuracy ?? undefined };
 }
 
-/** The parts of the address there, from the house to the region, as far as the system knows them. */
+/**
+ * Returns the parts of the address at a position, from the house to the region. Unknown parts are
+ * null.
+ */
 export async function describePlace({ lat, lng }: Position): Promise<(string | null)[]> {
   const { reverseGeocodeAsync } = await import('expo-location');
   const [place] = await reverseGeocodeAsync({ latitude: lat, longitude: lng });

@@ -15,5 +15,5 @@ export const readPosition: typeof phone.readPosition = () =>
     ),
   );
 
-/** A browser knows no addresses, and nobody else is told the position to find one. */
+/** Browsers can't look up addresses, and Halu doesn't send the position to a service that could. */
 export const describePlace: typeof phone.describePlace = async () => [];

@@ -1,7 +1,7 @@
 import { requireNativeModule } from 'expo';
 import { onForegroundChange } from './appState';
 
-/** Of `expo-screen-capture`. */
+/** The native module of `expo-screen-capture`. */
 const system = requireNativeModule<{
   preventScreenCapture(): Promise<void>;
   allowScreenCapture(): Promise<void>;
@@ -12,15 +12,16 @@ const preventedBy = new Set<string>();
 const tellSystem = (): Promise<void> =>
   preventedBy.size > 0 ? system.preventScreenCapture() : system.allowScreenCapture();
 
-// An app that was swiped away can run on, and gets a new window later, which allows them.
+// An app that was swiped away can keep running. It later gets a new window, which allows
+// screenshots again.
 onForegroundChange((isInFront) => {
   if (isInFront && preventedBy.size > 0) tellSystem().catch(() => {});
 });
 
-/** Whether this device can keep a screen from being photographed. */
+/** Whether this device can block screenshots. */
 export const screenProtectionSupported = (): boolean => true;
 
-/** Lasts until it is allowed again under every key under which it was prevented. */
+/** Blocks screenshots until they are allowed again with every key that has blocked them. */
 export function preventScreenCapture(key: string): Promise<void> {
   preventedBy.add(key);
   return tellSystem();

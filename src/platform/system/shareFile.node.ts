@@ -1,6 +1,6 @@
 import type * as phone from './shareFile';
 
-/** Tests look up what another app was given. */
+/** Records the shared file, so that tests can check it. */
 export const shareFile: typeof phone.shareFile = async (file, mimeType) => {
   thisDevice.values.set(
     'shared file',

@@ -1,6 +1,6 @@
 import type * as phone from './shareFile';
 
-/** The browser puts it among the downloads, from where any app can open it. */
+/** Downloads the file, so that any app can open it. */
 export const shareFile: typeof phone.shareFile = async (file) => {
   const link = document.createElement('a');
   link.href = file.uri;

@@ -1,22 +1,25 @@
 import { type Action, addListener, initial, setItems } from 'expo-quick-actions';
 
-/** An entry of the menu that a long press on the app's icon opens. */
+/** An entry of the menu that opens after a long press on the app's icon. */
 export interface Shortcut {
   id: string;
   title: string;
-  /** Name of a picture in the app's package. */
+  /** The name of an image in the app's package. */
   icon: string;
   params: { href: string };
 }
 
 export const hasShortcuts: boolean = true;
 
-/** In place of all that there were. */
+/** Replaces all existing shortcuts. */
 export const setShortcuts = (shortcuts: Shortcut[]): Promise<void> => setItems(shortcuts);
 
 let first = initial;
 
-/** Told of each shortcut by which the person opens the app, also the one that started it. */
+/**
+ * Calls `open` for each shortcut that the person uses, including the one that started the app.
+ * Returns a function that unsubscribes.
+ */
 export function onShortcut(open: (href: unknown) => void): () => void {
   const tell = ({ params }: Action) => open(params?.href);
   if (first) tell(first);

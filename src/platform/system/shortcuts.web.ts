@@ -1,6 +1,6 @@
 import type * as phone from './shortcuts';
 
-/** A browser has no icon that could hold them. */
+/** Browsers have no app icon with a menu. */
 export const hasShortcuts = false;
 export const setShortcuts: typeof phone.setShortcuts = async () => {};
 export const onShortcut: typeof phone.onShortcut = () => () => {};

@@ -1,10 +1,13 @@
 import type * as phone from './singleTab';
 
-/** Until then it may only be the end of the page that was reloaded. */
+/**
+ * How long to wait before reporting another tab. Until then, it may only be this tab's previous
+ * page, which is still closing after a reload.
+ */
 const WAIT_NOTICE_MS = 300;
 
 const otherTabs = new BroadcastChannel('halu-tabs');
-// A page that is loaded anew has let go of everything, and queues behind the one that asked.
+// Reloading releases the lock. The new page then queues behind the tab that sent the message.
 otherTabs.onmessage = () => window.location.reload();
 
 export const becomeOnlyTab: typeof phone.becomeOnlyTab = (onWait) =>

@@ -7,14 +7,14 @@ export interface WebDialogRequest extends Dialog {
 }
 
 interface WebDialogState {
-  /** Whether a component draws the queue, oldest first. */
+  /** Whether a component that shows the queue is mounted. It shows the oldest dialog first. */
   hasHost: boolean;
   queue: WebDialogRequest[];
   push(request: WebDialogRequest): void;
   settle(id: number, pressed: DialogButton | null): void;
 }
 
-/** A browser lets the app draw its dialogs itself. On the phone the queue stays empty. */
+/** Dialogs that Halu draws itself in browsers. On phones, the queue stays empty. */
 export const useWebDialog = create<WebDialogState>()((set, get) => ({
   hasHost: false,
   queue: [],
@@ -26,5 +26,5 @@ export const useWebDialog = create<WebDialogState>()((set, get) => ({
   },
 }));
 
-/** For the component that draws the queue, when it comes and when it goes. */
+/** Called by the component that shows the queue, when it is mounted and unmounted. */
 export const markWebDialogHost = (hasHost: boolean) => useWebDialog.setState({ hasHost });
