@@ -10,7 +10,7 @@ interface SelectionBarProps {
   count: number;
   allStarred: boolean;
   canForward: boolean;
-  /** The back key does the same. */
+  /** Also called by the back key. */
   onCancel: () => void;
   onStar: () => void;
   onForward: () => void;

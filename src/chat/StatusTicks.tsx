@@ -11,7 +11,7 @@ const TICKS = new Map<string, { icon: IconName; size: number }>([
   ['failed', { icon: 'info', size: 14 }],
 ]);
 
-/** How far an own message has come. */
+/** The delivery status of an own message, as an icon. */
 export function StatusTicks({ status, onBubble }: { status: string; onBubble?: boolean }) {
   const { c } = useTheme();
   const tick = TICKS.get(status);

@@ -2,7 +2,7 @@ import { t } from '@/i18n/translate';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { confirmAction } from '@/ui/dialogs';
 
-/** Removes the messages of a chat from this device, if the person means it. */
+/** Asks for confirmation, then removes a chat's messages from this device. */
 export function askToClear(conversationId: string): void {
   confirmAction({
     title: t('thread.clearTitle'),

@@ -8,7 +8,7 @@ vi.mock('@/core/backend', () => ({
   supabase: { from: () => ({ delete: () => ({ match: () => ({ throwOnError: vi.fn() }) }) }) },
 }));
 
-test('a chat has the common sound again, even if Android keeps its notification channel', async () => {
+test('a chat uses the common sound again, even if Android keeps its notification channel', async () => {
   vi.mocked(deleteChannel).mockRejectedValue(new Error('in use'));
   await disableChatSound('chat');
   expect(deleteChannel).toHaveBeenCalledWith('chat_chat');

@@ -9,8 +9,8 @@ import {
 } from '@/platform/system/notifications';
 
 /**
- * Sounds are chosen in the system's settings, for each notification channel. A chat with a sound of
- * its own has a channel of its own, of which the server has to know.
+ * People choose sounds in the system's settings, for each notification channel. A chat with its own
+ * sound has its own channel, which is also stored on the server.
  */
 
 export { hasChannels as customSoundsSupported } from '@/platform/system/notifications';
@@ -38,7 +38,8 @@ export async function enableChatSound(conversationId: string, title: string): Pr
   try {
     await supabase.from('push_chat_channels').upsert(row).throwOnError();
   } catch (error) {
-    // One that was there before is still in use, with the sound that the person has chosen.
+    // Delete only a new channel. An existing one is still in use, with the sound that the person
+    // chose.
     if (isNew) await deleteChannel(id).catch(() => {});
     throw error;
   }
@@ -47,23 +48,27 @@ export async function enableChatSound(conversationId: string, title: string): Pr
 
 export async function disableChatSound(conversationId: string): Promise<void> {
   await supabase.from('push_chat_channels').delete().match(rowOf(conversationId)).throwOnError();
-  // Without its row, the channel has no effect any more.
+  // Without its row on the server, the channel is no longer used.
   await deleteChannel(chatChannelId(conversationId)).catch(() => {});
 }
 
-/** Their names tell whom the person chats with. */
+/** Deletes the channels of all chats, because their names show whom the person chats with. */
 export async function deleteChatChannels(): Promise<void> {
   for (const id of await chatsWithSound()) await deleteChannel(chatChannelId(id));
 }
 
-/** A push for a channel that the phone no longer has may not be shown. */
+/**
+ * Chats whose channel was deleted on the phone use the common sound again. Otherwise Android may
+ * not show their pushes.
+ */
 export async function forgetDeletedChatChannels(deviceId: string): Promise<void> {
   const { data } = await supabase
     .from('push_chat_channels')
     .select('conversation_id')
     .eq('device_id', deviceId)
     .throwOnError();
-  // Looked up afterwards: a sound that is chosen meanwhile has its channel before its row.
+  // List the channels after the rows. A sound that is chosen during the request has its channel
+  // before its row, so a row without a channel is always an old one.
   const kept = await chatsWithSound();
   for (const { conversation_id } of data)
     if (!kept.includes(conversation_id)) await disableChatSound(conversation_id);

@@ -39,7 +39,7 @@ test.each<[Partial<LastMessage>, string, string | undefined]>([
   expect(conversationPreview(t, group)).toEqual({ icon, text });
 });
 
-test('payments, places without a name and data for bots are told in the person’s language', async () => {
+test('labels of payments, unnamed places and bot data are in the chosen language', async () => {
   onTestFinished(() => applyLanguage('en'));
   await applyLanguage('hi');
   const labels = [
@@ -61,7 +61,7 @@ test('a chat without messages says that it is encrypted', () => {
   expect(conversationPreview(t, chat)).toEqual({ icon: 'lock', text: 'End-to-end encrypted' });
 });
 
-test('a quote says in the language what the app has worded, and leaves what people wrote', async () => {
+test('a quote translates the words of the app, and leaves what people wrote', async () => {
   onTestFinished(() => applyLanguage('en'));
   await applyLanguage('hi');
   const said = {

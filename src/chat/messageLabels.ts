@@ -6,7 +6,7 @@ import { isRevokedBody, messagePreview } from '@/messages/format/messagePreview'
 import { withoutSymbol, withSymbol } from '@/messages/format/previewSymbols';
 import type { IconName } from '@/ui/icons/Icon';
 
-/** One line that tells of a message. */
+/** One line that describes a message. */
 export interface MessageLabel {
   icon?: IconName;
   text: string;
@@ -15,11 +15,11 @@ export interface MessageLabel {
 interface Kind {
   icon: IconName;
   name: TextKey;
-  /** The message has a name of its own, such as that of a file or a place. */
+  /** The message has its own title, such as the name of a file or a place. */
   hasTitle?: true;
 }
 
-/** Null: told by its content. */
+/** Null for types that are described by their content. */
 const KINDS: Record<MessageType, Kind | null> = {
   text: null,
   system: null,
@@ -39,7 +39,7 @@ const KINDS: Record<MessageType, Kind | null> = {
 };
 
 export function typeLabel(t: Translate, type: MessageType, content = ''): MessageLabel {
-  // Its emoji stands before the word.
+  // The content begins with the sticker's emoji, which stays.
   if (type === 'sticker') return { text: content.replace(/Sticker$/, t('stickers.sticker')) };
   if (type === 'payment') return { icon: 'wallet', text: paymentText(t, content) };
   const kind = KINDS[type];
@@ -49,15 +49,15 @@ export function typeLabel(t: Translate, type: MessageType, content = ''): Messag
   return { icon: kind.icon, text: title && !isUnnamedPlace ? title : t(kind.name) };
 }
 
-/** The amount stands before the words. */
+/** Translates the words after the amount. */
 const paymentText = (t: Translate, content: string) =>
   content.replace(/Payment( request)?$/, (_, isRequest) =>
     t(isRequest ? 'preview.paymentRequest' : 'preview.payment'),
   );
 
 /**
- * A quote is stored as one English line, without the type of its message. What the app has put into
- * words there is said anew; what people wrote stays.
+ * A quote is stored as one English line, without the type of its message. Translates the texts that
+ * the app has written there, and leaves what people wrote.
  */
 export function quoteText(t: Translate, quote: string): string {
   if (/^₹[\d,.]+ · Payment( request)?$/.test(quote)) return paymentText(t, quote);
@@ -74,7 +74,7 @@ const UNTITLED = new Map<string, MessageType>([
   ['Sent data to the bot', 'bot_data'],
 ]);
 
-/** Only photos and videos come with words of their own. */
+/** Only photos and videos can have a caption. */
 export const captionOf = ({ messageType, content }: MessageRecord): string | undefined =>
   messageType === 'image' || messageType === 'video' ? content : undefined;
 
@@ -83,7 +83,7 @@ export const revokedLabel = (t: Translate, isOwn: boolean): MessageLabel => ({
   text: t(isOwn ? 'preview.youDeleted' : 'preview.deleted'),
 });
 
-/** What a row of the chat list says of the last message. */
+/** Describes the last message in a row of the chat list. */
 export function conversationPreview(
   t: Translate,
   { lastMessage, conversationType }: ConversationRecord,
@@ -93,7 +93,7 @@ export function conversationPreview(
   if (isRevokedBody(content)) return revokedLabel(t, isOwn);
 
   const label = typeLabel(t, messageType, content);
-  // Notices say themselves who did something.
+  // The text of a notice already says who did something.
   if (messageType === 'system') return label;
   if (isOwn) return { ...label, text: t('preview.you', { text: label.text }) };
   if (conversationType === 'direct' || !senderName) return label;
@@ -101,10 +101,10 @@ export function conversationPreview(
   return { ...label, text: t('preview.from', { name, text: label.text }) };
 }
 
-/** What two ticks say, for people who hear it. */
+/** The text that screen readers read for two ticks. */
 export const spokenTicks = (t: Translate, status?: string): string =>
   status === 'read' ? t('thread.read') : status === 'delivered' ? t('thread.delivered') : '';
 
-/** Why a message could not be read. It is stored as an English sentence. */
+/** Translates why a message could not be read. The reason is stored as an English sentence. */
 export const unreadableLabel = (t: Translate, reason: string | undefined): string =>
   reason ? tx(reason as Phrase) : t('preview.unavailable');

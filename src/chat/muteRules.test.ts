@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { t } from '@/i18n/translate';
 import { isMutedUntil, muteLabel, muteText, muteUntilFor } from './muteRules';
 
-test('a choice ends at its time', () => {
+test('each choice for muting ends at its time', () => {
   const now = Date.parse('2024-01-01T00:00:00Z');
   expect(muteUntilFor('8h', now)).toBe('2024-01-01T08:00:00.000Z');
   expect(muteUntilFor('1w', now)).toBe('2024-01-08T00:00:00.000Z');
@@ -16,7 +16,7 @@ test.each([
   ['2026-03-06T08:05', 'Muted until Fri 6 Mar 08:05', 'Muted until Fri 6 Mar, 8:05 AM'],
   ['2087-01-01T00:00', 'Muted', 'Muted'],
   ['2026-03-05T10:00', null, null],
-])('a mute until %s is told as %j', (end, label, text) => {
+])('a mute until %s reads %j', (end, label, text) => {
   const now = dayjs('2026-03-05T10:00').valueOf();
   const value = dayjs(end).toISOString();
   expect(isMutedUntil(value, now)).toBe(text !== null);
@@ -24,7 +24,7 @@ test.each([
   expect(muteText(t, value, now)).toBe(text);
 });
 
-test('a mute without end, and none', () => {
+test('an endless mute reads "Muted", a missing or invalid one has no text', () => {
   expect([muteLabel('infinity'), muteText(t, 'infinity')]).toEqual(['Muted', 'Muted']);
   for (const none of [null, '', 'soon']) expect(muteText(t, none)).toBeNull();
 });

@@ -30,7 +30,7 @@ export function muteUntilFor(choice: MuteChoice, now = Date.now()): string | nul
 export const isMutedUntil = (value: string | null | undefined, now = Date.now()): boolean =>
   isMuted({ mutedUntil: value }, now);
 
-/** Null while not muted. */
+/** The end of a mute as an English text, or null while not muted. */
 export function muteLabel(value: string | null | undefined, now = Date.now()): string | null {
   if (!isMutedUntil(value, now)) return null;
   const end = endOf(value, now);
@@ -38,7 +38,7 @@ export function muteLabel(value: string | null | undefined, now = Date.now()): s
   return `Muted until ${end.format(end.isSame(now, 'day') ? 'HH:mm' : 'ddd D MMM HH:mm')}`;
 }
 
-/** The same in the person's language. */
+/** Like `muteLabel`, but in the person's language. */
 export function muteText(
   t: Translate,
   value: string | null | undefined,
@@ -52,7 +52,7 @@ export function muteText(
   });
 }
 
-/** Null for mutes without an end, and for ends that nobody waits for. */
+/** Null for mutes without an end, and for ends that are more than 50 years away. */
 function endOf(value: string | null | undefined, now: number): dayjs.Dayjs | null {
   const end = dayjs(toMillis(value));
   return end.isValid() && end.year() - dayjs(now).year() <= 50 ? end : null;

@@ -11,7 +11,7 @@ const signIn = (id: string, isDemo = false) =>
 
 const backend = vi.spyOn(supabase, 'rpc');
 
-/** The next call gets this answer when it comes. */
+/** The next call of the backend returns this answer. */
 function answerWith(answer: Promise<{ data?: unknown; error?: Error }>) {
   const request = Object.assign(answer, { throwOnError: () => answer });
   backend.mockReturnValueOnce(request as never);
@@ -38,7 +38,7 @@ test('the backend decides how long a chat is muted, and a refusal changes nothin
   expect(mutes()).toEqual({});
 });
 
-test('a list that was asked for before a change does not undo it', async () => {
+test('a list that was requested before a change does not undo the change', async () => {
   const list = Promise.withResolvers<{ data: unknown }>();
   answerWith(list.promise);
   const loading = load();
@@ -49,7 +49,7 @@ test('a list that was asked for before a change does not undo it', async () => {
   expect(mutes()).toEqual({ family: 'infinity' });
 });
 
-test('no answer reaches the next account', async () => {
+test('a late response does not change the mutes of the next account', async () => {
   const answer = Promise.withResolvers<{ data: unknown }>();
   answerWith(answer.promise);
   const muting = setMute('family', 'always');
@@ -59,7 +59,7 @@ test('no answer reaches the next account', async () => {
   expect(mutes()).toEqual({});
 });
 
-test('the demo account mutes on its own', async () => {
+test('the demo account mutes chats without the backend', async () => {
   signIn('demo-user', true);
   await load();
   await setMute('family', 'always');

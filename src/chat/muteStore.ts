@@ -5,12 +5,12 @@ import { supabase } from '@/core/backend';
 import { serverNow } from '@/core/serverClock';
 import { isMutedUntil, type MuteChoice, muteLabel, muteUntilFor } from './muteRules';
 
-/** Ends of mutes by conversation id; who is not in it is not muted. */
+/** Ends of mutes by conversation id. Chats without an entry are not muted. */
 type Mutes = Record<string, string>;
 
 interface MuteState {
   mutes: Mutes;
-  /** What this account has muted, on any of its devices. */
+  /** Loads the mutes that this account has set on any of its devices. */
   load(): Promise<void>;
   setMute(conversationId: string, choice: MuteChoice): Promise<void>;
   reset(): void;
@@ -27,7 +27,8 @@ export const useMuteStore = create<MuteState>()((set, get) => ({
       console.warn('[Mute] could not load mutes:', error.message);
       return;
     }
-    // Changed since by the person, which is newer than the answer, or emptied for another account.
+    // Ignore the answer if the person has changed a mute since then, or another account has signed
+    // in.
     if (get().mutes !== before) return;
     const rows: { conversation_id: string; muted_until: string }[] = data ?? [];
     set({ mutes: Object.fromEntries(rows.map((row) => [row.conversation_id, row.muted_until])) });

@@ -48,6 +48,6 @@ export function Attachment({ message, wide, onLongPress }: AttachmentProps) {
 }
 
 const styles = StyleSheet.create({
-  // Fills the bubble but for a narrow edge.
+  // Fills the bubble except for a narrow edge.
   picture: { marginTop: -4, marginHorizontal: -8, marginBottom: 4 },
 });

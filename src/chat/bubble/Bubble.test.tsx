@@ -7,7 +7,7 @@ import { messageWith } from '@/messages/message.fixture';
 import { clockTime } from '../timeTexts';
 import { Bubble } from './Bubble';
 
-// Its players need a real browser.
+// Attachments contain media players, which need a real browser.
 vi.mock('./Attachment', () => ({ hasAttachment: () => false }));
 
 function show(changes: Partial<MessageRecord>, props: Partial<ComponentProps<typeof Bubble>> = {}) {
@@ -27,7 +27,7 @@ function show(changes: Partial<MessageRecord>, props: Partial<ComponentProps<typ
   return { message, time: clockTime(message.createdAt), ...actions };
 }
 
-test('one hears who wrote what and when', () => {
+test('screen readers read the sender, text and time of a message', () => {
   const { time } = show({ content: 'hello', editedAt: '2026-03-01T10:01:00Z' });
   screen.getByRole('article', { name: `Ann Lee, hello, ${time}, edited` });
   cleanup();
@@ -39,12 +39,15 @@ test.for([
   ['sent', ''],
   ['delivered', ', Delivered'],
   ['read', ', Read'],
-] as const)('one hears that an own message is %s', ([status, words]) => {
-  const { time } = show({ content: 'hello', isOwn: true }, { status });
-  screen.getByRole('article', { name: `You, hello, ${time}${words}` });
-});
+] as const)(
+  'the spoken label of an own message that is %s ends with its time and "%s"',
+  ([status, words]) => {
+    const { time } = show({ content: 'hello', isOwn: true }, { status });
+    screen.getByRole('article', { name: `You, hello, ${time}${words}` });
+  },
+);
 
-test('a press tries again what was not sent; without a pointer it asks for the options', () => {
+test('a click retries an unsent message; Enter, a right click and screen readers open the options', () => {
   const failed = show({ isOwn: true, status: 'failed' });
   fireEvent.click(screen.getByRole('article'));
   expect(failed.onRetry).toHaveBeenCalledWith(failed.message);
@@ -57,13 +60,13 @@ test('a press tries again what was not sent; without a pointer it asks for the o
   fireEvent.keyDown(bubble, { key: 'Enter' });
   fireEvent.keyUp(bubble, { key: 'Enter' });
   fireEvent.contextMenu(bubble);
-  // As a screen reader presses.
+  // Screen readers click without a pointer.
   bubble.click();
   expect(onLongPress.mock.calls).toEqual([[message], [message], [message]]);
   expect(onRetry).not.toHaveBeenCalled();
 });
 
-test('while messages are selected, all of a row is one check box', () => {
+test('while messages are being selected, the whole row is one check box', () => {
   const { message, onToggleSelect } = show({}, { selecting: true, selected: true });
   const box = screen.getByRole('checkbox', { checked: true });
   fireEvent.click(box);
@@ -71,7 +74,7 @@ test('while messages are selected, all of a row is one check box', () => {
   expect(screen.queryByRole('article')).toBeNull();
 });
 
-test('equal reactions share a chip, in the order in which they came', () => {
+test('equal reactions share a chip, and the chips are in the order of their first reactions', () => {
   const reactions = ['👍', '❤️', '👍'].map((emoji, i) => ({ userId: `${i}`, emoji }));
   const onQuickReact = vi.fn();
   const { message } = show({ reactions }, { onQuickReact });

@@ -17,33 +17,35 @@ import { spokenMessage } from './spokenMessage';
 
 export interface BubbleProps {
   message: MessageRecord;
-  /** As it is shown now, which can differ from the stored one. */
+  /** The status to show, which can differ from the stored `message.status`. */
   status: string;
   isGroup: boolean;
-  /** First and last of what one person wrote in one go. */
+  /**
+   * Whether this is the first or last message of a run that one person wrote without a long pause.
+   */
   firstOfRun: boolean;
   lastOfRun: boolean;
-  /** Rises into view. */
+  /** Whether the bubble moves up into view when it appears. */
   animate?: boolean;
   /** Whether the window is wide. */
   wide?: boolean;
   onLongPress: (message: MessageRecord) => void;
-  /** A message that was not sent was pressed. */
+  /** Called when a message that was not sent is tapped. */
   onRetry: (message: MessageRecord) => void;
   selecting?: boolean;
   selected?: boolean;
   onToggleSelect?: (message: MessageRecord) => void;
-  /** A search, whose words are marked. */
+  /** The search text, whose words are highlighted. */
   highlight?: string | null;
-  /** The message that was jumped to. */
+  /** Whether the list has just jumped to this message. */
   focused?: boolean;
   /** Names of people that count as mentions. */
   mentions?: string[];
-  /** Of the person who reads. */
+  /** The name of the current user. */
   selfName?: string;
   onQuickReact?: (message: MessageRecord, emoji: string) => void;
   onReply?: (message: MessageRecord) => void;
-  /** Who wrote what this message answers. */
+  /** The sender of the quoted message. */
   quoteFrom?: string | null;
   onQuotePress?: (messageId: string) => void;
 }
@@ -145,7 +147,7 @@ function Message(props: BubbleProps) {
   );
 }
 
-/** It needs no bubble, unless there is more to say about it. */
+/** A sticker is shown without a bubble, unless it has a quote or was forwarded or deleted. */
 const isBareSticker = ({ messageType, revokedAt, replyPreview, forwardCount }: MessageRecord) =>
   messageType === 'sticker' && !revokedAt && !replyPreview && !forwardCount;
 

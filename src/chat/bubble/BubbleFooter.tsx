@@ -16,7 +16,7 @@ interface BubbleFooterProps {
   status: string;
 }
 
-/** When it was sent, and what has become of it since. */
+/** The time of the message, its markers and its delivery status. */
 export function BubbleFooter({ message, status }: BubbleFooterProps) {
   const t = useT();
   const { c } = useTheme();
@@ -38,8 +38,8 @@ export function BubbleFooter({ message, status }: BubbleFooterProps) {
 }
 
 /**
- * Ends the text of a bubble: unseen, unbroken and as wide as the footer, it keeps the end of the
- * last line free for it, or makes a new line.
+ * Invisible text at the end of a message, unbroken and as wide as the footer. It keeps the end of
+ * the last line free for the footer, or starts a new line if there is no room.
  */
 export function FooterRoom({ message, status }: BubbleFooterProps) {
   const t = useT();
@@ -58,8 +58,9 @@ export function FooterRoom({ message, status }: BubbleFooterProps) {
 }
 
 /**
- * Not with a long footer, and not where the last line is none or ends on the left. Its own letters decide
- * that on Android, and the first ones of the whole text in browsers.
+ * Whether the footer may stand beside the end of the last line. It doesn't if the footer is long,
+ * if there is no text, or if the last line ends on the left, as in Urdu. On Android the line's own
+ * letters decide that, in browsers the first letters of the whole text.
  */
 function sharesLastLine(message: MessageRecord, status: string) {
   if (status === 'failed' || (hasAttachment(message) && !captionOf(message))) return false;
@@ -68,13 +69,19 @@ function sharesLastLine(message: MessageRecord, status: string) {
   return !ENDS_ON_THE_LEFT.test(content) && !ENDS_ON_THE_LEFT.test(lastLine);
 }
 
-/** By its letters, or by a sign that turns all that follows. */
+/**
+ * Text whose first letter is right-to-left, or that contains a control character which turns the
+ * following text right-to-left.
+ */
 const ENDS_ON_THE_LEFT = new RegExp(`^\\P{L}*${RIGHT_TO_LEFT.source}|[\\u202b\\u202e\\u2067]`, 'u');
 
-/** With a sign that keeps the room on the right of a last word in Urdu. */
+/**
+ * A place for a line break. The left-to-right mark keeps the invisible text to the right of a last
+ * word in Urdu.
+ */
 const BREAK = '\u200b\u200e';
 const UNBROKEN = '\u00a0';
-/** As wide as an icon of the footer. */
+/** Spaces that are as wide as an icon of the footer. */
 const ICON = '    ';
 
 const useStyles = makeStyles((_c, type) => ({

@@ -4,7 +4,7 @@ import { useT } from '@/i18n/translate';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 
-/** Star and edit, beside the time. */
+/** The star and the edited mark beside the time. */
 export function FooterMarkers({ message }: { message: MessageRecord }) {
   const t = useT();
   const { c } = useTheme();

@@ -7,14 +7,14 @@ interface IconLineProps {
   icon?: IconName;
   text: string;
   isOwn: boolean;
-  /** For words that are the app's, not the sender's. */
+  /** For texts that the app wrote, not the sender. */
   isQuiet?: boolean;
   numberOfLines?: number;
-  /** Follows the text. */
+  /** Shown after the text. */
   children?: ReactNode;
 }
 
-/** What a bubble says of a message that is no text. */
+/** An icon and a text, for messages that are not plain text. */
 export function IconLine({ icon, text, isOwn, isQuiet, numberOfLines, children }: IconLineProps) {
   const { c } = useTheme();
   const styles = useStyles();
@@ -39,7 +39,7 @@ export function IconLine({ icon, text, isOwn, isQuiet, numberOfLines, children }
 
 const useStyles = makeStyles((_c, type) => ({
   row: { flexDirection: 'row', gap: 7 },
-  // In the middle of the first line.
+  // Centres the icon on the first line.
   icon: { marginTop: (type.body.lineHeight - 17) / 2 },
   text: { ...type.body, flexShrink: 1 },
   quiet: { fontStyle: 'italic' },

@@ -9,7 +9,7 @@ interface ReactionsProps {
   onPress?: (emoji: string) => void;
 }
 
-/** One chip for each emoji, in the order in which they came. */
+/** One chip for each emoji, in the order of their first reactions. */
 export function Reactions({ reactions, onPress }: ReactionsProps) {
   const styles = useStyles();
   const counts = new Map<string, number>();
@@ -37,7 +37,7 @@ export function Reactions({ reactions, onPress }: ReactionsProps) {
 }
 
 const useStyles = makeStyles((c, type) => ({
-  // Hangs on the lower edge of the bubble.
+  // Overlaps the lower edge of the bubble.
   row: { flexDirection: 'row', flexWrap: 'wrap', gap: 4, marginTop: -6, marginHorizontal: 10 },
   chip: {
     flexDirection: 'row',

@@ -2,7 +2,7 @@ import { View } from 'react-native';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 
-/** Shows beside a row that is being drawn aside. */
+/** Shown beside a message that is being swiped to reply. */
 export function ReplyIcon() {
   const { c } = useTheme();
   const styles = useStyles();

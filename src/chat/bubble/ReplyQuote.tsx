@@ -5,7 +5,7 @@ import { Pressy } from '@/ui/Pressy';
 import { quoteText } from '../messageLabels';
 
 interface ReplyQuoteProps {
-  /** Who wrote what is answered; null when that is not loaded. */
+  /** The sender of the quoted message, or null if that message is not loaded. */
   from?: string | null;
   preview: string;
   isOwn: boolean;

@@ -3,7 +3,7 @@ import { useT } from '@/i18n/translate';
 import { revokedLabel } from '../messageLabels';
 import { IconLine } from './IconLine';
 
-/** Stands in place of a message that was deleted for everyone. */
+/** Shown instead of a message that was deleted for everyone. */
 export function RevokedBody({ isOwn, children }: { isOwn: boolean; children?: ReactNode }) {
   return (
     <IconLine {...revokedLabel(useT(), isOwn)} isOwn={isOwn} isQuiet>

@@ -11,7 +11,7 @@ interface SwipeToReplyProps {
   children: ReactNode;
 }
 
-/** A row that answers its message when it is drawn to the right. */
+/** A row that starts a reply to its message when it is swiped to the right. */
 export function SwipeToReply({ enabled, onReply, children }: SwipeToReplyProps) {
   const offset = useSharedValue(0);
   const pan = usePanGesture({

@@ -6,7 +6,9 @@ import { ReplyIcon } from './ReplyIcon';
 import type * as phone from './SwipeToReply';
 import { replyIconLook, SWIPE_BACK_MS, SWIPE_REPLY_AT, swipeOffset } from './swipe';
 
-/** The package for gestures would make the chat load twice as long. */
+/**
+ * Handles touches itself, because the package for gestures would double the chat's loading time.
+ */
 export const SwipeToReply: typeof phone.SwipeToReply = ({ enabled, onReply, children }) => {
   const [offset, setOffset] = useState(0);
   const touch = useRef({ x: 0, y: 0, isSwipe: false, isOther: true });
@@ -54,7 +56,7 @@ export const SwipeToReply: typeof phone.SwipeToReply = ({ enabled, onReply, chil
 const springBack = transition(['transform'], { duration: SWIPE_BACK_MS, curve: quadInOut });
 
 const styles = StyleSheet.create({
-  // React Native's types do not know it.
+  // React Native's types don't include `touchAction`.
   scrollsOnlyUpAndDown: { touchAction: 'pan-y' } as ViewStyle,
   icon: { position: 'absolute', left: -34, top: 0, bottom: 0, justifyContent: 'center' },
 });

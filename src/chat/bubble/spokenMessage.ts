@@ -3,7 +3,7 @@ import type { Translate } from '@/i18n/translate';
 import { captionOf, revokedLabel, spokenTicks, typeLabel, unreadableLabel } from '../messageLabels';
 import { clockTime } from '../timeTexts';
 
-/** Who wrote what and when, for people who hear it. */
+/** The text that screen readers read for a message: sender, content, time and status. */
 export function spokenMessage(t: Translate, message: MessageRecord, status: string): string {
   const { isOwn, senderName, createdAt, editedAt } = message;
   return [

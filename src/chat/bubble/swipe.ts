@@ -4,13 +4,13 @@ export const SWIPE_BACK_MS = 180;
 
 const MAX_OFFSET = 84;
 
-/** The row follows the finger, but heavily. */
+/** The row moves less far than the finger, and only up to a limit. */
 export function swipeOffset(translation: number): number {
   'worklet';
   return Math.min(MAX_OFFSET, Math.max(0, translation * 0.75));
 }
 
-/** The arrow that appears beside the row. */
+/** The opacity and size of the reply arrow beside the row. */
 export function replyIconLook(offset: number) {
   'worklet';
   const shown = Math.min(1, Math.max(0, (offset - 12) / (SWIPE_REPLY_AT - 12)));

@@ -27,10 +27,10 @@ const PICKERS: Record<FileKind, () => Promise<PickedMedia | null>> = {
   audio: () => mediaRepository.pickDocument('audio/*'),
 };
 
-/** The sheet of choices gives the focus back when it has gone: the next one comes after that. */
+/** A closing sheet restores the focus. The next sheet opens only after this time. */
 const SHEET_PAUSE_MS = 220;
 
-/** The ways to a photo, a video, a file or a card. */
+/** Buttons that attach a photo, a video, a file or a card. */
 export function AttachButtons({ hasCamera, disabled, onPick, ...chat }: AttachButtonsProps) {
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);

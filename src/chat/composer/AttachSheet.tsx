@@ -34,7 +34,7 @@ const ENTRIES: Entry[] = [
   { source: 'event', icon: 'calendar', label: 'attach.event', colour: '#9A3F5F' },
 ];
 
-/** What can be sent besides words. */
+/** Lists what can be sent besides text. */
 export function AttachSheet({ visible, onClose, onChoose }: AttachSheetProps) {
   const t = useT();
   const { c } = useTheme();
@@ -68,7 +68,7 @@ export function AttachSheet({ visible, onClose, onChoose }: AttachSheetProps) {
   );
 }
 
-/** Above the button that opens it. */
+/** Places the sheet above the button that opens it. */
 const ANCHOR = { width: 400, bottom: 78, right: 72 };
 const ON_COLOUR = '#F4EEE1';
 

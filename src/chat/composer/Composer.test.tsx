@@ -28,7 +28,7 @@ beforeEach(() => {
   vi.mocked(forgetStoredRecordings).mockResolvedValue();
   useAuthStore.setState({ user: { id: 'me', email: '' }, deviceId: 'phone' });
   useChatPrefsStore.setState({ drafts: { bela: 'for Bela' } });
-  // A mouse, and so a keyboard.
+  // A device with a mouse, which also has a keyboard.
   vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener: () => {} }));
 });
 afterEach(() => {
@@ -61,7 +61,7 @@ function composer(changes: Partial<ComponentProps<typeof Composer>> = {}) {
   );
 }
 
-test('what is typed stays with its chat, however quickly the person leaves', async () => {
+test('a draft stays with its chat, even if the person opens another chat at once', async () => {
   const { rerender } = render(composer());
   type('for Asha');
   rerender(composer({ conversationId: 'bela' }));
@@ -74,7 +74,7 @@ test('what is typed stays with its chat, however quickly the person leaves', asy
   expect(drafts()).toEqual({ asha: 'for Asha' });
 });
 
-test('a text that is sent is there again after the app has ended, unless it is a message', async () => {
+test('a text that was being sent when the app ended is back in the field, unless it was stored as a message', async () => {
   const leaving = (text: string) => ({ conversationId: 'asha', text });
   const getMessage = vi.spyOn(databaseService, 'getMessage');
   getMessage.mockImplementation(async (id) => (id === 'stored' ? messageWith({ id }) : null));
@@ -91,7 +91,7 @@ test('a text that is sent is there again after the app has ended, unless it is a
   type('hello');
   press('Send');
   expect([field().value, drafts().asha, kept()]).toEqual(['', undefined, ['hello']]);
-  // It is still on its way.
+  // The message is still being stored.
   rerender(composer({ conversationId: 'bela' }));
   rerender(composer());
   expect(field().value).toBe('');
@@ -99,7 +99,7 @@ test('a text that is sent is there again after the app has ended, unless it is a
   expect(kept()).toEqual([]);
 });
 
-test('who pastes more than fits in a message is told', () => {
+test('pasting a text that is too long for a message shows a notice', () => {
   render(composer());
   type('x'.repeat(4999));
   type('x'.repeat(5000));
@@ -109,7 +109,7 @@ test('who pastes more than fits in a message is told', () => {
   expect(notify).toHaveBeenCalledOnce();
 });
 
-test('an edit leaves the draft alone, and one that fails comes back', async () => {
+test('an edit keeps the draft, and the text of a failed edit is back in the field', async () => {
   const editing = messageWith({ content: 'helo' });
   const { rerender } = render(composer());
   type('a new message');
@@ -132,7 +132,7 @@ test('an edit leaves the draft alone, and one that fails comes back', async () =
   expect(onSend).not.toHaveBeenCalled();
 });
 
-test('a waiting voice message gives way to a text, an edit and the second click on Send', async () => {
+test('a waiting voice message is hidden during a text, an edit and the second click on Send', async () => {
   vi.useFakeTimers();
   const waiting = { id: 'voice', uri: 'voice', mimeType: 'audio/webm', durationMs: 5000 };
   vi.mocked(keptRecordings).mockReturnValue([{ ...waiting, waveform: [], size: 1 }]);
@@ -165,14 +165,14 @@ test('a double click discards one waiting voice message, not the next one too', 
   expect(screen.queryByRole('button', { name: 'Discard recording' })).not.toBeNull();
 });
 
-test('the Enter key sends, but not inside a word or with Shift, and finishes a name first', () => {
+test('Enter sends the text, except with Shift or while a word is being composed, and first completes a mention', () => {
   const people = [{ id: 'ann', displayName: 'Ann Lee' }] as never;
   render(composer({ people }));
   const enter = (changes = {}) => fireEvent.keyDown(field(), { key: 'Enter', ...changes });
   type('hi @an');
   enter({ shiftKey: true });
   enter({ isComposing: true });
-  // Safari's way to say the same.
+  // Safari reports a word that is being composed like this.
   enter({ keyCode: 229 });
   expect(field().value).toBe('hi @an');
   enter();
@@ -180,7 +180,7 @@ test('the Enter key sends, but not inside a word or with Shift, and finishes a n
   enter();
   expect(onSend).toHaveBeenCalledWith('hi @Ann Lee', expect.anything());
   enter();
-  // A draft that comes back while the key is still held down.
+  // A draft that is restored while Enter is still held down.
   type('not yet');
   enter({ repeat: true });
   expect(onSend).toHaveBeenCalledOnce();

@@ -38,35 +38,35 @@ import { typingSignal } from './typingSignal';
 interface ComposerProps {
   conversationId: string;
   chatName: string;
-  /** In a direct chat. */
+  /** The other person, in a direct chat. */
   otherUser?: UserSummary;
-  /** Who can be mentioned. */
+  /** People who can be mentioned. */
   people: UserSummary[];
   inputRef: InputRef;
   replyTo: MessageRecord | null;
   onCancelReply: () => void;
-  /** Gives whether the message stands in the chat, sent or not. */
+  /** Returns whether the message is in the chat, even if it could not be sent. */
   onSend: (text: string, leaving: Leaving) => Promise<boolean>;
   /** The message whose text is being changed. */
   editing: MessageRecord | null;
   onCancelEdit: () => void;
-  /** Gives whether the message has its new text. */
+  /** Returns whether the message has its new text. */
   onSaveEdit: (text: string) => Promise<boolean>;
   onTyping: (isTyping: boolean) => void;
-  /** Gets a file, or what was recorded. Ends when that is sent or given up. */
+  /** Called with a file or a recording. Resolves when that was sent or given up. */
   onAttach: (picked: PickedMedia) => Promise<void>;
   /** Only one attachment is sent at a time. */
   isAttaching: boolean;
-  /** Why the last message did not go. */
+  /** Why the last message was not sent. */
   notSent?: string | null;
   onCloseNotSent: () => void;
-  /** While messages are selected. What was begun is kept. */
+  /** Whether messages are being selected. A text that was begun is kept. */
   isPutAside?: boolean;
-  /** By another tab or screen. */
+  /** Whether another tab or screen covers the chat. */
   isCovered?: boolean;
 }
 
-/** Where messages are written and spoken. */
+/** The text field for messages, with the buttons for attachments and voice messages. */
 export function Composer(props: ComposerProps) {
   return <ChatComposer key={props.conversationId} {...props} />;
 }
@@ -123,7 +123,7 @@ function ChatComposer({
 
   const isEditing = editing !== null;
   useEffect(() => {
-    // No microphone listens where nobody sees it.
+    // Stop recording when the person no longer sees that the microphone is on.
     if (isCovered || isEditing) void voice.getState().keep();
   }, [isCovered, isEditing, voice]);
 
@@ -132,7 +132,8 @@ function ChatComposer({
   }, [isCovered, isPutAside, isRecording, inputRef]);
 
   useEffect(() => {
-    // A second press would begin a recording, or send what was being written before an edit.
+    // The second click of a double click would start a recording, or send the draft from before an
+    // edit.
     if (!hasPressed) return;
     const timer = setTimeout(() => setPressed(false), DOUBLE_PRESS_MS);
     return () => clearTimeout(timer);
@@ -141,7 +142,7 @@ function ChatComposer({
   const subject = editing ? `edit ${editing.id}` : replyTo?.id;
   useEffect(() => {
     if (!subject) return;
-    // The sheet in which it was chosen gives the focus back to the message when it is gone.
+    // Wait until the sheet with "Reply" and "Edit" has closed, because it then focuses the message.
     const timer = setTimeout(() => inputRef.current?.focus(), 150);
     return () => clearTimeout(timer);
   }, [subject, inputRef]);
@@ -150,12 +151,12 @@ function ChatComposer({
   const text = editing ? editedText : newText;
   const isBlank = text.trim() === '';
   const mayBeBlank = editing !== null && editing.messageType !== 'text';
-  // A name that was picked can make a text longer than the field lets anybody type.
+  // Picking a name can make the text longer than the field's limit for typing.
   const canSubmit = (!isBlank || mayBeBlank) && text.length <= MAX_TEXT_LENGTH;
   const isSpeaking = isRecording || voiceStatus === 'starting';
-  // A text can come back into the field during a recording, and waits below it.
+  // A text can return to the field during a recording. It stays below the recording.
   const isForVoice = isSpeaking || (!editing && isBlank && !isDemo);
-  // A waiting recording must not appear where a double click on a button may end.
+  // A waiting recording must not appear under the second click of a double click.
   const hasVoiceBar = isSpeaking || (isWaiting && isForVoice && !hasPressed);
   const query = activeMentionQuery(text);
   const candidates = query === null ? [] : filterMentionCandidates(people, query);
@@ -171,14 +172,14 @@ function ChatComposer({
   }
 
   function change(next: string) {
-    // The next press is for this text.
+    // The next click is meant for this text, so it is not part of a double click.
     setPressed(false);
     if (editing) changeEdit({ id: editing.id, text: next });
     else changeDraft(next);
   }
 
   function type(next: string) {
-    // The field drops the end of a long paste without a word.
+    // The field cuts off a long paste without a notice.
     if (next.length === MAX_TEXT_LENGTH && next.length > text.length + 1)
       notify(translate('thread.textCut'), translate('thread.textCutBody', { count: next.length }));
     change(next);
@@ -197,7 +198,7 @@ function ChatComposer({
     else setNewText('');
     const leaving = editing ? null : draft.leave();
     const isTaken = leaving ? await onSend(text.trim(), leaving) : await onSaveEdit(text);
-    // What could not be saved is not lost, nor is what was being written before or since.
+    // Put an unsaved text back into the field, together with what was typed before or since.
     if (!isTaken) changeDraft([draft.text(), text].filter(Boolean).join('\n'));
     leaving?.onStored();
   }
@@ -214,7 +215,7 @@ function ChatComposer({
       style={[styles.composer, isWide && styles.wide, isPutAside && !hasVoiceBar && styles.aside]}
     >
       {notSent && <NotSentNotice reason={notSent} onClose={onCloseNotSent} />}
-      {/* They would take the back key, which is to end the selection. */}
+      {/* These bars would take the back key, which has to end the selection. */}
       {isPutAside ? null : editing ? (
         <EditBanner message={editing} onCancel={endEdit} />
       ) : (
@@ -239,7 +240,7 @@ function ChatComposer({
             inputRef={inputRef}
             value={text}
             onChangeText={type}
-            // A name that was begun is finished first.
+            // The Enter key first completes a mention.
             onSubmit={() =>
               query && candidates[0] ? mention(candidates[0].displayName) : submit()
             }
@@ -260,7 +261,7 @@ function ChatComposer({
               onPick={onAttach}
             />
           )}
-          {/* The keyboard stays, so that nothing moves away from the finger. */}
+          {/* Keep the keyboard open, so that the buttons don't move away from the finger. */}
           {hasVoiceBar && (
             <View {...KEEP_FOCUS} style={[styles.cover, isWaiting && styles.waiting]}>
               <VoiceRecordingBar voice={voice} onPress={() => setPressed(true)} />
@@ -320,7 +321,7 @@ const useStyles = makeStyles((c, type) => ({
     maxHeight: 150,
     paddingVertical: 9,
     paddingHorizontal: 0,
-    // The field around it shows the focus.
+    // The box around the text field shows the focus.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
@@ -331,7 +332,7 @@ const useStyles = makeStyles((c, type) => ({
     borderRadius: 26,
     backgroundColor: c.raised,
   },
-  // A tap between its buttons reaches the field below, and opens the keyboard.
+  // A tap between the buttons of a waiting recording reaches the text field and opens the keyboard.
   waiting: { pointerEvents: 'box-none' },
   button: { borderRadius: 26 },
   resting: { pointerEvents: 'none' },

@@ -10,14 +10,14 @@ interface ComposerBarProps {
   icon: IconName;
   title: string;
   text: string;
-  /** Of the text, at most. */
+  /** Maximum number of lines of the text. */
   lines?: number;
-  /** Of the button that closes the bar; the back key does the same. */
+  /** Label of the button that closes the bar. The back key closes it too. */
   closeLabel: string;
   onClose: () => void;
 }
 
-/** Says above the field which message the words will belong to, or what became of the last. */
+/** A bar above the text field, for a reply, an edit or a message that was not sent. */
 export function ComposerBar({
   icon,
   title,

@@ -2,7 +2,7 @@ import { useT } from '@/i18n/translate';
 import { Spoken } from '@/ui/Spoken';
 import { ComposerBar } from './ComposerBar';
 
-/** No dialog: the person is typing the next message by now. */
+/** Not a dialog, because the person may already be typing the next message. */
 export function NotSentNotice({ reason, onClose }: { reason: string; onClose: () => void }) {
   const t = useT();
   return (

@@ -5,7 +5,7 @@ import { ComposerBar } from './ComposerBar';
 
 interface ReplyBarProps {
   message: MessageRecord;
-  /** Stands for a sender whose name is not known. */
+  /** Shown for a sender whose name is not known. */
   chatName: string;
   onCancel: () => void;
 }

@@ -13,27 +13,32 @@ export interface Edit {
 }
 export const NO_EDIT: Edit = { id: '', text: '' };
 
-/** In memory only: an edit is over in minutes. */
+/** Unfinished edits. They are kept in memory only, because an edit takes minutes at most. */
 const editByConversation = new Map<string, Edit>();
 onSignedOut(() => editByConversation.clear());
 
 /** Messages that are being stored since the app started. */
 const leavingNow = new Set<string>();
 
-/** A text on its way into the chat, as the message with this id. */
+/** A text that is being stored as the message with this id. */
 export interface Leaving {
   id: string;
   onStored(): void;
 }
 
-/** For the app's start: a text that has become a message is to be nowhere else when that goes. */
+/**
+ * Called when the app starts. Deletes the copies of sent texts that were stored as messages, so
+ * that no copy is left when such a message is deleted.
+ */
 export async function forgetStoredTexts(): Promise<void> {
   const { leaving, forgetLeaving } = useChatPrefsStore.getState();
   for (const id of Object.keys(leaving).filter((one) => !leavingNow.has(one)))
     if (await databaseService.getMessage(id)) forgetLeaving(id);
 }
 
-/** What is being typed in a chat. It belongs to this chat, whatever the person opens next. */
+/**
+ * The text that is being typed in a chat. It stays with this chat when the person opens another.
+ */
 export function openDraft(conversationId: string) {
   const { drafts, setDraft, leaveDraft, forgetLeaving } = useChatPrefsStore.getState();
   let text = drafts[conversationId] ?? '';
@@ -41,7 +46,7 @@ export function openDraft(conversationId: string) {
 
   function save() {
     clearTimeout(saving);
-    // When somebody signs out, this chat closes a little later.
+    // After signing out, this chat closes a little later. Its draft must not be saved then.
     if (currentSession()) setDraft(conversationId, text);
   }
 
@@ -54,7 +59,7 @@ export function openDraft(conversationId: string) {
     },
     save,
 
-    /** The field is empty from now on. The device keeps the text until the message is stored. */
+    /** Empties the draft. The device keeps the text until it is stored as a message. */
     leave(): Leaving {
       const id = generateUUID();
       clearTimeout(saving);
@@ -64,7 +69,9 @@ export function openDraft(conversationId: string) {
       return { id, onStored: () => forgetLeaving(id) };
     },
 
-    /** Shows again what was leaving when the app ended, unless it has become a message. */
+    /**
+     * Restores texts that were being sent when the app ended, unless they were stored as messages.
+     */
     async recover(show: (text: string) => void) {
       for (const [id, left] of Object.entries(useChatPrefsStore.getState().leaving)) {
         if (left.conversationId !== conversationId || leavingNow.has(id)) continue;

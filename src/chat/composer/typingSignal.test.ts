@@ -9,7 +9,7 @@ function typist() {
   return { told, ...typingSignal((isTyping) => told.push(isTyping)) };
 }
 
-test('who types on is announced every three seconds, and forgotten after four of silence', () => {
+test('typing is announced every three seconds, and ends after four seconds without a key', () => {
   const { told, changed } = typist();
   changed('h');
   vi.advanceTimersByTime(1000);

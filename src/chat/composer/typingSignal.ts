@@ -1,7 +1,7 @@
 export const TYPING_REPEAT_MS = 3000;
 export const TYPING_IDLE_MS = 4000;
 
-/** Tells the others while somebody types, without a signal for every key. */
+/** Sends typing signals to the other people, but not for every key. */
 export function typingSignal(tell: (isTyping: boolean) => void) {
   let toldAt = 0;
   let idle: ReturnType<typeof setTimeout> | undefined;
@@ -24,7 +24,10 @@ export function typingSignal(tell: (isTyping: boolean) => void) {
       idle = setTimeout(stop, TYPING_IDLE_MS);
     },
     stop,
-    /** The chat is left: its line is closed, and the signal ends with the others by itself. */
+    /**
+     * For leaving the chat. Its connection is closed, and the other devices end the signal by
+     * themselves.
+     */
     forget: () => clearTimeout(idle),
   };
 }

@@ -12,7 +12,7 @@ interface ArchivedEntryProps {
   onPress: () => void;
 }
 
-/** Leads from the list to the archived chats, if there are any. */
+/** A row that opens the archived chats. It is hidden if there are none. */
 export function ArchivedEntry({ count, unread, onPress }: ArchivedEntryProps) {
   const t = useT();
   const { c } = useTheme();

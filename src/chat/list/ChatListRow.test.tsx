@@ -27,7 +27,7 @@ const show = (changes: Partial<ConversationRecord>, selected = false) =>
   ).container.textContent;
 const spoken = () => screen.getByRole('button').getAttribute('aria-label');
 
-test('who hears the list knows whose chat it is, what is new and when', () => {
+test('screen readers read the name, unread count, last message, time and marks of a chat', () => {
   useChatPrefsStore.getState().setFavorite('Asha', true);
   useMuteStore.setState({ mutes: { Asha: 'infinity' } });
   show({ unreadCount: 3, pinnedAt: yesterday });
@@ -41,7 +41,7 @@ test('who hears the list knows whose chat it is, what is new and when', () => {
   expect(spoken()).toBe('Asha, Marked as unread, See you at eight, Yesterday');
 });
 
-test('a draft stands in for the last message, but not of an open chat or a group that was left', () => {
+test('a draft replaces the last message, except in an open chat and a group that was left', () => {
   useChatPrefsStore.getState().setDraft('Asha', 'I come\nat\n\nnine');
   expect(show({})).toContain('Draft: I come at nine');
   cleanup();

@@ -21,13 +21,13 @@ interface ChatListRowProps {
   /** Rows of a new list enter one after another. */
   index?: number;
   enters?: boolean;
-  /** Shown beside the list. */
+  /** Whether the chat is open beside the list. */
   selected?: boolean;
   onPress: () => void;
   onLongPress?: () => void;
 }
 
-/** One chat: whose it is, what was said last and when, and what is unread. */
+/** A chat with its name, its last message and time, and its unread count. */
 export function ChatListRow({
   conversation,
   index = 0,
@@ -136,7 +136,7 @@ const useStyles = makeStyles((c, type, f) => ({
     paddingHorizontal: 12,
     paddingVertical: 10,
     borderRadius: 18,
-    // Inside, where no scroller cuts it off.
+    // Inside the row, because the scroller would cut off an outline around it.
     outlineOffset: -2,
   },
   hovered: { backgroundColor: c.tint },

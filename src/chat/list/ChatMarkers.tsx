@@ -2,7 +2,7 @@ import { useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import type { ChatMark } from './useChatMarks';
 
-/** Not read aloud: the row around them names them. */
+/** These icons have no labels, because the label of the row names the marks. */
 export function ChatMarkers({ marks }: { marks: ChatMark[] }) {
   const { c } = useTheme();
   return marks.map(({ icon, standsOut }) => (

@@ -23,17 +23,17 @@ interface ChatsHeaderProps {
   onChangeQuery: (query: string) => void;
   filter: ChatFilter;
   onChangeFilter: (filter: ChatFilter) => void;
-  /** How many chats have something unread. */
+  /** Number of chats with unread messages. */
   unreadChats: number;
 }
 
-/** What stands above the list of chats and scrolls with it. */
+/** The title, search and filters above the list of chats. They scroll with the list. */
 export function ChatsHeader(props: ChatsHeaderProps) {
   const { query, onChangeQuery, filter, onChangeFilter, unreadChats } = props;
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
-  // On a phone, the longest title needs the room beside it.
+  // On a phone, smaller buttons leave room for the longest title.
   const buttonSize = isWide ? 44 : 40;
 
   return (
@@ -87,13 +87,13 @@ export function ChatsHeader(props: ChatsHeaderProps) {
   );
 }
 
-/** The back key and Escape bring all chats back. */
+/** The back key and Escape end the search. */
 function LeavesSearch({ onLeave }: { onLeave: () => void }) {
   useBackKey(onLeave);
   return null;
 }
 
-/** Why the list is not what it could be. */
+/** Shows that this is the demo, or that the device is offline or full. */
 function Notice() {
   const t = useT();
   const tx = useTx();

@@ -31,13 +31,13 @@ interface ChatsPaneProps {
   /** The chat that is shown beside the list. */
   selectedId?: string;
   onOpen: (conversationId: string) => void;
-  /** With the words by which it was found. */
+  /** `query` is the search that found the message. */
   onOpenMessage: (conversationId: string, messageId: string, query: string) => void;
 }
 
 const MAX_MATCHES = 50;
 
-/** The chats, and what a search finds in them. */
+/** The list of chats, and the messages that a search finds. */
 export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps) {
   const styles = useStyles();
   const { isWide } = useLayout();
@@ -128,7 +128,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
           />
         }
         contentContainerStyle={{ paddingBottom: isWide || shown.length === 0 ? 24 : 110 }}
-        // Rows can lie below the round button for a moment. What stands still keeps clear of it.
+        // Rows can scroll past the round button. An empty list doesn't scroll, so it ends above it.
         style={[styles.list, !isWide && shown.length === 0 && !isFirstLoad && styles.aboveButton]}
       />
       {!isWide && <NewChatButton />}
@@ -139,7 +139,7 @@ export function ChatsPane({ selectedId, onOpen, onOpenMessage }: ChatsPaneProps)
 
 function NoChats({ isSearch, isFiltered }: { isSearch: boolean; isFiltered: boolean }) {
   const t = useT();
-  // Above the round button, phones have room for the words only.
+  // On phones, only the text fits above the round button.
   const { isWide } = useLayout();
   if (isSearch || isFiltered)
     return (

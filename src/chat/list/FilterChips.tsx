@@ -11,7 +11,7 @@ import type { ChatFilter } from './chatFilters';
 interface FilterChipsProps {
   filter: ChatFilter;
   onChange: (filter: ChatFilter) => void;
-  /** How many chats have something unread. */
+  /** Number of chats with unread messages. */
   unreadChats: number;
 }
 
@@ -25,7 +25,7 @@ const FILTERS: Record<ChatFilter, TextKey> = {
 const NAMES = Object.keys(FILTERS) as ChatFilter[];
 const EDGE = 20;
 
-/** A row that fades out where it goes on. */
+/** A row of filters. It fades out at the side where it continues. */
 export function FilterChips({ filter, onChange, unreadChats }: FilterChipsProps) {
   const t = useT();
   const { c } = useTheme();
@@ -37,7 +37,7 @@ export function FilterChips({ filter, onChange, unreadChats }: FilterChipsProps)
 
   function choose(name: ChatFilter) {
     onChange(name);
-    // Shows the neighbours, too: a mouse cannot scroll sideways.
+    // Show the neighbouring filters too, because a mouse can't scroll sideways.
     const before = NAMES[NAMES.indexOf(name) - 1] ?? name;
     row.current?.scrollTo({ x: (starts.current[before] ?? 0) - EDGE });
   }

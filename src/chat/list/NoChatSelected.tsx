@@ -3,7 +3,7 @@ import { useT } from '@/i18n/translate';
 import { DotWall } from '@/ui/brand/DotWall';
 import { EmptyState } from '@/ui/EmptyState';
 
-/** Stands beside the list while there is no chat to show. */
+/** Shown beside the list while no chat is open. */
 export function NoChatSelected() {
   const t = useT();
   return (

@@ -15,7 +15,7 @@ import { canHover } from '@/ui/useLayout';
 import { openMessage } from './openMessage';
 import { StarredMessage } from './StarredMessage';
 
-/** Of one chat, or of all. */
+/** The starred messages of one chat, or of all chats. */
 export function StarredList({ conversationId }: { conversationId?: string }) {
   const t = useT();
   const styles = useStyles();
@@ -32,7 +32,7 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
       void load();
       const endings = [
         selfSync.onStarsChanged(load),
-        // The list of chats is worked out anew when a message is changed, deleted or disappears.
+        // The chats are loaded again when a message was edited, was deleted or has disappeared.
         useChatsStore.subscribe(load),
       ];
       return () => {
@@ -44,7 +44,7 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
   async function open(message: MessageRecord) {
     if (!conversationId || !router.canGoBack())
       return openMessage(message.conversationId, message.id);
-    // The chat from which the list was opened is still there.
+    // Go back to the chat from which this list was opened.
     await useMessagesStore.getState().jumpTo(conversationId, message.id);
     router.back();
   }

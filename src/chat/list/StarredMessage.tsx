@@ -19,7 +19,7 @@ interface StarredMessageProps {
   message: MessageRecord;
   index: number;
   enters: boolean;
-  /** Also names the chat that it comes from. */
+  /** Whether to show the name of the message's chat. */
   showsChat: boolean;
   onPress: () => void;
   onUnstar: () => void;
@@ -57,7 +57,7 @@ export function StarredMessage({
         <Pressy
           aria-label={spokenMessage(t, message, status)}
           accessibilityHint={conversation && t('starred.openHint')}
-          // Of a group that was left, the star is all that remains.
+          // The message of a group that was left can't be opened in its chat.
           disabled={!conversation}
           onPress={onPress}
           scaleTo={0.98}

@@ -13,7 +13,7 @@ import { askToClear } from '../askToClear';
 import { exportChat } from '../openChat/exportChat';
 import { isUnread, type OwnMarks } from './chatFilters';
 
-/** What can be done with a chat without opening it. */
+/** The actions for a chat in the list. */
 export function chatActionOptions(
   t: Translate,
   conversation: ConversationRecord,
@@ -72,7 +72,7 @@ export function chatActionOptions(
       }),
   };
 
-  // An archived chat is not pinned as well.
+  // An archived chat can't be pinned.
   return [favorite, ...(archivedAt ? [] : [pin]), archive, read, exporting, clear, remove];
 }
 
@@ -82,7 +82,10 @@ function markRead({ id, unreadCount }: ConversationRecord): void {
     orTell('chats.markReadFailed', useMessagesStore.getState().markConversationRead(id));
 }
 
-/** On this device. A new message brings the chat back; a group that was left is gone for good. */
+/**
+ * Deletes a chat on this device. A new message shows the chat again, but a group that was left is
+ * gone for good.
+ */
 async function deleteChat({ id, archivedAt, hasLeft }: ConversationRecord): Promise<void> {
   useChatPrefsStore.getState().forgetChat(id);
   void mediaRepository.forgetRecordings(id);

@@ -17,11 +17,11 @@ test.each<[string, ChatFilter, string[]]>([
   ['', 'favorites', ['Bela']],
   ['', 'groups', ['Hills']],
   ['', 'direct', ['Asha', 'Bela']],
-  // The archive takes part in a search; groups are also found by who is in them.
+  // A search includes archived chats, and finds groups by their members too.
   [' DEV ', 'all', ['Dev']],
   ['bela_', 'all', ['Bela']],
   ['chandra_x', 'all', ['Hills']],
   ['a', 'unread', ['Asha', 'Hills']],
-])('"%s" among %s finds %j', (query, filter, found) => {
+])('searching for "%s" in the filter "%s" finds %j', (query, filter, found) => {
   expect(findChats(chats, query, filter, marks).map(({ id }) => id)).toEqual(found);
 });

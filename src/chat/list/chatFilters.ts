@@ -11,7 +11,7 @@ export interface OwnMarks {
   markedUnread: Flags;
 }
 
-/** Something in it waits for the person. */
+/** Whether a chat has unread messages or was marked as unread. */
 export const isUnread = ({ id, unreadCount }: ConversationRecord, markedUnread: Flags): boolean =>
   unreadCount > 0 || Boolean(markedUnread[id]);
 
@@ -29,7 +29,7 @@ export function findChats(
   return candidates.filter((conversation) => passes(conversation, filter, marks));
 }
 
-/** By which a chat can be found: its own, and those of the people in it. */
+/** Names by which a search finds a chat: its own, and those of the people in it. */
 function namesOf(conversation: ConversationRecord): string[] {
   const { conversationType, otherUser, members } = conversation;
   const people =

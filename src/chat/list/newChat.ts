@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
 
-/** Leads to the people, ready for a name to be typed. */
+/** Opens the contacts, with the focus in the search field. */
 export const beginNewChat = () =>
   router.navigate({ pathname: '/(tabs)/contacts', params: { to: 'search' } });

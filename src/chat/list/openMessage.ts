@@ -1,7 +1,10 @@
 import { router } from 'expo-router';
 import { onSignedOut } from '@/core/auth/signOutSteps';
 
-/** The search that led to a message, by the message's id. Browsers and web hosts keep what is in an address. */
+/**
+ * The search that led to a message, by the message's id. It is not part of the address, because
+ * browsers and web hosts store addresses.
+ */
 const searches = new Map<string, string>();
 onSignedOut(() => searches.clear());
 

@@ -9,15 +9,15 @@ import { useMuteStore } from '../muteStore';
 export interface ChatMark {
   icon: IconName;
   label: string;
-  /** For what the person wants to find again. */
+  /** Highlighted, for chats that the person wants to find again. */
   standsOut: boolean;
 }
 
-/** What the small icons beside the name of a chat tell. */
+/** The small icons beside the name of a chat, with their labels. */
 export function useChatMarks({ id, pinnedAt, mutedUntil }: ConversationRecord): ChatMark[] {
   const t = useT();
   const isFavorite = useChatPrefsStore(({ favorites }) => Boolean(favorites[id]));
-  // Asked inside the selector, which runs at every drawing: a mute ends by itself.
+  // Checked inside the selector, which runs at every render, because a mute ends by itself.
   const isMuted = useMuteStore(({ mutes }) => isMutedUntil(mutes[id] ?? mutedUntil, serverNow()));
 
   const marks: ChatMark[] = [];

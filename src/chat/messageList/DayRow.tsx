@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { makeStyles } from '@/theme/ThemeProvider';
 
-/** Stands above the first message of a day. */
+/** The name of a day, above its first message. */
 export function DayRow({ label }: { label: string }) {
   const styles = useStyles();
   return <Text style={styles.pill}>{label}</Text>;

@@ -6,7 +6,9 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { Pressy } from '@/ui/Pressy';
 
-/** Stands above the first message of a conversation. In a direct chat it leads to the safety number. */
+/**
+ * A notice above the first message of a conversation. In a direct chat, it opens the safety number.
+ */
 export function EndNotice({ isDemo, otherUser }: { isDemo: boolean; otherUser?: UserSummary }) {
   const t = useT();
   const { c } = useTheme();

@@ -9,7 +9,7 @@ interface LockedRowProps {
   onShow: () => void;
 }
 
-/** Messages that this device could not read take the room of one. */
+/** One row that replaces several messages which this device could not read. */
 export function LockedRow({ count, onShow }: LockedRowProps) {
   const t = useT();
   const { c } = useTheme();

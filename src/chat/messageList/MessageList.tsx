@@ -44,7 +44,7 @@ interface MessageListProps {
   messages: MessageRecord[];
   bubble: SharedBubbleProps;
   statusOf: (message: MessageRecord) => string;
-  /** Stands for people whose name is not known. */
+  /** Shown for people whose name is not known. */
   chatName: string;
   /** The messages that the person missed before coming to the chat. */
   unread: Unread | null;
@@ -56,16 +56,16 @@ interface MessageListProps {
   hasNewer: boolean;
   onLoadNewer: () => void;
   isTyping: boolean;
-  /** Stands above the very first message. */
+  /** Shown above the very first message. */
   notice: ReactElement;
   selectedIds: string[];
-  /** Is scrolled into the middle. */
+  /** The message to scroll into the middle. */
   focusMessageId?: string | null;
-  /** The person leaves the list by keyboard: the composer wants the focus. */
+  /** Called when the person leaves the list by keyboard, so that the composer gets the focus. */
   onLeave?: () => void;
 }
 
-/** A conversation from its first message to its last. Begins anew for each chat: give it a key. */
+/** The messages of a conversation. Each chat needs its own `key`, so that the list starts over. */
 export function MessageList({
   messages,
   bubble,
@@ -106,7 +106,7 @@ export function MessageList({
   const sentId = arrived?.senderDeviceId === deviceId ? arrived?.id : null;
   const onLayout = useListPosition(list, items, focusMessageId, sentId);
 
-  /** Who wrote what a message answers, if that is loaded. */
+  /** The sender of the quoted message, if that message is loaded. */
   function quoteFrom({ replyToMessageId }: MessageRecord) {
     const quoted = replyToMessageId && messages.find(({ id }) => id === replyToMessageId);
     if (!quoted) return null;
@@ -156,7 +156,8 @@ export function MessageList({
     >
       <DotWall />
       <Spoken style={UNSEEN}>
-        {/* A text of its own, or the same words would not be said again. */}
+        {/* The key makes each message a new text. Otherwise screen readers would not read the
+            same words twice. */}
         <Text key={arrived?.id}>
           {arrived && !arrived.isOwn && spokenMessage(t, arrived, arrived.status)}
         </Text>
@@ -184,7 +185,7 @@ export function MessageList({
           onEndReached={onLoadNewer}
           {...TAPS_PAST_KEYBOARD}
           showsVerticalScrollIndicator={false}
-          // The list measures the outermost view, and margins would stick out of it.
+          // Padding inside this view, because the list measures the view without its margins.
           ListHeaderComponent={
             <View style={[styles.end, isWide && styles.wideEnd]}>
               {isLoadingOlder && <Spinner color={c.accent} style={styles.older} />}
@@ -201,7 +202,9 @@ export function MessageList({
   );
 }
 
-/** A row, so that it moves down with the first messages while there are only few. */
+/**
+ * The notice is a row, so that it moves down with the first messages while there are only a few.
+ */
 const NOTICE = { kind: 'notice', id: 'notice' } as const;
 type Row = ThreadItem | typeof NOTICE;
 
@@ -212,7 +215,7 @@ const useStyles = makeStyles((_c, type) => ({
   older: { marginVertical: 16 },
   list: { flex: 1 },
   content: { paddingTop: 10, paddingBottom: 6 },
-  // In a browser the list hands them to a plain element, which knows no `marginHorizontal`.
+  // In a browser the list passes these styles to a plain element, which ignores `marginHorizontal`.
   wideContent: { width: '100%', maxWidth: 940, marginLeft: 'auto', marginRight: 'auto' },
   end: { paddingHorizontal: 12 },
   wideEnd: { paddingHorizontal: 32 },

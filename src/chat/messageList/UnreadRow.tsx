@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 
-/** Where the person stopped reading last time. */
+/** Shown where the person stopped reading last time. */
 export function UnreadRow({ count }: { count: number }) {
   const t = useT();
   const styles = useStyles();

@@ -7,7 +7,7 @@ import { threadItems } from './threadItems';
 const NOON = new Date(2026, 2, 5, 12).getTime();
 const MINUTE = 60_000;
 
-/** From Bela, `minutes` after noon. */
+/** A message from Bela, `minutes` after noon. */
 const message = (id: string, minutes: number, changes: Partial<MessageRecord> = {}) =>
   messageWith({
     id,
@@ -48,7 +48,7 @@ test('a run is what one person writes without a pause of five minutes', () => {
   ]);
 });
 
-test('every day begins with its name, which ends no run', () => {
+test('each day begins with its name, which does not end a run', () => {
   const midnight = -12 * 60;
   expect(rows([message('a', midnight - 1), message('b', midnight)])).toEqual([
     'Yesterday',
@@ -68,7 +68,7 @@ test('unreadable messages in a row are one row until the person opens it', () =>
   expect(rows([locked('a', 0), revoked, locked('c', 2)])).toEqual(['Today', '[a', 'b', 'c]']);
 });
 
-test('the unread messages begin a run below their line', () => {
+test('the first unread message starts a new run below the unread row', () => {
   expect(rows([message('seen', 0), message('x', 1)], 'x')).toEqual([
     'Today',
     '[seen]',

@@ -15,7 +15,9 @@ export interface MessageItem {
   kind: 'msg';
   id: string;
   message: MessageRecord;
-  /** First and last of what one person wrote in one go. */
+  /**
+   * Whether this is the first or last message of a run that one person wrote without a long pause.
+   */
   firstOfRun: boolean;
   lastOfRun: boolean;
 }
@@ -80,7 +82,7 @@ function lockedRunAt(
   let end = start;
   for (let next = messages[end]; next && isLocked(next); next = messages[end]) end++;
   const run = messages.slice(start, end);
-  // Any of them: messages that load above a revealed run become its first.
+  // Check all messages, because those that load above a revealed run become its first.
   const isRevealed = run.some(({ id }) => revealedRuns.has(id));
   return { start, count: run.length, isCollapsed: run.length > 1 && !isRevealed };
 }
@@ -101,11 +103,11 @@ export const timeOf = (message: MessageRecord): number => momentOf(message).ms;
 
 interface Moment {
   ms: number;
-  /** Its start, by the clock of this device. */
+  /** Start of the day in this device's time zone, in milliseconds. */
   day: number;
 }
 
-// Reading times is most of the work, and one new message brings all others along again.
+// Parsed times, because parsing is most of the work and each new message computes all rows again.
 const moments = new WeakMap<MessageRecord, Moment>();
 
 function momentOf(message: MessageRecord): Moment {

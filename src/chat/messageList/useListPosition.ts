@@ -3,8 +3,9 @@ import { type RefObject, useEffect, useRef } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 
 /**
- * Takes the list where the person wants it. By itself it only follows its end while that shows, and
- * stays where it is when older messages load. Gives the listener for its size.
+ * Scrolls to the focused message, to a message that was just sent, and along with the keyboard. By
+ * itself the list only follows its end while that is visible, and stays in place when older
+ * messages load. Returns the `onLayout` listener of the list.
  */
 export function useListPosition(
   list: RefObject<LegendListRef | null>,
@@ -22,7 +23,7 @@ export function useListPosition(
   }, [list, focusMessageId, hasFocus]);
 
   useEffect(() => {
-    // Who has jumped back meets it again on the way to the end.
+    // After a jump to an older message, the sent one is loaded again. Don't scroll to it twice.
     if (!sentId || sentId === shownSentId.current) return;
     shownSentId.current = sentId;
     list.current?.scrollToEnd({ animated: false });
@@ -33,7 +34,7 @@ export function useListPosition(
     const isFirst = height.current === 0;
     height.current = nativeEvent.layout.height;
     if (isFirst || !list.current) return;
-    // The keyboard pushes up what is being read, as it does with the end of the list.
+    // The keyboard moves the messages that are being read up, as it does with the end of the list.
     const { isFollowingEnd, distanceFromEnd, scroll } = list.current.getState();
     // After a touch, the list doesn't follow its end by itself.
     if (isFollowingEnd || distanceFromEnd <= taken)
@@ -45,7 +46,7 @@ export function useListPosition(
 async function showInMiddle(list: LegendListRef, key: string) {
   const { positionByKey, scroll, scrollLength } = list.getState();
   const distance = Math.abs((positionByKey(key) ?? 0) - scroll);
-  // Rows on the way have never been measured: the first jump only comes close.
+  // The rows in between have never been measured, so the first jump only comes close.
   if (distance > 2 * scrollLength)
     await list.scrollToKey({ key, viewPosition: 0.5, animated: false });
   await list.scrollToKey({ key, viewPosition: 0.5, animated: true });
