@@ -56,7 +56,7 @@ export function useConversationMute(conversationId: string) {
   const setMute = useMuteStore((state) => state.setMute);
   return {
     mutedUntil,
-    // Asked inside the selector, which runs at every drawing: a mute ends by itself.
+    // Checked inside the selector, which runs at every render, because a mute ends by itself.
     isMuted: useMuteStore(({ mutes }) => isMutedUntil(mutes[conversationId], serverNow())),
     label: useMuteStore(({ mutes }) => muteLabel(mutes[conversationId], serverNow())),
     mute: (choice: MuteChoice) => setMute(conversationId, choice),
@@ -64,7 +64,7 @@ export function useConversationMute(conversationId: string) {
   };
 }
 
-/** Gives the end that counts, which the backend decides. */
+/** Stores a mute, and returns its end as the backend has decided. */
 async function storeMute(conversationId: string, until: string | null): Promise<string | null> {
   const { data } = await supabase
     .rpc('mute_conversation', { p_conversation_id: conversationId, p_until: until })

@@ -5,7 +5,7 @@ import { THEMES } from '@/theme/themes';
 import { bubbleTicks, listTicks } from './tickColours';
 
 test.each([{ id: 'dark', palette: dark }, { id: 'light', palette: light }, ...THEMES])(
-  'in the theme $id, "delivered" can be seen and is not taken for "read"',
+  'in the theme $id, the ticks for "delivered" are visible and differ from those for "read"',
   ({ palette }) => {
     for (const [{ read, delivered }, ground] of [
       [bubbleTicks(palette), palette.mine],

@@ -1,7 +1,10 @@
 import { contrast, mix } from '@/theme/colours';
 import type { ThemePalette } from '@/theme/palettes';
 
-/** "Delivered" and "read" have the same icon: they differ in lightness, for all who see no green. */
+/**
+ * "Delivered" and "read" have the same icon. They differ in lightness, for people who don't see
+ * green.
+ */
 const LEAST_CONTRAST = 1.7;
 const READ_ON_BUBBLE = '#86C09F';
 

@@ -2,9 +2,9 @@ import dayjs from 'dayjs';
 import type { Translate } from '@/i18n/translate';
 import { toMillis } from '@/messages/format/times';
 
-/** What is said about times. Weekdays and months speak the interface language. */
+/** Texts for times. Weekdays and months are in the language of the app. */
 
-/** Stands between the days of a conversation. */
+/** Shown between the days of a conversation. */
 export function dayLabel(t: Translate, time: string, now = Date.now()): string {
   const at = dayjs(toMillis(time));
   if (at.isSame(now, 'day')) return t('time.today');
@@ -12,7 +12,7 @@ export function dayLabel(t: Translate, time: string, now = Date.now()): string {
   return at.format(isThisWeek(at, now) ? 'dddd' : 'ddd, D MMM');
 }
 
-/** Stands at the end of a row in a list. */
+/** Shown at the end of a row in a list. */
 export function listTime(t: Translate, time: string | undefined, now = Date.now()): string {
   if (!time) return '';
   const at = dayjs(toMillis(time));
@@ -23,10 +23,10 @@ export function listTime(t: Translate, time: string | undefined, now = Date.now(
 
 export const clockTime = (time: string): string => dayjs(toMillis(time)).format('h:mm A');
 
-/** For a photo on the whole screen, where nothing else tells the day. */
+/** For a photo in full screen, where nothing else shows the day. */
 export const fullTime = (time: string): string => dayjs(toMillis(time)).format('ddd D MMM, h:mm A');
 
-/** Null when it is not known when the person was last there. */
+/** Null if it is not known when the person was last online. */
 export function lastSeenText(
   t: Translate,
   time: string | null | undefined,

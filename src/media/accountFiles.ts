@@ -5,12 +5,15 @@ import { within } from '@/core/within';
 import { prepareFiles } from '@/platform/storage/files';
 import { mediaCache } from './mediaCache';
 
-/** Only requests that cannot be broken off take longer, and they leave no file behind. */
+/**
+ * How long to wait for running work after signing out. Only requests that can't be aborted take
+ * longer, and they leave no file behind.
+ */
 const CLEANING_LIMIT_MS = 1000;
 
 export interface ActiveAccount {
   userId: string;
-  /** Given when it signs out. */
+  /** Aborts when the account signs out. */
   signal: AbortSignal;
 }
 
@@ -25,8 +28,8 @@ export class SignedOutError extends Error {
 const running = new Set<Promise<unknown>>();
 
 /**
- * For all work that writes files of the signed-in account. When that signs out, the work ends and
- * cleans up after itself, and what it still gives is dropped.
+ * Runs work that writes files of the signed-in account. When the account signs out, the work is
+ * aborted and deletes its own files, and its result is dropped.
  */
 export async function forAccount<T>(work: (account: ActiveAccount) => Promise<T>): Promise<T> {
   const { userId } = requireSession();
@@ -44,7 +47,10 @@ export async function forAccount<T>(work: (account: ActiveAccount) => Promise<T>
   }
 }
 
-/** To be called once, before the account of the last run is back. */
+/**
+ * Deletes files that the last run or a signed-out account has left. Call this once, before the
+ * account of the last run is restored.
+ */
 export function cleanUpAccountFiles(): void {
   const unsubscribe = useAuthStore.subscribe(({ isLoading, user }) => {
     if (isLoading) return;

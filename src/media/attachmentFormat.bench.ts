@@ -40,12 +40,12 @@ export async function bench(): Promise<BenchRow[]> {
   ];
 }
 
-/** The most that is in use beyond what was before, looked at with each piece that is written. */
+/** The highest additional memory use in bytes, measured at each piece that is written. */
 async function memoryFor(sodium: Sodium, plain: LocalFile, encrypted: LocalFile): Promise<number> {
   setFlagsFromString('--expose-gc');
   const collectGarbage: () => void = runInNewContext('gc');
   const inUse = () => {
-    // Twice: buffers are given back only after their owners.
+    // Twice, because buffers are only freed after their owners.
     collectGarbage();
     collectGarbage();
     const { heapUsed, external } = process.memoryUsage();
@@ -77,7 +77,7 @@ async function convert<T>(
   return work(await from.openReader(), await to.openWriter());
 }
 
-/** Reads and writes as many bytes as we do, and gives libsodium as much to do. */
+/** Reads and writes as many bytes as the app does, and gives libsodium as much work. */
 async function bareCopy(reader: PieceReader, writer: PieceWriter, work: () => void) {
   for (let i = 0; i < PIECES; i++) {
     const piece = await reader.read(CHUNKS_PER_PIECE * DEFAULT_CHUNK_SIZE);
@@ -86,7 +86,7 @@ async function bareCopy(reader: PieceReader, writer: PieceWriter, work: () => vo
   }
 }
 
-/** The calls that each chunk needs, with everything at hand. */
+/** Only the libsodium calls that each chunk needs, with everything prepared. */
 function bareStream(sodium: Sodium) {
   const chunk = new Uint8Array(DEFAULT_CHUNK_SIZE);
   const key = sodium.crypto_secretstream_xchacha20poly1305_keygen();

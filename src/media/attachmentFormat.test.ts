@@ -14,7 +14,7 @@ import { readerOver } from './readUriBytes';
 const CHUNK = 1024;
 const sodium = await getSodium();
 
-test('files of today can be read by every later version', async () => {
+test('a file that an earlier version of the app has encrypted can still be read', async () => {
   const file = sodium.from_base64(written.file);
   const keys = { ...written, hash: written.hash.toUpperCase() };
   expect(new TextDecoder().decode(await decrypted(file, keys))).toBe('Halu '.repeat(220));
@@ -26,17 +26,22 @@ test.each([
   [65_535, 65_552],
   [65_536, 65_553],
   [65_537, 65_571],
-  // More than one piece is read.
+  // The file is read in more than one piece.
   [20 * 65_536, 20 * 65_553],
-])('a file of %d bytes takes %d and comes back', async (plainSize, encryptedSize) => {
-  const plain = new Uint8Array(plainSize).map((_, i) => i * 7);
-  const steps: number[] = [];
-  const { file, ...keys } = await encrypted(plain, DEFAULT_CHUNK_SIZE, (part) => steps.push(part));
-  expect(keys).toMatchObject({ plainSize, encryptedSize });
-  expect([file.length, encryptedSizeFor(plainSize)]).toEqual([encryptedSize, encryptedSize]);
-  expect(steps).toEqual(plainSize > 10 * 65_536 ? [0.4, 0.8, 1] : [1]);
-  expect((await decrypted(file, keys)).equals(plain)).toBe(true);
-});
+])(
+  'a file of %d bytes takes %d when encrypted, and is decrypted unchanged',
+  async (plainSize, encryptedSize) => {
+    const plain = new Uint8Array(plainSize).map((_, i) => i * 7);
+    const steps: number[] = [];
+    const { file, ...keys } = await encrypted(plain, DEFAULT_CHUNK_SIZE, (part) =>
+      steps.push(part),
+    );
+    expect(keys).toMatchObject({ plainSize, encryptedSize });
+    expect([file.length, encryptedSizeFor(plainSize)]).toEqual([encryptedSize, encryptedSize]);
+    expect(steps).toEqual(plainSize > 10 * 65_536 ? [0.4, 0.8, 1] : [1]);
+    expect((await decrypted(file, keys)).equals(plain)).toBe(true);
+  },
+);
 
 test('no two files have the same key', async () => {
   const plain = new Uint8Array(10);
@@ -51,7 +56,7 @@ test('a file that shrinks while it is read is not sent', async () => {
   );
 });
 
-/** Two whole chunks and one of 10 bytes. */
+/** An encrypted file with two whole chunks and one of 10 bytes. */
 const sent = await encrypted(new Uint8Array(2 * CHUNK + 10), CHUNK);
 const whole = await encrypted(new Uint8Array(CHUNK), CHUNK);
 const SEALED = CHUNK + 17;
@@ -83,7 +88,7 @@ test.each([
   [{ header: sent.key }, 'Malformed attachment key'],
   [{ chunkSize: 1023 }, 'Unsupported attachment chunk size'],
   [{ chunkSize: 4_194_305 }, 'Unsupported attachment chunk size'],
-])('a message with a wrong %o opens nothing', async (wrong, reason) => {
+])('a message with a wrong %o cannot decrypt its file', async (wrong, reason) => {
   await expect(decrypted(sent.file, { ...sent, ...wrong })).rejects.toThrow(reason);
 });
 
@@ -103,7 +108,7 @@ async function decrypted(file: Uint8Array, keys: AttachmentKeys) {
   return Buffer.concat(writer.pieces);
 }
 
-/** One chunk with any mark, as no sender of ours makes it. */
+/** A file with one chunk and any tag, which the app itself never creates. */
 function sealed(length: number, tag: number): [AttachmentKeys, Uint8Array] {
   const key = sodium.crypto_secretstream_xchacha20poly1305_keygen();
   const { state, header } = sodium.crypto_secretstream_xchacha20poly1305_init_push(key);

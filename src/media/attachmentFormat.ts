@@ -7,19 +7,21 @@ export const ATTACHMENT_FORMAT_V2 = 2;
 export const DEFAULT_CHUNK_SIZE = 65_536;
 const MIN_CHUNK_SIZE = 1024;
 const MAX_CHUNK_SIZE = 4_194_304;
-/** What encryption adds to each chunk. */
+/** Number of bytes that encryption adds to each chunk. */
 export const STREAM_ABYTES = 17;
 const HEADER_LEN = 24;
 const HASH_LEN = 32;
-/** Files are read and written in pieces of so many bytes, between which the app does other work. */
+/**
+ * Number of bytes that are read and written at once. Between two pieces, the app can do other work.
+ */
 const PIECE_SIZE = 524_288;
 
-/** What opens an encrypted file; travels inside the message. */
+/** Everything that is needed to decrypt a file. It is sent inside the encrypted message. */
 export interface AttachmentKeys {
   key: string;
   header: string;
   chunkSize: number;
-  /** Of the encrypted file. */
+  /** BLAKE2b hash of the encrypted file, in hex. */
   hash: string;
 }
 
@@ -28,10 +30,12 @@ export interface EncryptedAttachment extends AttachmentKeys {
   plainSize: number;
 }
 
-/** Gets a fraction of 1 between two pieces. What it throws ends the work. */
+/**
+ * Called between two pieces with the progress from 0 to 1. An error that it throws ends the work.
+ */
 export type OnProgress = (fraction: number) => void;
 
-/** In bytes of the readable file. Each sender chooses its own. */
+/** The chunk size is in bytes of the decrypted file. Each sender chooses its own. */
 export const isValidChunkSize = (value: unknown): value is number =>
   Number.isInteger(value) && Number(value) >= MIN_CHUNK_SIZE && Number(value) <= MAX_CHUNK_SIZE;
 
@@ -42,7 +46,7 @@ export const chunkCount = (plainSize: number, chunkSize = DEFAULT_CHUNK_SIZE): n
 export const encryptedSizeFor = (plainSize: number, chunkSize = DEFAULT_CHUNK_SIZE): number =>
   plainSize + chunkCount(plainSize, chunkSize) * STREAM_ABYTES;
 
-/** Holds one piece in memory, however large the file is. */
+/** Encrypts a file. Keeps only one piece in memory, however large the file is. */
 export async function encryptStream(
   sodium: Sodium,
   reader: PieceReader,
@@ -66,7 +70,7 @@ export async function encryptStream(
   return encryptor.finish();
 }
 
-/** What has been written is not to be trusted, and must go, unless this succeeds. */
+/** Decrypts a file. If this fails, delete what was written, because it can't be trusted. */
 export async function decryptStream(
   sodium: Sodium,
   reader: PieceReader,
@@ -88,8 +92,8 @@ export async function decryptStream(
 }
 
 /**
- * Encrypts one file under a key of its own. The encrypted file is nothing but its chunks in order:
- * each is authenticated together with its place, and the last one is marked.
+ * Encrypts one file with its own key. The encrypted file consists only of its chunks, in order.
+ * Each chunk is authenticated together with its position, and the last one is marked.
  */
 export class AttachmentEncryptor {
   readonly #sodium: Sodium;
@@ -154,7 +158,7 @@ export class AttachmentEncryptor {
   }
 }
 
-/** Reads what another device has encrypted. What it gives is not to be trusted before `finish`. */
+/** Decrypts a file from another device. Don't trust its output before `finish` has succeeded. */
 export class AttachmentDecryptor {
   readonly cipherChunkSize: number;
   readonly #sodium: Sodium;
@@ -221,7 +225,7 @@ const finalHash = (sodium: Sodium, hash: unknown) =>
 
 const chunksPerPiece = (chunkSize: number) => Math.max(1, Math.floor(PIECE_SIZE / chunkSize));
 
-/** An empty piece gives one empty chunk. */
+/** Returns one empty chunk for an empty piece. */
 function cut(piece: Uint8Array, size: number): Uint8Array[] {
   const chunks = [piece.subarray(0, size)];
   for (let at = size; at < piece.length; at += size) chunks.push(piece.subarray(at, at + size));

@@ -4,7 +4,10 @@ import { type PickSource, pickPhotoOrVideo, takesOneKind } from '@/platform/medi
 import type { PickedFile } from '@/platform/media/pickedFile';
 import { type DialogButton, showDialog } from '@/platform/system/dialogs';
 
-/** Asks which it is to be where that has to be known before. Null when the person changes their mind. */
+/**
+ * Lets the person choose a photo or video. Asks for the kind first where the picker has to know it.
+ * Returns null if the person cancels.
+ */
 export async function choosePhotoOrVideo(
   source: PickSource,
   maxVideoSeconds?: number,
@@ -19,7 +22,10 @@ export async function choosePhotoOrVideo(
   return pickPhotoOrVideo(source, maxVideoSeconds, [pressed === video ? 'videos' : 'images']);
 }
 
-/** Not every browser shows every kind of photo. Who knows a photo's size has drawn it already. */
+/**
+ * Whether this device can show a photo, because browsers differ in the formats that they support.
+ * If the width is known, the photo was already decoded.
+ */
 export async function canBeDrawn({ uri, width }: PickedFile): Promise<boolean> {
   return Boolean(width || (await imageSize(uri).catch(() => null)));
 }

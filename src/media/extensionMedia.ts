@@ -1,7 +1,7 @@
 import type { MessageMedia } from '@/core/storage/messageRecord';
 import { mediaRepository } from './mediaRepository';
 
-/** Of a sticker or GIF, which lies in memory as a whole. */
+/** Maximum size of a sticker or GIF, which is in memory as a whole. */
 export const MAX_EXT_MEDIA_BYTES = 8_388_608;
 
 type ByteMeta = Pick<MessageMedia, 'mimeType' | 'fileName' | 'width' | 'height' | 'durationMs'>;
@@ -18,6 +18,6 @@ export async function uploadEncryptedBytes(
   return mediaRepository.uploadEncrypted(picked, conversationId, { skipPreview: true });
 }
 
-/** The address of the readable file, which is downloaded if need be. */
+/** Returns the address of the decrypted file, and downloads it if necessary. */
 export const getDecryptedUri = (media: MessageMedia): Promise<string> =>
   mediaRepository.downloadDecrypted(media);

@@ -1,10 +1,13 @@
 import { FunctionsHttpError } from '@supabase/supabase-js';
 import { friendlyError } from '@/core/backend';
 
-/** What to tell the person about a failed call of a backend function, best in its own words. */
+/**
+ * The text to show after a failed call of a backend function. Uses the function's own text if there
+ * is one.
+ */
 export async function functionError(error: unknown, fallback: string): Promise<string> {
   if (error instanceof FunctionsHttpError) {
-    // An answer that is no JSON comes from a server in between.
+    // A response without JSON comes from a server in between.
     const answer = await error.context.json().catch(() => null);
     if (typeof answer?.error === 'string')
       return friendlyError({ message: answer.error, code: answer.code }, fallback);

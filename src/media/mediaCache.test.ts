@@ -9,21 +9,21 @@ test.each([
   ['application/zip', 'Report.Final.ZIP', 'zip'],
   ['application/zip', 'notes', 'bin'],
   ['constructor', 'a.b c/d..', 'bin'],
-])('%s with the name %s ends with %s', (mimeType, fileName, extension) => {
+])('a file of type %s with the name %s gets the extension %s', (mimeType, fileName, extension) => {
   expect(extensionFor({ mediaId: 'a', mimeType, fileName })).toBe(extension);
 });
 
-test('no id leads out of the folder of the account', () => {
+test('an id with "../" stays inside the folder of its account', () => {
   const { uri } = mediaCache.fileFor('../', { ...photo, mediaId: 'ab/../cd' });
   expect(uri).toMatch(/halu-media\/x\/abcd\.jpg$/);
 });
 
-test('an empty file is none', async () => {
+test('an empty file counts as missing', async () => {
   await mediaCache.fileFor('asha', photo).write('');
   expect(mediaCache.find('asha', photo)).toBeNull();
 });
 
-test('only files that no message needs are swept, and none that are new', async () => {
+test('a sweep deletes files without a message, but not new files', async () => {
   const [live, gone, temporary] = [
     mediaCache.fileFor('bela', { ...photo, mediaId: 'live' }),
     mediaCache.fileFor('bela', { ...photo, mediaId: 'gone' }),
@@ -41,7 +41,7 @@ test('only files that no message needs are swept, and none that are new', async 
   expect([live, gone, temporary].map((file) => file.exists)).toEqual([true, false, false]);
 });
 
-test('clearing the cache leaves what is just being sent', async () => {
+test('clearing the cache keeps files that are being sent', async () => {
   const [cached, loose, sending] = [
     mediaCache.fileFor('chitra', photo),
     cacheFolder.folder('halu-media').file('some.gif'),

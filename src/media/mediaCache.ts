@@ -11,9 +11,9 @@ import {
 
 type CachedMedia = Pick<MessageMedia, 'mediaId' | 'mimeType' | 'fileName'>;
 
-/** What is younger may belong to a message that is not stored yet. */
+/** Younger files may belong to a message that is not stored yet. */
 const FRESH_MS = 600_000;
-/** Here Android's pickers, image tools and recorder leave their files. */
+/** Folders in which Android's pickers, image tools and recorder leave their files. */
 const SCRATCH_FOLDERS = [
   'ImagePicker',
   'DocumentPicker',
@@ -42,20 +42,20 @@ const EXTENSIONS = new Map([
   ['application/pdf', 'pdf'],
 ]);
 
-/** A folder for each account, and beside them files that belong to none. */
+/** Has a folder for each account, and beside them files that belong to no account. */
 const root = cacheFolder.folder('halu-media');
 const folderOf = (userId: string) => root.folder(plainName(userId));
-/** What is on its way: encrypted, sent, received or decrypted just now. */
+/** Files that are being encrypted, sent, received or decrypted. */
 const transfersOf = (userId: string) => folderOf(userId).folder('tmp');
 const sharedOf = (userId: string) => folderOf(userId).folder('share');
 const sharedFolder = (userId: string, mediaId: string) =>
   sharedOf(userId).folder(plainName(mediaId));
 const stories = fleetingFolder.folder('halu-stories');
 const spaces = fleetingFolder.folder('halu-spaces');
-/** Not in the cache, which the system may empty: what was said cannot be fetched again. */
+/** Not in the cache, because the system may empty it and recordings can't be downloaded again. */
 const recordings = documentFolder.folder('halu-recordings');
 
-/** Readable copies of attachments. Whoever misses one downloads it again. */
+/** Decrypted copies of attachments. A missing copy is downloaded again. */
 export const mediaCache = {
   fileFor: (userId: string, media: CachedMedia): LocalFile =>
     folderOf(userId).file(`${plainName(media.mediaId)}.${extensionFor(media)}`),
@@ -65,34 +65,34 @@ export const mediaCache = {
     return file.size > 0 ? file : null;
   },
 
-  /** Readable photos and videos of stories. */
+  /** Decrypted photos and videos of stories. */
   storiesOf: (userId: string): Folder => stories.folder(plainName(userId)),
 
-  /** Readable files of private spaces, until the app ends. */
+  /** Decrypted files of private spaces, which are kept until the app ends. */
   spacesOf: (userId: string): Folder => spaces.folder(plainName(userId)),
 
-  /** What was spoken in a chat and is no message yet. */
+  /** Voice recordings of a chat that are not stored as a message yet. */
   recordingsOf: (userId: string, conversationId: string): Folder =>
     recordings.folder(plainName(userId)).folder(plainName(conversationId)),
 
-  /** One for each chat. */
+  /** The folders with recordings, one for each chat. */
   recordingFoldersOf: (userId: string): Folder[] =>
     recordings.folder(plainName(userId)).list().folders,
 
-  /** Photos and videos from the camera. They go with the chat's recordings. */
+  /** Photos and videos from the camera. They are deleted together with the chat's recordings. */
   cameraFilesOf: (userId: string, conversationId: string): Folder =>
     mediaCache.recordingsOf(userId, conversationId).folder('camera'),
 
   forgetRecordings: (userId: string, conversationId: string): Promise<void> =>
     trying('forgetRecordings', () => mediaCache.recordingsOf(userId, conversationId).delete()),
 
-  /** Under a name that nobody else has. Whoever writes it deletes it. */
+  /** Returns a new file with a unique name. The caller has to delete it. */
   tempFile: (userId: string, suffix = '.bin'): LocalFile =>
     transfersOf(userId).file(randomUUID() + suffix),
 
   /**
-   * For another app, under the name that it will show. Only the last copy stays; that of an attachment
-   * is evicted with it.
+   * Copies a file for another app, under the name that the other app will show. Only the last copy
+   * is kept. The copy of an attachment is deleted together with the attachment.
    */
   async shareCopy(userId: string, uri: string, name: string, mediaId?: string): Promise<LocalFile> {
     await sharedOf(userId).delete();
@@ -102,7 +102,9 @@ export const mediaCache = {
     return copy;
   },
 
-  /** Takes in a file of this device and gives its new address; null when that failed. */
+  /**
+   * Copies a file of this device into the cache. Returns its new address, or null if that failed.
+   */
   async store(userId: string, uri: string, media: CachedMedia): Promise<string | null> {
     const file = mediaCache.fileFor(userId, media);
     try {
@@ -114,7 +116,7 @@ export const mediaCache = {
     }
   },
 
-  /** Whether a picker or the recorder has made this file for us alone. */
+  /** Whether a picker or the recorder has created this file only for the app. */
   isScratch: (uri: string): boolean =>
     SCRATCH_FOLDERS.some((name) =>
       cacheFolder
@@ -123,7 +125,7 @@ export const mediaCache = {
         .files.some((file) => file.uri === uri),
     ),
 
-  /** Such a file, once nobody wants to send it any more: a video can have gigabytes. */
+  /** Deletes such a file when it is no longer needed, because a video can have gigabytes. */
   async dropScratch(uri: string): Promise<void> {
     if (mediaCache.isScratch(uri)) await trying('dropScratch', () => fileAt(uri).delete());
   },
@@ -133,7 +135,7 @@ export const mediaCache = {
       deleteAll([mediaCache.fileFor(userId, media), sharedFolder(userId, media.mediaId)]),
     ),
 
-  /** Deletes what belongs to no message any more; gives the number of files. */
+  /** Deletes files that no longer belong to a message, and returns their number. */
   async sweep(userId: string, liveMediaIds: Set<string>, now = Date.now()): Promise<number> {
     const live = new Set([...liveMediaIds].map(plainName));
     const age = (file: LocalFile) => now - file.modifiedAt;
@@ -149,7 +151,7 @@ export const mediaCache = {
     return stale.length;
   },
 
-  /** What is on its way stays, so that nothing that is being sent breaks off. */
+  /** Deletes the cached files, but not those that are being sent or received. */
   async clearAccount(userId?: string): Promise<void> {
     await deleteAll(root.list().files);
     if (!userId) return;
@@ -163,7 +165,9 @@ export const mediaCache = {
       await deleteAll(SCRATCH_FOLDERS.map(cacheFolder.folder));
     }),
 
-  /** At the start, when nothing is on its way: what an app that was ended has left behind. */
+  /**
+   * Deletes files that the last run has left. Call this at the start, while nothing is being sent.
+   */
   async removeLeftovers(userId?: string): Promise<void> {
     if (!userId) return mediaCache.clearAll();
     await trying('removeLeftovers', () =>
@@ -177,7 +181,7 @@ export const mediaCache = {
   },
 };
 
-/** By its type, or else as its name says. */
+/** The file extension for the type of a file, or else the one in its name. */
 export function extensionFor({ mimeType, fileName }: CachedMedia): string {
   const known = EXTENSIONS.get(mimeType.toLowerCase());
   if (known) return known;
@@ -190,7 +194,7 @@ export function extensionFor({ mimeType, fileName }: CachedMedia): string {
   );
 }
 
-/** Ids come from other people's devices, too. */
+/** Makes an id safe for a file name, because ids also come from other people's devices. */
 const plainName = (id: string) => id.replace(/[^A-Za-z0-9-]/g, '').slice(0, 64) || 'x';
 
 const mediaIdIn = (fileName: string) => fileName.replace(/\..*/s, '');

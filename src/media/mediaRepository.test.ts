@@ -7,7 +7,7 @@ import type { PickedMedia } from './mediaRepository';
 const LARGEST = 52_415_200;
 const SEVERAL_PIECES = 600_000;
 
-test('the largest file travels with progress and leaves nothing but its readable copy', async () => {
+test('the largest file is sent with progress, and only its decrypted copy is left', async () => {
   const { asha, bela, chat } = await twoPeople();
   const content = bytes(LARGEST);
   const phases = new Set<string>();
@@ -22,7 +22,7 @@ test('the largest file travels with progress and leaves nothing but its readable
   expect(cachedBy(bela)).toEqual([`halu-media/${bela.id}/${media.mediaId}.pdf`]);
 });
 
-test('photos and videos bring a small picture of themselves, if there is one', async () => {
+test('photos and videos are sent with a small preview, if one can be made', async () => {
   const { asha, chat } = await twoPeople();
   const send = async (kind: 'image' | 'video', content: string) => {
     const picked = { ...(await file(asha, content)), kind, fileName: 'C:\\at the sea' };
@@ -79,7 +79,7 @@ test.each<[string, Network]>([
   await mediaOf(bela).downloadDecrypted(media);
 });
 
-test('what the server refuses is said plainly', async () => {
+test('a refused upload has a readable reason', async () => {
   const { asha, bela, chat } = await twoPeople();
   expectWarnings(/upload failed: 403/);
   const tooLarge = { name: 'MediaTooLargeError', message: 'Halu can send files up to 50 MB.' };
@@ -103,7 +103,7 @@ test('what the server refuses is said plainly', async () => {
   expect(cachedBy(bela)).toEqual([]);
 });
 
-test('an app that dies at any moment leaves no half of a file', async () => {
+test('an app that ends at any moment leaves no partial file', async () => {
   const { asha, bela, chat } = await twoPeople();
   for (let step = 0, died = true; died; step++) {
     died = await asha.phone.diesAt(step, () => sends(asha, bytes(SEVERAL_PIECES), chat));
@@ -121,7 +121,7 @@ test('an app that dies at any moment leaves no half of a file', async () => {
   }
 });
 
-test('signing out takes the readable files along, those that are just coming, too', async () => {
+test('signing out deletes the decrypted files, even those that are still being downloaded', async () => {
   const { asha, bela, chat } = await twoPeople();
   bela.phone.app.cleanUpAccountFiles();
   await mediaOf(bela).downloadDecrypted(await sends(asha, bytes(1000), chat));
@@ -146,7 +146,7 @@ test('signing out takes the readable files along, those that are just coming, to
   expect(cachedBy(bela)).toEqual([]);
 });
 
-test('a document goes to another app under its name', async () => {
+test('a document is handed to another app under its own name', async () => {
   const { asha, chat } = await twoPeople();
   const media = await sends(asha, 'notes', chat);
   for (const [fileName, name] of [
@@ -161,7 +161,7 @@ test('a document goes to another app under its name', async () => {
   }
 });
 
-test('the person chooses what to send', async () => {
+test('pickers return what the person chose, and report a missing permission', async () => {
   const { phone } = await person('asha');
   const choose = (picked: object) => phone.values.set('picked file', JSON.stringify(picked));
   const media = phone.app.mediaRepository;

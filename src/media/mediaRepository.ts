@@ -28,7 +28,7 @@ export interface PickedMedia {
   bytes?: Uint8Array;
   kind: 'image' | 'video' | 'voice' | 'document';
   mimeType: string;
-  /** 0 when it is not known beforehand. */
+  /** In bytes, or 0 if it is not known beforehand. */
   size: number;
   fileName?: string;
   width?: number;
@@ -39,7 +39,7 @@ export interface PickedMedia {
   thumb?: string;
   /** Taken with the camera just now, so there is no other copy. */
   isFromCamera?: boolean;
-  /** Of the message that it becomes, where that is known beforehand. */
+  /** Id of the message that will contain the file, if it is known beforehand. */
   messageId?: string;
 }
 
@@ -52,10 +52,10 @@ type StoredMedia = NonNullable<MessageRecord['media']>;
 const MAX_VIDEO_SECONDS = 600;
 
 export class MediaRepository {
-  /** By account and media id: whoever asks meanwhile gets the same file. */
+  /** Running downloads by account and media id, so that several callers share one download. */
   readonly #downloads = new Map<string, Promise<string>>();
 
-  /** A photo or video; null when the person changes their mind. */
+  /** Returns a photo or video, or null if the person cancels. */
   pickFromLibrary(): Promise<PickedMedia | null> {
     const refusal = 'Allow photo library access in Settings to send photos.';
     return pick('library', refusal, MAX_VIDEO_SECONDS);
@@ -76,7 +76,7 @@ export class MediaRepository {
     if (exceedsUploadLimit(size)) throw new MediaTooLargeError(size);
   }
 
-  /** Gives what the message has to say about the file. */
+  /** Encrypts and uploads a file. Returns the description of the file for its message. */
   uploadEncrypted(
     picked: PickedMedia,
     conversationId: string,
@@ -102,21 +102,21 @@ export class MediaRepository {
     });
   }
 
-  /** Keeps the sender's own file for the message that was sent; gives its new address. */
+  /** Copies the sender's own file into the cache for the sent message. Returns its new address. */
   async rememberSent(media: MessageMedia, localUri: string): Promise<string> {
     if (!localUri || !currentSession()) return localUri;
     const stored = await forAccount(({ userId }) => mediaCache.store(userId, localUri, media));
     return stored ?? localUri;
   }
 
-  /** The address of the readable file, if this device has it. */
+  /** The address of the decrypted file, if this device has it. */
   findCached(media: StoredMedia): string | null {
     if (media.localUri && isThere(media.localUri)) return media.localUri;
     const session = currentSession();
     return (session && mediaCache.find(session.userId, media)?.uri) ?? null;
   }
 
-  /** Gives the address of the readable file. */
+  /** Returns the address of the decrypted file, and downloads it if necessary. */
   async downloadDecrypted(media: StoredMedia, { onProgress }: Watched = {}): Promise<string> {
     const cached = this.findCached(media);
     if (cached) return cached;
@@ -129,7 +129,7 @@ export class MediaRepository {
     return download;
   }
 
-  /** Hands the file to an app that the person chooses. */
+  /** Opens the file in an app that the person chooses. */
   async openDocument(media: StoredMedia, watched: Watched = {}): Promise<void> {
     const uri = await this.downloadDecrypted(media, watched);
     const name = sanitizeFileName(media.fileName) ?? `file-${media.mediaId.slice(0, 8)}`;
@@ -140,7 +140,7 @@ export class MediaRepository {
       throw new Error('Sharing is not available on this device.');
   }
 
-  /** For a message that is deleted. What is still being downloaded goes as soon as it is there. */
+  /** Deletes the file of a deleted message. A running download is deleted when it has finished. */
   async evict(media: MessageMedia | undefined): Promise<void> {
     const session = currentSession();
     if (!session || !media) return;
@@ -149,9 +149,10 @@ export class MediaRepository {
   }
 
   /**
-   * Deletes files whose messages are gone; gives the number of those that it had to look for.
+   * Deletes files whose messages are gone. Returns how many it has found, apart from those in
+   * `gone`.
    *
-   * @param gone these go however fresh they are
+   * @param gone media of deleted messages, whose files are deleted even if they are new
    */
   async sweepCache(gone: MessageMedia[] = []): Promise<number> {
     for (const media of gone) await this.evict(media);
@@ -160,7 +161,7 @@ export class MediaRepository {
     return liveIds ? mediaCache.sweep(session.userId, liveIds) : 0;
   }
 
-  /** Of a chat that is deleted, nothing that was spoken and not sent stays either. */
+  /** Deletes the unsent recordings and camera files of a deleted chat. */
   async forgetRecordings(conversationId: string): Promise<void> {
     const session = currentSession();
     if (session) await mediaCache.forgetRecordings(session.userId, conversationId);
@@ -178,7 +179,8 @@ async function pick(source: PickSource, refusal: string, maxVideoSeconds?: numbe
   const file = await choosePhotoOrVideo(source, maxVideoSeconds);
   if (!file) return null;
   if (file.isVideo) return toPickedMedia(file, 'video', 'video/mp4');
-  // What cannot be drawn here would be an empty box; as a file, another app may open it.
+  // Send a photo that can't be shown here as a document, because another app may be able to open
+  // it.
   return toPickedMedia(file, (await canBeDrawn(file)) ? 'image' : 'document', 'image/jpeg');
 }
 
@@ -213,7 +215,7 @@ function isThere(uri: string): boolean {
   try {
     return fileAt(uri).exists;
   } catch {
-    // An address that another system has written, brought here by a backup.
+    // The address is from another system, and came to this device in a backup.
     return false;
   }
 }

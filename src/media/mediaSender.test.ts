@@ -8,7 +8,7 @@ import type { VoiceRecording } from './voice/keptRecordings';
 
 const WORDS = 'meet me at eight';
 
-test('a voice note arrives, lies unreadable on the server, and is marked once it is heard', async () => {
+test('a voice note arrives, is unreadable on the server, and is marked once it was played', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);
@@ -33,7 +33,7 @@ test('a voice note arrives, lies unreadable on the server, and is marked once it
   expect((await databaseService.getMessage(note.id))?.media).toEqual(heard.media);
 });
 
-test('when only the file has arrived, the message is sent again without it', async () => {
+test('if only the file was uploaded, a retry sends the message without uploading the file again', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await Promise.all([asha.opens(chat), bela.opens(chat)]);
@@ -48,7 +48,7 @@ test('when only the file has arrived, the message is sent again without it', asy
   expect((await received(bela, chat)).media?.mediaId).toBe(message.media?.mediaId);
 });
 
-test('whichever answer gets lost, sending and opening a file end, and work the next time', async () => {
+test('whichever response is lost, sending and opening a file end, and work the next time', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   let lost = 0;
@@ -67,7 +67,7 @@ test('whichever answer gets lost, sending and opening a file end, and work the n
   expect(lost).toBeGreaterThan(1);
 });
 
-test('a recording is there until its message is stored', async () => {
+test('a recording is kept until its message is stored', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const recording = await records(asha);
@@ -79,7 +79,7 @@ test('a recording is there until its message is stored', async () => {
   expect(fileAt(recording.uri).exists).toBe(false);
 });
 
-test('waiting recordings keep their order, and one whose message is stored is dropped', async () => {
+test('waiting recordings keep their order, and are deleted if their message was stored', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const { keepRecording, keptRecordings, forgetStoredRecordings } = asha.phone.app;
@@ -122,14 +122,14 @@ function speaks(
   return sendMediaMessage(chat, voiceRecordingToMedia(recording), { onProgress });
 }
 
-/** The only message of the chat, as soon as it is there. */
+/** The only message of the chat, as soon as it has arrived. */
 async function received(somebody: Person, chat: string): Promise<MessageRecord> {
   const messages = () => somebody.messages.chats[chat]?.messages ?? [];
   await expect.poll(messages).toHaveLength(1);
   return messages()[0] as MessageRecord;
 }
 
-/** What the server keeps. */
+/** The file as it is stored on the server. */
 async function storedFile({ phone }: Person, mediaId = ''): Promise<string> {
   const { data } = await phone.app.supabase.auth.getSession();
   const address = `${process.env.EXPO_PUBLIC_SUPABASE_URL}functions/v1/media-download`;

@@ -13,7 +13,10 @@ export interface AttachmentOptions {
   replyTo?: MessageRecord | null;
 }
 
-/** Gives the message, which has the status "failed" when only its file has arrived. */
+/**
+ * Sends a file and returns its message. The message has the status "failed" if only its file was
+ * uploaded.
+ */
 export async function sendMediaMessage(
   conversationId: string,
   picked: PickedMedia,
@@ -22,8 +25,9 @@ export async function sendMediaMessage(
   const { kind, uri } = picked;
   const media = await mediaRepository.uploadEncrypted(picked, conversationId, { onProgress });
   const localUri = await mediaRepository.rememberSent(media, uri);
-  // What stayed where the picker has left it would outlive the message. Until that is stored, there
-  // is no other copy of a recording or of what the camera has taken.
+  // Delete the original file after sending, otherwise it would still exist after its message is
+  // deleted. Wait until the message is stored, because there is no other copy of a recording or a
+  // camera file.
   const isOurs = kind === 'voice' || isKeptCameraFile(picked) || mediaCache.isScratch(uri);
   const dropOriginal = () =>
     fileAt(uri)
@@ -48,7 +52,7 @@ export const voiceRecordingToMedia = ({ id, ...recording }: VoiceRecording): Pic
   messageId: id,
 });
 
-/** Remembers, on this device only, that a received voice note was heard. */
+/** Stores that a received voice note was played, on this device only. */
 export async function markVoicePlayed(message: MessageRecord): Promise<void> {
   if (!message.media || message.media.playedAt) return;
   const media = { ...message.media, playedAt: new Date().toISOString() };

@@ -6,7 +6,7 @@ import { functionError } from './functionError';
 import { MediaUnavailableError } from './mediaTransfer';
 import { MediaTooLargeError } from './uploadLimit';
 
-/** An address for one file, and what has to be sent with the request. */
+/** An address for one file, with the headers that the request needs. */
 export interface SignedAddress {
   url: string;
   headers?: Record<string, string>;
@@ -14,7 +14,7 @@ export interface SignedAddress {
 
 const CONFIRM_WAITS_MS = [800, 1600, 2400];
 
-/** Announces a file for a conversation; gives its id and where it is to be sent. */
+/** Registers a file for a conversation. Returns its id and the address for the upload. */
 export async function createMedia(
   conversationId: string,
   { encryptedSize, hash }: EncryptedAttachment,
@@ -24,7 +24,10 @@ export async function createMedia(
   return answer;
 }
 
-/** Gives the id of the stored file. The storage may need a moment until it knows of it. */
+/**
+ * Returns the id of the stored file. Retries, because the storage may need a moment to list the
+ * file.
+ */
 export async function confirmMedia(mediaId: string): Promise<string> {
   let failure: unknown;
   for (const wait of CONFIRM_WAITS_MS) {
@@ -51,7 +54,7 @@ export async function findMedia(mediaId: string, signal: AbortSignal): Promise<S
   if (answer.status === 404) throw new MediaUnavailableError();
   if (!answer.ok) throw new Error('Download failed. Please try again.');
   const { url } = await answer.json();
-  // Without an address of its own, the file itself comes from here.
+  // Without a separate address, the file is downloaded from this function itself.
   return url ? { url } : { url: address, headers };
 }
 

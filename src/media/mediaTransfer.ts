@@ -24,10 +24,10 @@ import { exceedsUploadLimit, MediaTooLargeError } from './uploadLimit';
 export type MediaPhase =
   'preparing' | 'encrypting' | 'uploading' | 'verifying' | 'downloading' | 'decrypting';
 
-/** Gets a fraction of 1 for each phase. */
+/** Called with the progress of each phase, from 0 to 1. */
 export type OnMediaProgress = (phase: MediaPhase, fraction: number) => void;
 
-/** There until it is disposed of. */
+/** A temporary file, which exists until `dispose` is called. */
 export interface TempFile {
   file: LocalFile;
   dispose(): Promise<void>;
@@ -37,7 +37,7 @@ export interface EncryptedUpload extends EncryptedAttachment, TempFile {
   v: typeof ATTACHMENT_FORMAT_V2;
 }
 
-/** What a message or a story says about its file. */
+/** How a message or a story describes its file. */
 type MediaKeys = Pick<MessageMedia, 'v' | 'chunkSize' | 'key' | 'nonce' | 'hash'>;
 
 export class MediaUnavailableError extends Error {
@@ -48,7 +48,10 @@ export class MediaUnavailableError extends Error {
   }
 }
 
-/** From a file of this device or an address, unless the content is at hand. */
+/**
+ * Encrypts `bytes` if they are given, otherwise the file at `uri`, which can be on this device or
+ * on the web.
+ */
 export async function encryptForUpload(
   source: { uri?: string; bytes?: Uint8Array },
   account: ActiveAccount,
@@ -79,7 +82,7 @@ export async function putCiphertext(
   const report = (fraction: number) => onProgress?.('uploading', fraction);
   report(0);
   const { status, body } = await upload(url, file, { headers, signal, onProgress: report });
-  // The hosted storage answers 400 to nearly everything; the real status is in the body.
+  // The hosted storage returns status 400 for nearly every error. The real status is in the body.
   if (status === 413 || /"statusCode": *"?413\b/.test(body)) throw new MediaTooLargeError();
   if (status < 200 || status >= 300) {
     console.warn('[media] upload failed:', status, body.slice(0, 200));
@@ -110,8 +113,8 @@ export async function fetchCiphertext(
 }
 
 /**
- * The target appears only when the whole file has proved to be genuine; until then it lies in
- * `unfinished`. Gives its address.
+ * Decrypts a downloaded file, and returns the address of the target. The target is only created
+ * once the whole file has proved to be genuine. Until then, the content is in `unfinished`.
  */
 export async function decryptToLocal(
   { file }: TempFile,
@@ -145,7 +148,7 @@ export function tempFile({ userId }: ActiveAccount, file = mediaCache.tempFile(u
   return { file, dispose: () => file.delete().catch(() => {}) };
 }
 
-/** A request can be broken off; a stream has to ask between its pieces whether it may go on. */
+/** Requests can be aborted, but a stream has to check between its pieces whether to continue. */
 function stoppable(phase: MediaPhase, { signal }: ActiveAccount, onProgress?: OnMediaProgress) {
   return (fraction: number) => {
     if (signal.aborted) throw new Error('Not signed in');

@@ -1,4 +1,6 @@
-/** Null for a picture that is square already, or whose size is not known. */
+/**
+ * The square in the middle of a photo. Null if the photo is already square, or its size is unknown.
+ */
 export function middleSquare(width = 0, height = 0) {
   if (!width || !height || width === height) return null;
   const side = Math.min(width, height);

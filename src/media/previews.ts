@@ -3,19 +3,19 @@ import { imageSize, scaledJpeg } from '@/platform/media/images';
 import { firstVideoFrame } from '@/platform/media/videoFrame';
 import { fileAt } from '@/platform/storage/files';
 
-/** In pixels, of the longer side. */
+/** Length of the longer side, in pixels. */
 const THUMB_SIDE = 48;
 const THUMB_QUALITY = 0.6;
 const FRAME_QUALITY = 0.7;
 
 export interface Preview {
-  /** Small JPEG in base64, which travels in the message. */
+  /** A small JPEG in base64, which is sent inside the message. */
   thumb?: string;
   width?: number;
   height?: number;
 }
 
-/** Never fails: an attachment can do without a preview. */
+/** Never fails, because an attachment can be sent without a preview. */
 export async function imagePreview(uri: string, width = 0, height = 0): Promise<Preview> {
   try {
     const size = width && height ? { width, height } : await imageSize(uri);
@@ -28,7 +28,7 @@ export async function imagePreview(uri: string, width = 0, height = 0): Promise<
   }
 }
 
-/** Shows the first picture of the video. */
+/** A preview with the first frame of a video. */
 export async function videoPreview(uri: string, width = 0, height = 0): Promise<Preview> {
   try {
     const frame = await firstVideoFrame(uri, FRAME_QUALITY);

@@ -11,11 +11,11 @@ test.each([
   [new FunctionsHttpError(new Response('<html>')), 'Try again'],
   [new Error('Not signed in'), 'Not signed in'],
   [undefined, 'Try again'],
-])('a failed function says what happened (%#)', async (error, text) => {
+])('a failed function has a readable reason (%#)', async (error, text) => {
   expect(await functionError(error, 'Try again')).toBe(text);
 });
 
-test('bytes come from a file or an address, never from an error page', async () => {
+test('bytes are read from a file or a web address, but not from an error page', async () => {
   const file = documentFolder.file('sticker.webp');
   await file.write(new Uint8Array([1, 2, 3]));
   expect(await readUriBytes(file.uri)).toEqual(new Uint8Array([1, 2, 3]));

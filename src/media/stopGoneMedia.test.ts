@@ -5,7 +5,7 @@ import { useShownMedia } from './viewer/openViewer';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
-test('a photo leaves the full screen with its message', () => {
+test('a photo in full screen closes when its message is deleted', () => {
   const media = { mediaId: 'beach' } as never;
   const showsMessages = (...messages: object[]) =>
     useMessagesStore.setState({ chats: { chat: { messages } as never } });

@@ -3,8 +3,8 @@ import { useShownMedia } from './viewer/openViewer';
 import { useVoicePlayback } from './voice/voicePlayback';
 
 /**
- * What leaves the chat is neither heard nor seen any longer: a note has no button left, and a photo or
- * video can fill the screen. Gives the function that ends the watch.
+ * Stops voice notes and closes a photo or video in full screen when their message leaves the chat.
+ * Otherwise a note would play without a button to stop it. Returns a function that ends this.
  */
 export const stopGoneMedia = (conversationId: string): (() => void) =>
   useMessagesStore.subscribe((now, before) => {

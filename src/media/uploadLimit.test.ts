@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { exceedsUploadLimit, formatBytes } from './uploadLimit';
 
-test('what counts is the size of the encrypted file', () => {
+test('the upload limit applies to the size of the encrypted file', () => {
   expect([52_415_200, 52_415_201].map(exceedsUploadLimit)).toEqual([false, true]);
 });
 
@@ -12,4 +12,4 @@ test.each([
   [1536, '2 KB'],
   [1_048_575, '1024 KB'],
   [1_048_576, '1.0 MB'],
-])('%d bytes read "%s"', (bytes, text) => expect(formatBytes(bytes)).toBe(text));
+])('a size of %d bytes reads "%s"', (bytes, text) => expect(formatBytes(bytes)).toBe(text));

@@ -1,9 +1,9 @@
 import { tx } from '@/i18n/phrases';
 import { encryptedSizeFor } from './attachmentFormat';
 
-/** The largest encrypted file that the backend takes. */
+/** Maximum size of an encrypted file that the backend accepts. */
 export const MAX_ENCRYPTED_BYTES = 52_428_800;
-/** Larger photos wait for a tap. */
+/** Larger photos are only downloaded after a tap. */
 export const AUTO_DOWNLOAD_MAX_BYTES = 8_388_608;
 
 const KB = 1024;

@@ -7,7 +7,7 @@ import { useDecryptedUri } from './useDecryptedUri';
 
 vi.mock('./extensionMedia');
 
-test('a view gets the file of its attachment, never the late one of an earlier', async () => {
+test('a view shows the file of its current attachment, even if an earlier one loads later', async () => {
   const answers = [1, 2, 3].map(() => Promise.withResolvers<string>());
   for (const { promise } of answers) vi.mocked(getDecryptedUri).mockReturnValueOnce(promise);
   const [late, failing, again] = answers;

@@ -3,7 +3,7 @@ import { friendlyError } from '@/core/backend';
 import type { MessageMedia } from '@/core/storage/messageRecord';
 import { getDecryptedUri } from './extensionMedia';
 
-/** Downloads an attachment for a view. The last address stays until there is a new one. */
+/** Downloads an attachment for a view. The last address is returned until there is a new one. */
 export function useDecryptedUri(media?: MessageMedia) {
   const [uri, setUri] = useState<string>();
   const [error, setError] = useState<string>();

@@ -20,7 +20,7 @@ const titles = () => vi.mocked(showDialog).mock.calls.map(([{ title }]) => title
 
 beforeEach(() => void vi.resetAllMocks());
 
-test('one attachment is sent at a time, and tells how far it is', async () => {
+test('only one attachment is sent at a time, and its progress is shown', async () => {
   const { promise, resolve } = Promise.withResolvers<never>();
   vi.mocked(sendMediaMessage).mockReturnValueOnce(promise);
   const { result } = renderHook(() => useMediaSender('chat', onMessage));
@@ -40,7 +40,7 @@ test('one attachment is sent at a time, and tells how far it is', async () => {
   expect(result.current.status).toBeNull();
 });
 
-test('what could not be uploaded can be sent again; what is too large cannot, and who has signed out is not asked', async () => {
+test('a failed upload can be retried, but not if the file is too large or the person has signed out', async () => {
   const copy = cacheFolder.folder('ImagePicker').file('waves.mp4');
   await copy.write('gigabytes');
   const video = { kind: 'video', uri: copy.uri } as PickedMedia;
@@ -60,7 +60,7 @@ test('what could not be uploaded can be sent again; what is too large cannot, an
   expect(titles()).toEqual(['Upload failed', 'File too large']);
 });
 
-test('a photo from the camera stays until it is sent, discarded, or its chat is deleted', async () => {
+test('a photo from the camera is kept until it is sent or discarded, or its chat is deleted', async () => {
   useAuthStore.getState().loginAsDemo();
   const kept = () => {
     const [account] = documentFolder.folder('halu-recordings').list().folders;
@@ -82,7 +82,7 @@ test('a photo from the camera stays until it is sent, discarded, or its chat is 
       );
   vi.mocked(sendMediaMessage).mockRejectedValue(new Error('Upload failed'));
 
-  // A browser focuses the first button, so a person who is typing presses it by accident.
+  // A browser focuses the first button, so a person who is typing can press it by accident.
   vi.mocked(showDialog).mockImplementationOnce(async ({ buttons }) => buttons[0] ?? null);
   await takesPhoto();
   expect(sendMediaMessage).toHaveBeenCalledOnce();

@@ -21,19 +21,22 @@ import type { MediaPhase } from './mediaTransfer';
 import { MediaTooLargeError } from './uploadLimit';
 
 interface MediaSender {
-  /** How far the attachment is that is being sent; null when there is none. */
+  /** Describes the progress of the attachment that is being sent. Null if there is none. */
   status: string | null;
-  /** Gives whether there is a message now, be it sent or to be tried again. Reports failures. */
+  /**
+   * Sends a file and reports failures. Returns whether there is a message now, either sent or to be
+   * retried.
+   */
   send(picked: PickedMedia, options?: AttachmentOptions): Promise<boolean>;
 }
 
-/** Sends the attachments of one screen, one at a time. `onMessage` gets what has become of each. */
+/** Sends the attachments of one screen, one at a time. `onMessage` is called with each message. */
 export function useMediaSender(
   conversationId: string,
   onMessage: (message: MessageRecord) => void,
 ): MediaSender {
   const [status, setStatus] = useState<string | null>(null);
-  // Known at once, while the status waits for the next drawing.
+  // Changes at once, while `status` changes only with the next render.
   const isSending = useRef(false);
 
   const offerLeftFiles = useEffectEvent(async () => {
@@ -76,7 +79,7 @@ export function useMediaSender(
       return true;
     } catch (error) {
       setStatus(null);
-      // Signing out ends the upload, and nobody is left to tell.
+      // Signing out aborts the upload. Then there is nobody to show the error to.
       if (error instanceof SignedOutError) return false;
       const text = friendlyError(error, t('thread.uploadFailedBody'));
       if (!(error instanceof MediaTooLargeError))
@@ -106,12 +109,13 @@ function statusText(phase: MediaPhase, fraction?: number): string {
 async function wantsRetry(picked: PickedMedia, text: string): Promise<boolean> {
   const title = t('thread.uploadFailed');
   if (!isKeptCameraFile(picked)) return confirmAction(title, text, t('common.retry'));
-  // First, because a browser focuses it. The person may be typing, and the next space would press it.
+  // "Later" is first, because a browser focuses the first button. The person may be typing, and the
+  // next space would press it.
   const later: DialogButton = { label: t('thread.retryLater'), style: 'cancel' };
   const retry: DialogButton = { label: t('common.retry') };
   const discard: DialogButton = { label: t('thread.discardFile'), style: 'destructive' };
   const pressed = await showDialog({ title, message: text, buttons: [later, retry, discard] });
-  // Otherwise the person is asked again when the chat is next opened.
+  // Otherwise the file is kept, and the person is asked again when the chat is next opened.
   if (pressed === discard) await discardCameraFile(picked);
   return pressed === retry;
 }

@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import { formatDuration, nextRate } from './playback';
 import { downsampleWaveform, meteringToLevel, resampleForDisplay } from './waveform';
 
-test('decibels become levels', () => {
+test('decibels are converted to levels from 0 to 1', () => {
   const levels = [-160, -60, -45, 0, 3, Number.NEGATIVE_INFINITY, undefined];
   expect(levels.map((db) => meteringToLevel(db))).toEqual([0, 0, 0.25, 1, 1, 0, 0]);
 });
 
-test('a recording of any length has an outline of 64 bars', () => {
+test('a recording of any length has a waveform of 64 bars', () => {
   const alternating = Array.from({ length: 128 }, (_, i) => (i % 2 ? 0.4 : 0.2));
   expect(downsampleWaveform(alternating)).toEqual(Array(64).fill(100));
   expect(downsampleWaveform([])).toEqual(Array(64).fill(0));
@@ -15,7 +15,7 @@ test('a recording of any length has an outline of 64 bars', () => {
   expect(downsampleWaveform([0.5], 0)).toEqual([]);
 });
 
-test('bars are drawn as the highest of those that they stand for', () => {
+test('fewer bars show the highest value of each part', () => {
   expect(resampleForDisplay([1, 9, 3, 4, 5], 2)).toEqual([9, 5]);
   expect(resampleForDisplay([1, 9], 4)).toEqual([1, 1, 9, 9]);
   expect(resampleForDisplay(undefined, 2)).toEqual([0, 0]);
@@ -27,8 +27,8 @@ test.each([
   [65_000, '1:05'],
   [3_599_500, '1:00:00'],
   [3_725_000, '1:02:05'],
-])('%s ms read %s', (ms, text) => expect(formatDuration(ms)).toBe(text));
+])('a duration of %s ms reads %s', (ms, text) => expect(formatDuration(ms)).toBe(text));
 
-test('the speed goes round', () => {
+test('the playback speed returns to 1 after the highest one', () => {
   expect([1, 1.5, 2, 3].map(nextRate)).toEqual([1.5, 2, 1, 1]);
 });

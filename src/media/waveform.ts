@@ -1,20 +1,23 @@
 export const WAVEFORM_BARS = 64;
 const WAVEFORM_MAX = 100;
-/** What a recorder reports for silence, and less. */
+/** Recorders report this value or less for silence. */
 const METERING_FLOOR_DB = -60;
 
-/** Loudness from 0 to 1, on a straight line over the decibels. */
+/** Converts decibels to a loudness from 0 to 1, in linear steps. */
 export const meteringToLevel = (db = Number.NaN, floorDb = METERING_FLOOR_DB): number =>
   toLevel((db - floorDb) / -floorDb);
 
-/** The outline of a recording: the loudest bar is 100, unless all was silent. */
+/** The waveform of a recording. The loudest bar is 100, unless everything was silent. */
 export function downsampleWaveform(levels: number[], bars = WAVEFORM_BARS): number[] {
   const loudest = resampleForDisplay(levels.map(toLevel), bars);
   const peak = Math.max(...loudest);
   return loudest.map((level) => (peak > 0 ? Math.round((level / peak) * WAVEFORM_MAX) : 0));
 }
 
-/** As many bars as there is room for, each as high as the highest that it stands for. */
+/**
+ * Converts a waveform to as many bars as there is room for. Each shows the highest value of its
+ * part.
+ */
 export function resampleForDisplay(waveform: number[] | undefined, count: number): number[] {
   const { length } = waveform ?? [];
   return Array.from({ length: Math.max(0, count) }, (_, i) => {
@@ -24,7 +27,7 @@ export function resampleForDisplay(waveform: number[] | undefined, count: number
   });
 }
 
-/** Loudness of a voice note from left to right, as another device sent it. */
+/** Checks the waveform of a voice note from another device. Returns undefined if it is invalid. */
 export function sanitizeWaveform(value: unknown, maxLength = 256): number[] | undefined {
   if (!Array.isArray(value) || value.length === 0 || value.length > maxLength) return undefined;
   const isBar = (bar: unknown) =>

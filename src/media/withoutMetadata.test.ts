@@ -20,7 +20,7 @@ const webp = (...chunks: Buffer[]) => {
 
 const PNG = '\x89PNG\r\n\x1a\n';
 const SCAN = joined(segment(0xda, 'scan'), 'a\xff\0b\xff\xd3c');
-/** How the camera was turned, as Exif notes it in little and in big endian. */
+/** The rotation of the camera in Exif, in little endian and in big endian. */
 const TURNED = 'Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0';
 const ONLY_TURNED = 'Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0';
 

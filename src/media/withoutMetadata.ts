@@ -1,9 +1,9 @@
 import { concat, readU32 } from '@/core/crypto/bytes';
 
 /**
- * The same picture without what cameras and editors note in the file, such as the place, the time and the
- * owner's name. Null when the file is damaged or has another format. GIFs stay as they are, because no camera
- * makes them.
+ * Removes what cameras and editors store in a photo, such as the place, the time and the owner's
+ * name. Returns null if the file is damaged or has another format. GIFs stay as they are, because
+ * no camera makes them.
  */
 export function withoutMetadata(file: Uint8Array): Uint8Array | null {
   const start = textAt(file, 0, 12);
@@ -16,7 +16,7 @@ export function withoutMetadata(file: Uint8Array): Uint8Array | null {
 const EXIF = 0xe1;
 const START_OF_SCAN = 0xda;
 const END_OF_IMAGE = 0xd9;
-/** Segments for applications that change how the picture looks. */
+/** Application segments that change how the photo looks. */
 const VISIBLE_SEGMENTS = new Map([
   [0xe0, 'JFIF'],
   [0xe2, 'ICC_PROFILE'],
@@ -31,7 +31,7 @@ function cleanJpeg(file: Uint8Array): Uint8Array | null {
       at++; // Padding.
       continue;
     }
-    // A second picture or a film can follow, with metadata of its own.
+    // A second photo or a video can follow, with its own metadata.
     if (marker === END_OF_IMAGE) return concat(...kept, file.subarray(at, at + 2));
     let end = at + 2 + readU16(file, at + 2);
     if (marker === START_OF_SCAN) end = endOfScan(file, end);
@@ -56,7 +56,10 @@ function endOfScan(file: Uint8Array, start: number): number {
 
 const ROTATION = 0x112;
 
-/** An Exif segment that holds only how the camera was turned. Without it, the picture would lie on its side. */
+/**
+ * An Exif segment that contains only the rotation of the camera. Without it, the photo would be
+ * shown on its side.
+ */
 function rotationOnly(exif: Uint8Array): Uint8Array {
   const isLittleEndian = exif[0] === 0x49;
   const view = new DataView(exif.buffer, exif.byteOffset, exif.length);
@@ -68,7 +71,7 @@ function rotationOnly(exif: Uint8Array): Uint8Array {
       if (view.getUint16(entry, isLittleEndian) === ROTATION)
         rotation = view.getUint16(entry + 8, isLittleEndian);
   } catch {
-    // Damaged notes don't tell it.
+    // Damaged Exif data has no rotation.
   }
   const header = [0xff, EXIF, 0, 34, ...bytesOf('Exif\0\0MM\0*'), 0, 0, 0, 8];
   return Uint8Array.of(...header, 0, 1, 1, 0x12, 0, 3, 0, 0, 0, 1, 0, rotation, 0, 0, 0, 0, 0, 0);

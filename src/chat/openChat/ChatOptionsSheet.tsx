@@ -20,13 +20,13 @@ import { ChatSoundRows } from './ChatSoundRows';
 interface ChatOptionsSheetProps {
   visible: boolean;
   conversation: ConversationRecord;
-  /** Beside the list of chats, where nothing lies behind it. */
+  /** Whether the chat is shown beside the list of chats, with no screen behind it. */
   embedded: boolean;
   onClose: () => void;
   onSearch: () => void;
 }
 
-/** Settings of one conversation, and what can be done with it as a whole. */
+/** The settings of a conversation, and the actions for the whole conversation. */
 export function ChatOptionsSheet(props: ChatOptionsSheetProps) {
   const { visible, conversation, embedded, onClose, onSearch } = props;
   const t = useT();

@@ -11,7 +11,10 @@ interface ChatParams {
   q?: string;
 }
 
-/** A conversation at its own address. On a wide window it stands beside the list of chats instead. */
+/**
+ * A conversation at its own address. In a wide window, it is shown beside the list of chats
+ * instead.
+ */
 export function ChatScreen() {
   const {
     id = '',
@@ -29,7 +32,7 @@ export function ChatScreen() {
   );
 }
 
-/** Leaves no address behind that would lead here again. */
+/** Opens the chat beside the list, and removes this screen from the history. */
 function BesideList({ id, messageId, q }: ChatParams) {
   useFocusEffect(
     useCallback(() => {

@@ -14,7 +14,7 @@ import { useBackKey } from '@/ui/useBackKey';
 interface ChatSearchBarProps {
   query: string;
   onChangeQuery: (query: string) => void;
-  /** Of the match that is shown; -1 when there is none. */
+  /** Index of the match that is shown, or -1 if there is none. */
   index: number;
   total: number;
   searching: boolean;
@@ -23,7 +23,7 @@ interface ChatSearchBarProps {
   onClose: () => void;
 }
 
-/** Takes the place of the header while the person searches in the conversation. */
+/** Replaces the header while the person searches in the conversation. */
 export function ChatSearchBar(props: ChatSearchBarProps) {
   const { query, onChangeQuery, total, onOlder, onNewer, onClose } = props;
   const t = useT();
@@ -33,7 +33,8 @@ export function ChatSearchBar(props: ChatSearchBarProps) {
   useBackKey(onClose);
 
   useEffect(() => {
-    // The sheet from which the search was opened takes the focus along while it closes.
+    // Try several times, because the closing sheet from which the search was opened takes the
+    // focus.
     const tries = [0, 80, 300, 650].map((delay) =>
       setTimeout(() => input.current?.isFocused() || input.current?.focus(), delay),
     );
@@ -71,13 +72,13 @@ export function ChatSearchBar(props: ChatSearchBarProps) {
           onPress={onNewer}
         />
       </View>
-      {/* Below the field, in which it would leave no room for the words. */}
+      {/* Below the field, because inside it there would be no room for the search text. */}
       <Spoken>{hasNoMatch && <Text style={styles.none}>{t('search.none')}</Text>}</Spoken>
     </MotionView>
   );
 }
 
-/** Which of the matches is shown. */
+/** The number of the match that is shown, and of all matches. */
 function Position({ index, total, searching }: ChatSearchBarProps) {
   const t = useT();
   const { c } = useTheme();

@@ -16,7 +16,7 @@ import { Toggle } from '@/ui/Toggle';
 import { type MuteChoice as Choice, MUTE_OPTIONS, muteText } from '../muteRules';
 import { useConversationMute } from '../muteStore';
 
-/** The settings among the options of a chat. They act while the sheet stays open. */
+/** Settings in the sheet with a chat's options. They apply at once, while the sheet stays open. */
 
 export function TimerChoice({ conversationId }: { conversationId: string }) {
   const t = useT();
@@ -109,7 +109,7 @@ export function MuteChoice({ conversationId }: { conversationId: string }) {
 interface SettingProps {
   icon: IconName;
   title: string;
-  /** Stands beside the title. */
+  /** Shown beside the title. */
   right?: ReactNode;
   hint?: string;
   children?: ReactNode;

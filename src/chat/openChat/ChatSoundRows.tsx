@@ -4,7 +4,10 @@ import { orTell } from '@/ui/orTell';
 import { SheetRow } from '@/ui/SheetRow';
 import { disableChatSound, enableChatSound, hasChatSound } from '../chatSounds';
 
-/** Among the options of a chat, each time they are opened. */
+/**
+ * The rows for a chat's own sound, in the sheet with its options. They are mounted each time the
+ * sheet opens.
+ */
 export function ChatSoundRows({ conversationId, name }: { conversationId: string; name: string }) {
   const t = useT();
   const [hasSound, setHasSound] = useState(false);

@@ -33,15 +33,15 @@ import { useTypists } from './useTypists';
 
 interface ChatThreadProps {
   conversationId: string;
-  /** Beside the list of chats. */
+  /** Whether the chat is shown beside the list of chats. */
   embedded?: boolean;
   /** The message to begin at. */
   jumpMessageId?: string;
-  /** The search that led here: its words are marked. */
+  /** The search that led to this chat. Its words are highlighted. */
   jumpQuery?: string;
 }
 
-/** One conversation. What is answered, edited or selected belongs to it and goes with it. */
+/** One conversation. The key gives each chat its own state, such as the selected messages. */
 export function ChatThread(props: ChatThreadProps) {
   const { conversationId, jumpMessageId } = props;
   return <Conversation key={`${conversationId} ${jumpMessageId}`} {...props} />;
@@ -73,7 +73,7 @@ function Conversation(props: ChatThreadProps) {
   const actionsMessage = useShownMessage(conversationId, actionsId);
   const [retryId, setRetryId] = useState<string | null>(null);
   const retried = useShownMessage(conversationId, retryId);
-  // The second press of a double click falls on the message, which is on its way by then.
+  // The second click of a double click on "Retry" hits the message, which is being sent by then.
   const failedMessage = retried?.status === 'failed' ? retried : null;
   const [areOptionsOpen, setOptionsOpen] = useState(false);
 

@@ -12,7 +12,7 @@ import { animation, MotionView } from '@/ui/motion/Motion';
 import { Pressy } from '@/ui/Pressy';
 import { Spinner } from '@/ui/Spinner';
 
-/** New messages do not stay for ever. */
+/** Shows after which time new messages disappear. */
 export function TimerBanner({ seconds }: { seconds: number }) {
   const t = useT();
   return <Banner icon="timer" text={t('thread.timerBanner', { time: timerLabel(t, seconds) })} />;
@@ -24,7 +24,7 @@ interface UnreadableBannerProps {
   count: number;
 }
 
-/** Their senders can send them again. */
+/** Offers to ask the senders of unreadable messages to send them again. */
 export function UnreadableBanner({ conversationId, count }: UnreadableBannerProps) {
   const t = useT();
   const { c } = useTheme();
@@ -65,13 +65,13 @@ export function UnreadableBanner({ conversationId, count }: UnreadableBannerProp
   );
 }
 
-/** An attachment is on its way. */
+/** Shows how far an attachment is that is being sent. */
 export function UploadBanner({ status }: { status: string }) {
   return <Banner text={status} />;
 }
 
 interface BannerProps {
-  /** Without one, something is going on. */
+  /** Without an icon, a spinner is shown. */
   icon?: IconName;
   text: string;
   children?: ReactNode;

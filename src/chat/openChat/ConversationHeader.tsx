@@ -17,15 +17,15 @@ import { useConversation } from './useConversation';
 
 interface ConversationHeaderProps {
   conversationId: string;
-  /** Beside the list of chats, where nothing lies behind it. */
+  /** Whether the chat is shown beside the list of chats, with no screen behind it. */
   embedded: boolean;
-  /** Names of those who are typing. */
+  /** Names of the people who are typing. */
   typists: string[];
   canWrite: boolean;
   onOpenOptions: () => void;
 }
 
-/** Who the conversation is with, and what can be done with it. */
+/** The name and status of the conversation, with buttons for calls and options. */
 export function ConversationHeader(props: ConversationHeaderProps) {
   const { conversationId, embedded, typists, canWrite, onOpenOptions } = props;
   const t = useT();
@@ -33,7 +33,7 @@ export function ConversationHeader(props: ConversationHeaderProps) {
   const { isWide } = useLayout();
   const { conversation, name, isGroup } = useConversation(conversationId);
   const otherUser = conversation?.otherUser;
-  // On a phone, when somebody was last seen needs all the room that there is.
+  // On a phone, smaller buttons leave room for the "last seen" text.
   const buttonSize = isWide ? 44 : 40;
   const hasLeft = conversation?.hasLeft;
   const isDemo = useAuthStore((state) => state.isDemo);

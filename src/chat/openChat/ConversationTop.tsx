@@ -16,13 +16,15 @@ interface ConversationTopProps {
   embedded: boolean;
   typists: string[];
   canWrite: boolean;
-  /** How far the attachment is that is being sent. */
+  /** Describes the progress of the attachment that is being sent. */
   attaching: string | null;
   onOpenOptions: () => void;
   onCloseSearch: () => void;
 }
 
-/** What stands above the messages: selection, search or header, then what there is to know. */
+/**
+ * The area above the messages: a bar for the selection, the search or the header, then the banners.
+ */
 export function ConversationTop({ conversationId, messaging, ...props }: ConversationTopProps) {
   const styles = useStyles();
   const isDemo = useAuthStore((state) => state.isDemo);

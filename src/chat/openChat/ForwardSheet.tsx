@@ -26,7 +26,7 @@ interface ForwardSheetProps {
   onForward: (conversationIds: string[]) => Promise<void>;
 }
 
-/** Asks to which chats messages are sent on. */
+/** Asks to which chats the messages are forwarded. */
 export function ForwardSheet({ messages, onClose, onForward }: ForwardSheetProps) {
   const t = useT();
   const [sending, setSending] = useState(false);
@@ -106,7 +106,7 @@ function ChatChoice({ messages, sending, onForward }: ChatChoiceProps) {
   );
 }
 
-/** Where only one chat can be chosen, another one takes its place. */
+/** Adds or removes a chat. If only one chat can be chosen, the new one replaces it. */
 function withChoice(chosen: string[], id: string, limit: number): string[] {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);
   if (chosen.length < limit) return [...chosen, id];

@@ -16,15 +16,15 @@ interface MessageActionSheetProps {
   /** Null while the sheet is closed. */
   message: MessageRecord | null;
   messaging: ChatMessaging;
-  /** These two are missing for those who may only read. */
+  /** `onReply` and `onEdit` are missing for people who may only read. */
   onReply?: (message: MessageRecord) => void;
   onEdit?: (message: MessageRecord) => void;
-  /** Missing where everybody can only read. */
+  /** Missing in groups that were deleted or that the person has left. */
   onReact?: (message: MessageRecord, emoji: string) => void;
   onClose: () => void;
 }
 
-/** What can be done with one message. */
+/** The actions for one message. */
 export function MessageActionSheet({ message, ...props }: MessageActionSheetProps) {
   return (
     <Sheet visible={message !== null} onClose={props.onClose} scroll>

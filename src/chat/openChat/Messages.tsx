@@ -10,23 +10,23 @@ import { useConversation } from './useConversation';
 interface MessagesProps {
   conversationId: string;
   messaging: ChatMessaging;
-  /** The words that are marked. */
+  /** The search text, whose words are highlighted. */
   highlight?: string;
   isTyping: boolean;
   onOpenActions: (message: MessageRecord) => void;
   onRetry: (message: MessageRecord) => void;
-  /** Missing for those who may only read. */
+  /** Missing for people who may only read. */
   onReply?: (message: MessageRecord) => void;
-  /** Missing where everybody can only read. */
+  /** Missing in groups that were deleted or that the person has left. */
   onReact?: (message: MessageRecord, emoji: string) => void;
-  /** The person leaves the list by keyboard. */
+  /** Called when the person leaves the list by keyboard. */
   onLeave: () => void;
 }
 
-/** How long a message stays marked after a press on its quote. */
+/** How long a message stays highlighted after a tap on its quote. */
 const QUOTE_FOCUS_MS = 1800;
 
-/** The messages of one conversation, as the stores have them. */
+/** The messages of one conversation, read from the stores. */
 export function Messages({ conversationId, messaging, highlight, isTyping, ...on }: MessagesProps) {
   const { conversation, name, isGroup, members } = useConversation(conversationId);
   const chat = useMessagesStore(({ chats }) => chats[conversationId]);
@@ -78,7 +78,7 @@ async function showQuoted(conversationId: string, messageId: string): Promise<vo
   if (!(await jumpTo(conversationId, messageId))) return;
   setTimeout(() => {
     const { chats } = useMessagesStore.getState();
-    // Otherwise the person has gone on to another message.
+    // Otherwise the person has already jumped to another message.
     if (chats[conversationId]?.focusMessageId === messageId) clearFocus(conversationId);
   }, QUOTE_FOCUS_MS);
 }

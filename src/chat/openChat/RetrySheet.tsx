@@ -6,7 +6,7 @@ import { SheetRow } from '@/ui/SheetRow';
 import { askToDelete } from './messageCommands';
 
 interface RetrySheetProps {
-  /** One that could not be sent; null while the sheet is closed. */
+  /** The message that could not be sent, or null while the sheet is closed. */
   message: MessageRecord | null;
   onClose: () => void;
 }

@@ -20,7 +20,10 @@ interface StatusLineProps {
 const MARK_SIZE = 12;
 const GAP = 5;
 
-/** What the others are doing. On a narrow phone the lock gives way first, then words do. */
+/**
+ * Shows who is typing or online. If a narrow phone has too little room, the lock is hidden first,
+ * then the text gets shorter.
+ */
 export function StatusLine({ conversation, typists }: StatusLineProps) {
   const t = useT();
   const { c } = useTheme();
@@ -67,6 +70,6 @@ const useStyles = makeStyles((c, type) => ({
   status: { flexDirection: 'row', alignItems: 'center', gap: GAP },
   text: { ...type.caption, flexShrink: 1 },
   typing: { color: c.accentText },
-  /** As wide as it likes, for one frame. */
+  /** Lets the text take its full width for one frame, in which it is measured. */
   measure: { position: 'absolute', width: 1000, flexDirection: 'row', opacity: 0 },
 }));

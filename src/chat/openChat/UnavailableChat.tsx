@@ -5,7 +5,7 @@ import { goBackOr } from '@/ui/goBackOr';
 import { Screen } from '@/ui/Screen';
 import { ScreenHeader } from '@/ui/ScreenHeader';
 
-/** In the place of a chat that is gone, or in which the person no longer is. */
+/** Shown instead of a chat that was deleted, or that the person is no longer in. */
 export function UnavailableChat({ embedded }: { embedded: boolean }) {
   const t = useT();
   const { top } = useSafeAreaInsets();

@@ -5,7 +5,7 @@ import { after, messageWith, SENT } from '@/messages/message.fixture';
 import { person } from '../../../test/person';
 import { exportName, exportText } from './exportChat';
 
-test('an exported chat reads like a play, the oldest line first', () => {
+test('an exported chat has the sender before each message, and the oldest message first', () => {
   const bela = { isOwn: false, senderName: 'Bela' };
   const messages = [
     messageWith({ content: 'hi\nthere' }),
@@ -36,11 +36,11 @@ test.each([
   ['Ann Lee', 'Halu chat - Ann Lee.txt'],
   ['Work/Home', 'Home.txt'],
   ['Family/', 'Halu chat.txt'],
-])('the chat "%s" goes into the file "%s"', (name, file) => {
+])('the chat "%s" is exported to the file "%s"', (name, file) => {
   expect(exportName(name)).toBe(file);
 });
 
-test('the readable file stays until the next export, the next start or the sign-out', async () => {
+test('an exported file is kept until the next export, the next start or the sign-out', async () => {
   const asha = await person('asha');
   const files = () => {
     const cache = asha.phone.app.cacheFolder.folder('halu-media');

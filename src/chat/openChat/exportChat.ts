@@ -11,7 +11,10 @@ import { typeLabel } from '../messageLabels';
 
 const MAX_MESSAGES = 100_000;
 
-/** Hands what this device has of a chat to another app, as plain text without attachments. */
+/**
+ * Shares the messages of a chat that this device has with another app, as plain text without
+ * attachments.
+ */
 export const exportChat = (conversationId: string, name: string): Promise<void> =>
   forAccount(async ({ userId }) => {
     const messages = await databaseService.getMessages(conversationId, MAX_MESSAGES);
@@ -25,7 +28,7 @@ export const exportChat = (conversationId: string, name: string): Promise<void> 
 export const exportName = (name: string): string =>
   storableName(`${sanitizeFileName(`Halu chat - ${name}`) ?? 'Halu chat'}.txt`);
 
-/** @param name of the chat, which also stands for people whose name is not known */
+/** @param name the name of the chat, also used for people whose name is not known */
 export function exportText(
   t: Translate,
   name: string,

@@ -6,7 +6,9 @@ import { copyText } from '@/platform/system/clipboard';
 import { confirmAction } from '@/ui/dialogs';
 import { orTell } from '@/ui/orTell';
 
-/** Everybody has one reaction at most; the same one again takes it back. */
+/**
+ * Sets the person's reaction, and removes it if it is the same one again. Each person has only one.
+ */
 export function toggleReaction(message: MessageRecord, emoji: string): void {
   const userId = currentSession()?.userId;
   const isOn = message.reactions.some(

@@ -14,15 +14,18 @@ test.each([
   ['direct', [], { ...away, online: true }, 'Online'],
   ['direct', [], { ...away, lastSeenAt: after(-120_000) }, 'Last seen 2 min ago'],
   ['direct', [], away, 'End-to-end encrypted'],
-] as const)('%s chat, typing: %j, %j: "%s"', (conversationType, typists, presence, text) => {
-  const conversation = { conversationType, members: [{}, {}, {}] } as ConversationRecord;
-  expect(statusText(t, conversation, [...typists], presence, SENT)).toBe(text);
-});
+] as const)(
+  'a %s chat with %j typing and the presence %j shows "%s"',
+  (conversationType, typists, presence, text) => {
+    const conversation = { conversationType, members: [{}, {}, {}] } as ConversationRecord;
+    expect(statusText(t, conversation, [...typists], presence, SENT)).toBe(text);
+  },
+);
 
 test.each([
   [1, /^Seen yesterday$/],
   [2, /^Seen [A-Z][a-z]{2}$/],
-])('%i days ago, in a few letters: %s', (days, text) => {
+])('a person who was seen %i days ago has a short text like %s', (days, text) => {
   const conversation = { conversationType: 'direct' } as ConversationRecord;
   const presence = { ...away, lastSeenAt: after(-days * 86_400_000) };
   expect(statusText(t, conversation, [], presence, SENT, true)).toMatch(text);

@@ -4,9 +4,9 @@ import type { PresenceInfo } from '@/messages/presence/usePresence';
 import { lastSeenText, listTime } from '../timeTexts';
 
 /**
- * The line below the name of a chat: who is typing, or else who is there.
+ * The line below the name of a chat. Shows who is typing, or otherwise who is online.
  *
- * @param isShort for a line without room: when somebody was last seen is said in a few letters
+ * @param isShort shortens when somebody was last seen, for a line with little room
  */
 export function statusText(
   t: Translate,
@@ -26,6 +26,6 @@ export function statusText(
   if (!lastSeenAt || !lastSeen) return t('thread.encryptedTapVerify');
   if (!isShort) return lastSeen;
   const time = listTime(t, lastSeenAt, now);
-  // Only this word has its capital from standing alone.
+  // "Yesterday" is the only word that has no capital letter inside a text.
   return t('presence.short', { time: time === t('time.yesterday') ? time.toLowerCase() : time });
 }

@@ -28,7 +28,7 @@ afterEach(() => {
   vi.mocked(showDialog).mockClear();
 });
 
-test('messages are copied as they stand in the chat, whatever was picked first', async () => {
+test('selected messages are copied in the order of the chat, not of the selection', async () => {
   const chat = open();
   act(() => chat.current.startSelect(second));
   act(() => chat.current.toggleSelect(photo));
@@ -38,7 +38,7 @@ test('messages are copied as they stand in the chat, whatever was picked first',
   expect(chat.current.selecting).toBe(false);
 });
 
-test('when a message cannot be deleted, the person hears of it, and it stays selected', async () => {
+test('a message that cannot be deleted stays selected, and the person is told', async () => {
   const deleteMessage = vi.fn(async ({ id }: MessageRecord) => {
     if (id === 'second') throw new Error('The message is locked');
     show(second, photo);
@@ -55,7 +55,7 @@ test('when a message cannot be deleted, the person hears of it, and it stays sel
   );
 });
 
-test('messages get a star unless all of them have one', async () => {
+test('selected messages get a star, or lose it if all of them have one', async () => {
   const star = vi.fn(async () => {});
   useMessagesStore.setState({ star });
   const chat = open();
@@ -67,13 +67,14 @@ test('messages get a star unless all of them have one', async () => {
   ]);
 });
 
-test('what cannot be forwarded is left out, and the sheet stays open until something was sent', async () => {
+test('messages that cannot be forwarded are skipped, and the sheet stays open until something was sent', async () => {
   const chat = open();
   act(() => chat.current.openForward([photo]));
   expect(chat.current.forwarding).toBeNull();
   act(() => chat.current.openForward([photo, first]));
   expect(chat.current.forwarding).toEqual([first]);
-  // In the sheet, the button would stay grey without a word.
+  // Too many messages are refused at once. The sheet would only disable its button, without a
+  // reason.
   act(() => chat.current.openForward(Array(31).fill(second)));
   expect(chat.current.forwarding).toEqual([first]);
   expect(showDialog).toHaveBeenLastCalledWith(
@@ -90,7 +91,7 @@ test('what cannot be forwarded is left out, and the sheet stays open until somet
   expect(chat.current.forwarding).toBeNull();
 });
 
-test('an edit that fails gives the text back', async () => {
+test('saving an edit returns false if it fails, so that the text can be restored', async () => {
   vi.spyOn(Date, 'now').mockReturnValue(Date.parse(after(0)));
   const edit = vi.fn(async () => Promise.reject(new Error('refused')));
   useMessagesStore.setState({ edit });
@@ -105,7 +106,7 @@ test('an edit that fails gives the text back', async () => {
   expect(chat.current.editing).toBeNull();
 });
 
-test('a message that is deleted is no longer edited, forwarded or shown with its history', async () => {
+test('a deleted message is no longer edited or forwarded, and its history closes', async () => {
   vi.spyOn(Date, 'now').mockReturnValue(Date.parse(after(0)));
   const chat = open();
   await act(async () => {
@@ -118,7 +119,7 @@ test('a message that is deleted is no longer edited, forwarded or shown with its
   expect(chat.current).toMatchObject({ editing: null, history: null, forwarding: [second] });
 });
 
-test('an edit goes on in the next screen of its chat, until its time is up', () => {
+test('an edit continues when its chat is opened again, until the time for editing is over', () => {
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.parse(after(0)));
   const chat = open();
   act(() => void chat.current.startEdit(first));

@@ -20,7 +20,7 @@ export type ChatMessaging = ReturnType<typeof useChatMessaging>;
 
 const NO_MESSAGES: MessageRecord[] = [];
 
-/** What a person does with the messages of one conversation, apart from writing new ones. */
+/** The actions for the messages of one conversation, apart from writing new ones. */
 export function useChatMessaging(conversationId: string, userId: string | undefined) {
   const selection = useSelection(conversationId);
   const { clearSelection } = selection;
@@ -42,7 +42,7 @@ function useEditing(conversationId: string, userId: string | undefined) {
   return {
     editing,
 
-    /** Gives the text to change; null when the message has to stay as it is. */
+    /** Returns the text to edit, or null if the message can't be edited. */
     startEdit(message: MessageRecord): string | null {
       if (!userId) return null;
       const verdict = canEditMessage(message, userId, serverNow());
@@ -56,7 +56,7 @@ function useEditing(conversationId: string, userId: string | undefined) {
 
     cancelEdit: () => setEditing(null),
 
-    /** Whether the message has its new text. */
+    /** Returns whether the message has its new text. */
     async submitEdit(text: string): Promise<boolean> {
       if (!editing) return false;
       setEditing(null);
@@ -78,7 +78,7 @@ function useSelection(conversationId: string) {
 
   return {
     selecting: selectedIds.length > 0,
-    /** As they were picked. */
+    /** In the order in which they were selected. */
     selectedIds,
     /** The oldest first. */
     selectedMessages,
@@ -94,7 +94,9 @@ function useSelection(conversationId: string) {
         clearSelection();
     },
 
-    /** What could not be deleted stays selected. */
+    /**
+     * Deletes the selected messages on this device. Those that could not be deleted stay selected.
+     */
     async deleteSelectionForMe() {
       const { deleteMessage } = useMessagesStore.getState();
       for (const message of selectedMessages)
@@ -104,13 +106,16 @@ function useSelection(conversationId: string) {
   };
 }
 
-/** As they are now, the oldest first. */
+/** The current versions of the messages with these ids, the oldest first. */
 function useMessagesWith(conversationId: string, ids: string[]): MessageRecord[] {
   const messages = useMessagesStore(({ chats }) => chats[conversationId]?.messages) ?? NO_MESSAGES;
   return messages.filter(({ id }) => ids.includes(id));
 }
 
-/** What is deleted or disappears while the person chooses a chat is not sent on. */
+/**
+ * The messages to forward. Those that are deleted or disappear while the person chooses a chat are
+ * left out.
+ */
 function useForwarding(conversationId: string, clearSelection: () => void) {
   const [ids, setIds] = useState<string[]>([]);
   const left = useMessagesWith(conversationId, ids).filter(isForwardable);
@@ -148,7 +153,7 @@ function useForwarding(conversationId: string, clearSelection: () => void) {
   };
 }
 
-/** All get a star, unless all have one. */
+/** Adds a star to all messages, or removes it if all have one. */
 async function toggleStar(messages: MessageRecord[]): Promise<void> {
   if (messages.length === 0) return;
   const starred = !messages.every((message) => message.starred);
@@ -160,7 +165,7 @@ function useHistory(conversationId: string) {
   const message = useShownMessage(conversationId, shown?.id ?? null);
 
   return {
-    /** The versions of one message, the oldest first. They go when it goes. */
+    /** The versions of one message, the oldest first. Null again when the message is deleted. */
     history: shown && message && !message.revokedAt ? shown.versions : null,
     async showHistory({ id, content = '', createdAt }: MessageRecord) {
       show({ id, versions: editHistory(content, createdAt, await messagingStore.getEdits(id)) });

@@ -2,19 +2,22 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { stepResult } from '@/messages/search/searchRules';
 import { useMessageSearch } from './useMessageSearch';
 
-/** A search in one conversation, which jumps to a match: first the newest, then as the person steps. */
+/**
+ * A search in one conversation. Jumps to the newest match first, then to the ones that the person
+ * steps to.
+ */
 export function useChatSearch(conversationId: string, onJump: (messageId: string) => void) {
   const [query, setQuery] = useState('');
   const { results, searching } = useMessageSearch(query, conversationId);
   const [step, setStep] = useState({ results, index: -1 });
 
-  // New results begin anew.
+  // New results start at the newest match.
   const index = step.results === results ? step.index : Math.min(0, results.length - 1);
   const current = results[index];
   function go(direction: 'older' | 'newer') {
     const next = stepResult(index, results.length, direction);
     setStep({ results, index: next });
-    // The only match is never a new one.
+    // With a single match, the id stays the same and the effect below doesn't run, so jump here.
     if (next === index && current) onJump(current.id);
   }
 

@@ -6,7 +6,7 @@ import { conversationTitle } from '@/messages/list/conversationRules';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 
 interface Conversation {
-  /** Null while nothing is known of it. */
+  /** Null while the conversation is not loaded. */
   conversation: ConversationRecord | null;
   name: string;
   isGroup: boolean;
@@ -15,7 +15,7 @@ interface Conversation {
 
 const NOBODY: ConversationMember[] = [];
 
-/** At first as the list of chats has it, then as it was opened. */
+/** A conversation. Until it is opened, its data comes from the list of chats. */
 export function useConversation(conversationId: string): Conversation {
   const t = useT();
   const opened = useMessagesStore(({ chats }) => chats[conversationId]?.conversation);
@@ -31,7 +31,10 @@ export function useConversation(conversationId: string): Conversation {
   };
 }
 
-/** As it is now, which can differ from when it was pressed; null when it is gone. */
+/**
+ * The current version of a message, which may have changed since it was tapped. Null when it is
+ * gone.
+ */
 export const useShownMessage = (conversationId: string, messageId: string | null) =>
   useMessagesStore(({ chats }): MessageRecord | undefined =>
     chats[conversationId]?.messages.find(({ id }) => id === messageId),

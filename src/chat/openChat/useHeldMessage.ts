@@ -4,7 +4,10 @@ import type { MessageRecord } from '@/core/storage/messageRecord';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { useShownMessage } from './useConversation';
 
-/** Like the draft, they outlive the chat's screen, which is built anew when a tablet is turned. */
+/**
+ * Ids of the messages that are being answered and edited, by conversation. Like the draft, they are
+ * kept after the chat's screen closes, because turning a tablet creates the screen again.
+ */
 const idsByConversation = {
   reply: new Map<string, string | null>(),
   edit: new Map<string, string | null>(),
@@ -18,7 +21,8 @@ export const holdsMessageIn = (conversationId: string): boolean =>
 
 /**
  * The message that is being answered or edited, until it is deleted or disappears.
- * @param mayResume asked of the one that an earlier screen has left
+ *
+ * @param mayResume decides whether to continue with the message from an earlier screen
  */
 export function useHeldMessage(
   purpose: keyof typeof idsByConversation,
@@ -31,7 +35,7 @@ export function useHeldMessage(
     const shown = useMessagesStore.getState().chats[conversationId]?.messages;
     return mayResume?.(shown?.find((message) => message.id === id)) === false ? null : id;
   });
-  // Held here, since a search can lead to a part of the chat that does not hold it.
+  // The message itself is kept, because a search can load a part of the chat without it.
   const [chosen, choose] = useState<MessageRecord | null | undefined>();
   const id = chosen === undefined ? earlierId : (chosen?.id ?? null);
   const isFarBack = useMessagesStore(({ chats }) => chats[conversationId]?.hasNewer);
@@ -41,7 +45,7 @@ export function useHeldMessage(
   return {
     message: message?.revokedAt ? null : message,
     hold: (next: MessageRecord | null) => choose(next),
-    /** Unless the person has chosen another message meanwhile. */
+    /** Ends the reply or edit, unless the person has chosen another message since. */
     release: () => choose((now) => (now && now.id !== id ? now : null)),
   };
 }

@@ -9,12 +9,13 @@ const TYPING_PAUSE_MS = 250;
 const NOTHING: MessageRecord[] = [];
 
 /**
- * Finds messages on this device, the newest first, in one conversation or in all. What was found
- * before stays until there is something new.
+ * Finds messages on this device, the newest first, in one conversation or in all. Earlier results
+ * stay until there are new ones.
  */
 export function useMessageSearch(query: string, conversationId?: string, limit = 200) {
   const [round, lookAgain] = useReducer((count: number) => count + 1, 0);
-  // Only listed chats are searched, and on a new device the list may come later.
+  // Search again when the list of chats grows. Only listed chats are searched, and on a new device
+  // the list may load later.
   const scope = useChatsStore(({ conversations }) => conversationId ?? conversations.length);
   const { found, isSearching } = useFound(
     isSearchable(query) ? `${scope} ${limit} ${round} ${query}` : null,
@@ -23,8 +24,9 @@ export function useMessageSearch(query: string, conversationId?: string, limit =
   );
   const results = found?.value ?? NOTHING;
 
-  // Matches in all chats show their words, so they have to go with their messages. The list of chats
-  // is worked out anew then. Not during a search, which steady traffic would put off for ever.
+  // Matches in all chats show their text, so they must disappear together with their messages. The
+  // list of chats changes then, so search again. Not during a search, because steady traffic would
+  // delay its result for ever.
   const showsWords = !conversationId && results.length > 0 && !isSearching;
   useEffect(() => (showsWords ? useChatsStore.subscribe(lookAgain) : undefined), [showsWords]);
 

@@ -6,7 +6,7 @@ import { messageWith } from '@/messages/message.fixture';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 import { useNotSent } from './useNotSent';
 
-test('a message that has not gone is spoken of until it has, whatever else is sent', () => {
+test('an unsent message is reported until it is sent, whatever else is sent', () => {
   const { result } = renderHook(() => useNotSent('chat'));
   const reason = () => result.current.reason;
   const shown = (...statuses: MessageStatus[]) => {
@@ -24,7 +24,7 @@ test('a message that has not gone is spoken of until it has, whatever else is se
   expect(reason()).toMatch(/connection/);
   act(() => result.current.close());
   expect(reason()).toBeNull();
-  // Read anew from the device, the message lacks the server's sentence.
+  // A message that is loaded from the device again has lost the server's reason.
   if (old) act(() => result.current.noteResult({ ...old, refusal: 'They left.' }));
   shown('failed');
   expect(reason()).toBe('They left.');

@@ -5,19 +5,22 @@ import { useT } from '@/i18n/translate';
 import { useMessagesStore } from '@/messages/openChat/openChatStore';
 
 interface NotSent {
-  /** Of the newest message that still waits; null when there is none, or the person knows. */
+  /**
+   * Why the newest unsent message was not sent. Null if there is none, or after the person closed
+   * the notice.
+   */
   reason: string | null;
-  /** What has become of a message. */
+  /** Call this with each message after the attempt to send it. */
   noteResult(message: MessageRecord): void;
-  /** It is no message yet. */
+  /** For an error before the message was stored, when there is nothing to mark as failed. */
   noteError(error: unknown): void;
   close(): void;
 }
 
-/** Why something that was sent from this screen has not gone. */
+/** Why a message that was written on this screen was not sent. */
 export function useNotSent(conversationId: string): NotSent {
   const t = useT();
-  // With why they were refused, which is told only once.
+  // Failed messages with the server's reason, which is returned only once.
   const [failed, setFailed] = useState<MessageRecord[]>([]);
   const [error, setError] = useState<string | null>(null);
   const waitingId = useMessagesStore(

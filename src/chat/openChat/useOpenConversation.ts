@@ -9,10 +9,13 @@ import { useChatsStore } from '@/messages/list/chatsStore';
 import { readOpenChat, useMessagesStore } from '@/messages/openChat/openChatStore';
 import { orTell } from '@/ui/orTell';
 
-/** By conversation. One can lie on itself: chat, group, community, and that chat again. */
+/**
+ * Number of open screens by conversation. A chat can be open twice, when its group and community
+ * lead back to the same chat.
+ */
 const screenCounts = new Map<string, number>();
 
-/** Keeps the conversation open for as long as the screen shows it. Begins at a message, if given. */
+/** Keeps the conversation open while the screen shows it. Starts at a message, if one is given. */
 export function useOpenConversation(conversationId: string, jumpMessageId?: string): void {
   const userId = useAuthStore(({ user }) => user?.id);
 
@@ -21,7 +24,7 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
     useChatPrefsStore.getState().setMarkedUnread(conversationId, false);
     const { open, close } = useMessagesStore.getState();
     const opening = open(conversationId).catch((error) => {
-      // Who has been signed out meanwhile is elsewhere.
+      // After signing out, the screen is closed anyway.
       if (currentSession()) throw error;
     });
     void orTell('thread.openFailed', opening);
@@ -36,7 +39,7 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
 
   useEffect(() => stopGoneMedia(conversationId), [conversationId]);
 
-  // While another tab or screen lies over it, nobody reads what comes.
+  // While another tab or screen covers the chat, new messages are not marked as read.
   useFocusEffect(
     useCallback(() => {
       if (!conversationId) return;
@@ -51,7 +54,7 @@ export function useOpenConversation(conversationId: string, jumpMessageId?: stri
   const isLoading = useMessagesStore(({ chats }) => chats[conversationId]?.isLoading);
   useEffect(() => {
     const { chats, jumpTo } = useMessagesStore.getState();
-    // Asked again: the conversation was opened after this was drawn.
+    // Read the store again, because the conversation was opened after this render.
     if (!jumpMessageId || hasJumped.current || isLoading || chats[conversationId]?.isLoading)
       return;
     hasJumped.current = true;

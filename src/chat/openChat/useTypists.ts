@@ -5,14 +5,15 @@ import { useMessagesStore } from '@/messages/openChat/openChatStore';
 
 const NOBODY: Record<string, number> = {};
 
-/** Names of those who are typing now. */
+/** Names of the people who are typing now. */
 export function useTypists(conversationId: string, members: ConversationMember[]): string[] {
   const t = useT();
   const typing = useMessagesStore(({ chats }) => chats[conversationId]?.typing) ?? NOBODY;
   const [now, setNow] = useState(Date.now);
   const current = Object.entries(typing).filter(([, until]) => until > now);
 
-  // Who loses the line never says that they have stopped.
+  // Remove people when their time is over, because those who go offline never report that they
+  // stopped.
   const nextEnd = Math.min(...current.map(([, until]) => until));
   useEffect(() => {
     if (nextEnd === Infinity) return;

@@ -1,2 +1,2 @@
-/** The phone has a camera app. */
+/** Nothing to draw, because phones have a camera app. */
 export const CameraHost = (): null => null;

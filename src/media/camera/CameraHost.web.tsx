@@ -5,7 +5,7 @@ import { canHover } from '@/ui/useLayout';
 
 const loadSheet = () => import('./CameraSheet');
 
-/** Draws the camera where the browser has none to open, as on a computer. */
+/** Shows the app's own camera where the browser can't open a camera app, as on a computer. */
 export function CameraHost() {
   const request = useWebCamera((state) => state.request);
   useEffect(() => {
@@ -15,7 +15,7 @@ export function CameraHost() {
 
   const [sheet, setSheet] = useState<Awaited<ReturnType<typeof loadSheet>>>();
   useEffect(() => {
-    // Without a line it fails at once: a camera must not come on by itself later.
+    // Fails at once while offline, because the camera must not turn on by itself later.
     if (request) loadSheet().then(setSheet, request.reject);
   }, [request]);
 
@@ -29,5 +29,5 @@ export function CameraHost() {
   );
 }
 
-// It lies above the screens, and would go on filming over the sign-in.
+// The camera is above all screens, and would continue filming over the sign-in screen.
 onSignedOut(() => useWebCamera.getState().request?.resolve(null));

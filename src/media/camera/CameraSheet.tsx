@@ -13,7 +13,7 @@ import { formatDuration } from '../playback';
 
 interface CameraSheetProps {
   maxVideoSeconds?: number;
-  /** Gets null when the person changes their mind. */
+  /** Called with null if the person cancels. */
   onPick: (file: PickedFile | null) => void;
   onError: (error: unknown) => void;
 }
@@ -106,7 +106,7 @@ export function CameraSheet({ maxVideoSeconds, onPick, onError }: CameraSheetPro
   );
 }
 
-/** As people know themselves. */
+/** Mirrored, because people are used to seeing themselves like this. */
 const MIRRORED = {
   width: '100%',
   height: '100%',

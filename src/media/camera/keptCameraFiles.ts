@@ -10,8 +10,9 @@ import type { PickedMedia } from '../mediaRepository';
 const inUse = new Set<string>();
 
 /**
- * Moves a photo or video from the camera to where it survives the app, because there is no other
- * copy. It stays until it is a message or discarded, the chat is deleted, or the account signs out.
+ * Moves a photo or video from the camera to a folder that is kept after the app ends, because there
+ * is no other copy. The file stays until its message is stored, the file is discarded, the chat is
+ * deleted, or the account signs out.
  */
 export async function keepCameraFile(
   conversationId: string,
@@ -33,11 +34,11 @@ export async function keepCameraFile(
   }
 }
 
-/** Whether this is such a file, and not one that the system also has elsewhere. */
+/** Whether `keepCameraFile` has moved this file, so that the system has no other copy. */
 export const isKeptCameraFile = ({ isFromCamera, messageId }: PickedMedia): boolean =>
   isFromCamera === true && messageId !== undefined;
 
-/** Files that an ended app has left in this chat. Release each of them afterwards. */
+/** Files of this chat that were not sent when the app ended. Release each of them afterwards. */
 export async function takeLeftCameraFiles(conversationId: string): Promise<PickedMedia[]> {
   const session = currentSession();
   if (!session) return [];
@@ -61,7 +62,7 @@ export const discardCameraFile = ({ uri }: PickedMedia): Promise<void> =>
     .delete()
     .catch((error) => console.warn('[camera] file not deleted:', error));
 
-/** The name describes the file, so that both are there or neither. */
+/** The file's name contains its description, so neither can exist without the other. */
 function nameOf({ messageId, kind, width, height, durationMs, mimeType }: PickedMedia): string {
   const numbers = [width, height, durationMs].map((number) => Math.round(number ?? 0));
   return [messageId, kind, ...numbers, ...mimeType.split('/')].join('.');

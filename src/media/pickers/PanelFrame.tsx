@@ -12,7 +12,7 @@ import { useLayout } from '@/ui/useLayout';
 import { useSideInsets } from '@/ui/useSideInsets';
 import { panelKeys } from './gridKeys';
 
-/** A place in the window. */
+/** A position in the window. */
 export interface Place {
   x: number;
   y: number;
@@ -22,7 +22,10 @@ interface PanelFrameProps {
   visible: boolean;
   label: string;
   onClose: () => void;
-  /** The button above which it stands on a wide window; without one it takes the middle. */
+  /**
+   * The position of the button above which the panel opens in a wide window. Without one, the panel
+   * is centred.
+   */
   buttonAt: Place | null;
   children: ReactNode;
 }
@@ -31,7 +34,9 @@ const POPOVER = { width: 440, height: 430 };
 const EDGE = 8;
 const DISTANCE = 12;
 
-/** Comes up from below on a phone; what it holds scrolls by itself. */
+/**
+ * The frame of a panel, which slides up from below on a phone. Its content has to scroll by itself.
+ */
 export function PanelFrame({ visible, label, onClose, buttonAt, children }: PanelFrameProps) {
   const styles = useStyles();
   const { isWide, width, height } = useLayout();

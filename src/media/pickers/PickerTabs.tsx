@@ -7,7 +7,7 @@ import { cellKeys, gridKeys } from './gridKeys';
 
 export interface PickerTab {
   id: string;
-  /** Read aloud. */
+  /** For screen readers. */
   label: string;
   content: ReactNode;
 }
@@ -16,11 +16,11 @@ interface PickerTabsProps {
   tabs: PickerTab[];
   selected: string;
   onSelect: (id: string) => void;
-  /** Of one button, where the row scrolls. Otherwise all share the width. */
+  /** Width of a button, for a row that scrolls. Without it, all buttons share the width. */
   tabSize?: number;
 }
 
-/** A row of small buttons that chooses what a grid shows. */
+/** A row of small buttons that select what a grid shows. */
 export function PickerTabs({ tabs, selected, onSelect, tabSize }: PickerTabsProps) {
   const styles = useStyles();
   const buttons = tabs.map(({ id, label, content }) => (
@@ -59,7 +59,7 @@ export function PickerTabs({ tabs, selected, onSelect, tabSize }: PickerTabsProp
 
 const useStyles = makeStyles((c) => ({
   row: { flexDirection: 'row', gap: 4 },
-  // Inside, where no scroller cuts the frame off.
+  // Inside the button, because the scroller would cut off an outline around it.
   tab: { alignItems: 'center', justifyContent: 'center', borderRadius: 12, outlineOffset: -2 },
   shared: { flex: 1, height: 38 },
   hovered: { backgroundColor: c.tint2 },

@@ -1,9 +1,9 @@
 import type { ViewProps } from 'react-native';
 
-/** For the view around a grid or a row of buttons. */
+/** Props for the view around a grid or a row of buttons. */
 export const gridKeys = (): ViewProps => ({});
-/** For each button in it, and for what scrolls them. */
+/** Props for each button in a grid, and for the view that scrolls the buttons. */
 export const cellKeys: ViewProps = {};
 
-/** For what lies around grids and fields. */
+/** Props for the view around several grids and fields. */
 export const panelKeys = (): ViewProps => ({});

@@ -12,11 +12,11 @@ const MOVES: Record<string, [right: number, down: number]> = {
   ArrowDown: [0, 1],
 };
 
-/** The tab key stops once at the grid, and the arrow keys walk in it. */
+/** The Tab key stops only once at a grid, and the arrow keys move inside it. */
 export const gridKeys: typeof phone.gridKeys = () => {
   const onFocus = ({ target, currentTarget }: FocusEvent<HTMLElement>) => {
     if (target === currentTarget) firstCell(currentTarget)?.focus();
-    // Otherwise the way back out would end here.
+    // Otherwise Shift+Tab would stop here again.
     currentTarget.tabIndex = -1;
   };
   const onBlur = ({ relatedTarget, currentTarget }: FocusEvent<HTMLElement>) => {
@@ -37,7 +37,10 @@ export const gridKeys: typeof phone.gridKeys = () => {
 
 export const cellKeys: typeof phone.cellKeys = { tabIndex: -1 };
 
-/** Up and down lead from one grid or field to the next, and Enter from a search to its results. */
+/**
+ * The up and down keys move from one grid or field to the next, and Enter moves from a search to
+ * its results.
+ */
 export const panelKeys: typeof phone.panelKeys = () => {
   const leave = (event: KeyboardEvent<HTMLElement>, down = MOVES[event.key]?.[1]) => {
     if (!down || event.defaultPrevented) return;
@@ -45,7 +48,7 @@ export const panelKeys: typeof phone.panelKeys = () => {
     const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(STOP)];
     nearest(stops, event.target as HTMLElement, down)?.focus();
   };
-  // Fields keep their keys to themselves.
+  // Handled before the fields, because they don't pass these keys on.
   const onKeyDownCapture = (event: KeyboardEvent<HTMLElement>) => {
     if (event.target instanceof HTMLInputElement && !isComposing(event.nativeEvent))
       leave(event, event.key === 'Enter' ? 1 : undefined);
@@ -56,7 +59,7 @@ export const panelKeys: typeof phone.panelKeys = () => {
 const firstCell = (grid: HTMLElement) =>
   grid.querySelector<HTMLElement>('[aria-selected=true], [aria-pressed=true]') ?? cellsIn(grid)[0];
 
-/** As they are read. Lists keep rows that they do not need far outside. */
+/** The cells in reading order. Lists keep unused rows far outside, which are skipped. */
 function cellsIn(grid: HTMLElement): HTMLElement[] {
   const { top, height } = grid.getBoundingClientRect();
   return [...grid.querySelectorAll<HTMLElement>(CELL)]
@@ -64,7 +67,7 @@ function cellsIn(grid: HTMLElement): HTMLElement[] {
     .sort((a, b) => rowsBetween(a, b) || middleOf(a).x - middleOf(b).x);
 }
 
-/** The next one above or below. */
+/** The nearest element above or below. */
 function nearest(elements: HTMLElement[], from: HTMLElement, down: number) {
   const { x, y } = middleOf(from);
   const distance = (element: HTMLElement) =>
@@ -74,7 +77,7 @@ function nearest(elements: HTMLElement[], from: HTMLElement, down: number) {
     .sort((a, b) => distance(a) - distance(b))[0];
 }
 
-/** 0 for two elements of one row. */
+/** The vertical distance of two elements, or 0 if they are in the same row. */
 function rowsBetween(a: HTMLElement, b: HTMLElement): number {
   const distance = middleOf(a).y - middleOf(b).y;
   return Math.abs(distance) < b.offsetHeight / 2 ? 0 : distance;

@@ -15,7 +15,7 @@ import { useShownMedia } from './openViewer';
 import { CaptionBar, TitleBar } from './ViewerBars';
 import { Zoomable } from './Zoomable';
 
-/** A photo or video on the whole screen. */
+/** Shows a photo or video in full screen. */
 export function MediaViewerScreen() {
   const t = useT();
   const styles = useStyles();
@@ -43,7 +43,7 @@ export function MediaViewerScreen() {
         </Zoomable>
       )}
       {hasControls && <TitleBar shown={shown} onBack={leave} />}
-      {/* Between the bars, which would lie over its controls. */}
+      {/* The video is between the bars, because they would cover its controls. */}
       {type === 'video' && uri && (
         <VideoPlayer uri={uri} style={styles.video} onTap={toggleControls} />
       )}
@@ -55,7 +55,7 @@ export function MediaViewerScreen() {
 
 const leave = () => goBackOr('/(tabs)/chats');
 
-/** After a link from outside, or when the page was loaded again. */
+/** Shown if there is no photo or video, after a link from outside or a reload of the page. */
 function Nothing() {
   const t = useT();
   const { c } = useTheme();

@@ -20,7 +20,7 @@ interface TitleBarProps {
   onBack: () => void;
 }
 
-/** Whose photo or video it is, with the ways back and on. */
+/** Shows who sent the photo or video and when, with buttons to go back and to share it. */
 export function TitleBar({ shown, onBack }: TitleBarProps) {
   const t = useT();
   const styles = useStyles();
@@ -50,7 +50,7 @@ export function TitleBar({ shown, onBack }: TitleBarProps) {
   );
 }
 
-/** The words that came with it. */
+/** Shows the caption, and that the file is encrypted. */
 export function CaptionBar({ caption }: { caption?: string }) {
   const t = useT();
   const styles = useStyles();

@@ -13,16 +13,21 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { CLOSE, moveBy, WHOLE, zoomAt } from './zoom';
 
 interface ZoomableProps {
-  /** What a tap does, read aloud. */
+  /** Describes for screen readers what a tap does. */
   label: string;
   onTap: () => void;
   children: ReactNode;
 }
 
-/** The picture is read for a box so much larger than the screen, and so stays sharp when it is close. */
+/**
+ * The photo is decoded for a box that is this many times larger than the screen, so that it stays
+ * sharp when it is enlarged.
+ */
 const DETAIL = 3;
 
-/** Fills the screen. Two fingers or a double tap bring it closer, one finger moves it. */
+/**
+ * A photo that fills the screen. Two fingers or a double tap enlarge it, and one finger moves it.
+ */
 export function Zoomable({ label, onTap, children }: ZoomableProps) {
   const frame = useWindowDimensions();
   const zoom = useSharedValue(WHOLE);
@@ -39,7 +44,7 @@ export function Zoomable({ label, onTap, children }: ZoomableProps) {
   });
   const doubleTap = useTapGesture({
     numberOfTaps: 2,
-    // A single tap has to wait for it.
+    // Maximum time in ms between the taps. A single tap is recognised only after this time.
     maxDelay: 250,
     onActivate: ({ x, y }) => {
       const isWhole = zoom.get().scale === 1;
@@ -71,7 +76,7 @@ export function Zoomable({ label, onTap, children }: ZoomableProps) {
 }
 
 const styles = StyleSheet.create({
-  // Its middle is that of the screen.
+  // The box is centred on the screen.
   box: {
     position: 'absolute',
     width: `${100 * DETAIL}%`,

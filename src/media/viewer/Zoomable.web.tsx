@@ -5,10 +5,10 @@ import { CLOSE, type Frame, moveBy, WHOLE, zoomAt } from './zoom';
 
 type Point = { x: number; y: number };
 
-/** A mouse trembles a little while it clicks. */
+/** Maximum movement of a click in pixels, because a mouse moves a little while it clicks. */
 const TREMBLE = 6;
 
-/** With the wheel or two fingers, and by double click. */
+/** Zooms with the mouse wheel, two fingers or a double click. */
 export const Zoomable: typeof phone.Zoomable = ({ label, onTap, children }) => {
   const [zoom, setZoom] = useState(WHOLE);
   const area = useRef<ComponentRef<typeof View>>(null);
@@ -95,5 +95,5 @@ const pointOf = ({ clientX: x, clientY: y }: { clientX: number; clientY: number 
 
 const distance = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y);
 
-// React Native's types do not know it.
+// React Native's types don't include `touchAction`.
 const OWN_GESTURES = { touchAction: 'none', cursor: 'default' } as ViewStyle;

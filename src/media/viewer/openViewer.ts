@@ -5,22 +5,22 @@ import { useVoicePlayback } from '../voice/voicePlayback';
 
 export interface ShownMedia {
   type: 'image' | 'video';
-  /** Of the readable file on this device. */
+  /** Address of the decrypted file on this device. */
   uri: string;
   media: MessageMedia;
   caption?: string;
-  /** Who sent it, and when. */
+  /** The sender's name and the time of the message. */
   name?: string;
   date?: string;
 }
 
 /**
- * Handed over in memory, not in the address: that can come from a link outside, and a browser
- * remembers it.
+ * The photo or video in full screen. It is not part of the screen's address, because a link from
+ * outside could set that, and browsers store it.
  */
 export const useShownMedia = create<{ shown: ShownMedia | null }>()(() => ({ shown: null }));
 
-/** Shows a photo or video on the whole screen. */
+/** Shows a photo or video in full screen. */
 export function openViewer(shown: ShownMedia): void {
   if (shown.type === 'video') useVoicePlayback.getState().pause();
   useShownMedia.setState({ shown });

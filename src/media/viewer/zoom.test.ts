@@ -3,13 +3,13 @@ import { moveBy, WHOLE, zoomAt } from './zoom';
 
 const frame = { width: 400, height: 800 };
 
-/** Where a point of the picture, counted from the corner of the frame, is seen. */
+/** Where a point of the photo, measured from the corner of the frame, is on the screen. */
 const seen = ({ scale, x, y }: typeof WHOLE, at: { x: number; y: number }) => ({
   x: 200 + (at.x - 200) * scale + x,
   y: 400 + (at.y - 400) * scale + y,
 });
 
-test('what lies under the fingers stays there, and the picture never leaves its frame', () => {
+test('the point under the fingers stays in place, and the photo always fills its frame', () => {
   const eye = { x: 100, y: 300 };
   const close = zoomAt(WHOLE, 2, eye.x, eye.y, frame);
   expect(seen(close, eye)).toEqual(eye);

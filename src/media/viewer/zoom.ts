@@ -1,4 +1,7 @@
-/** How a picture lies in its frame: its size there is 1, and it moves from the middle. */
+/**
+ * Size and position of a photo in its frame. At scale 1 it fits the frame, and `x` and `y` move it
+ * from the centre.
+ */
 export type Zoom = { scale: number; x: number; y: number };
 
 export interface Frame {
@@ -7,11 +10,14 @@ export interface Frame {
 }
 
 export const WHOLE: Zoom = { scale: 1, x: 0, y: 0 };
-/** After a double tap. */
+/** Scale after a double tap. */
 export const CLOSE = 2.5;
 const CLOSEST = 6;
 
-/** The frame stays full. Stands before its users, as all worklets must. */
+/**
+ * Limits the position, so that the photo always fills the frame. Defined before its callers,
+ * because worklets need that.
+ */
 function inside({ scale, x, y }: Zoom, { width, height }: Frame): Zoom {
   'worklet';
   const [reachX, reachY] = [(width * (scale - 1)) / 2, (height * (scale - 1)) / 2];
@@ -22,7 +28,10 @@ function inside({ scale, x, y }: Zoom, { width, height }: Frame): Zoom {
   };
 }
 
-/** What lies under the fingers, counted from the corner of the frame, stays there. */
+/**
+ * Changes the scale. The point under the fingers, measured from the corner of the frame, stays in
+ * place.
+ */
 export function zoomAt(zoom: Zoom, factor: number, x: number, y: number, frame: Frame): Zoom {
   'worklet';
   const scale = Math.min(CLOSEST, Math.max(1, zoom.scale * factor));

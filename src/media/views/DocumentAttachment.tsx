@@ -13,12 +13,12 @@ import type { AttachmentProps } from './attachmentProps';
 import { percentText } from './ProgressBadge';
 import { shareOf } from './useDecryptedMedia';
 
-/** A document in its message. A press hands it to an app of the person's choice. */
+/** A document in its message. A tap opens it in an app that the person chooses. */
 export function DocumentAttachment({ media, caption, isOwn, onLongPress }: AttachmentProps) {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
-  /** While it is being opened. */
+  /** From 0 to 1 while the document is being opened, otherwise null. */
   const [progress, setProgress] = useState<number | null>(null);
 
   async function open() {
@@ -73,7 +73,7 @@ export function DocumentAttachment({ media, caption, isOwn, onLongPress }: Attac
   );
 }
 
-/** The ending of the name, as it stands on the tile. */
+/** The file extension for the document's icon, with at most five letters. */
 export const tagOf = (name: string): string =>
   (/\.([^.]*)$/.exec(name)?.[1] ?? '').toUpperCase().slice(0, 5);
 

@@ -39,16 +39,19 @@ test.each([
   ['received, wanted', LIMIT, {}, true, 1],
   ['received, wanted, large', LIMIT + 1, {}, true, 0],
   ['a video', 1, { type: 'video', isOwn: true }, true, 0],
-] as const)('downloads by itself or not: %s', async (_, size, props, autoDownloadPhotos, times) => {
-  vi.useFakeTimers();
-  useChatPrefsStore.setState({ autoDownloadPhotos });
-  await show(size, props);
-  await act(() => vi.runAllTimersAsync());
-  vi.useRealTimers();
-  expect(download).toHaveBeenCalledTimes(times);
-});
+] as const)(
+  'the automatic download depends on the size, the sender and the setting: %s',
+  async (_, size, props, autoDownloadPhotos, times) => {
+    vi.useFakeTimers();
+    useChatPrefsStore.setState({ autoDownloadPhotos });
+    await show(size, props);
+    await act(() => vi.runAllTimersAsync());
+    vi.useRealTimers();
+    expect(download).toHaveBeenCalledTimes(times);
+  },
+);
 
-test('a photo that did not come is tried again by a press, and then opens', async () => {
+test('a photo that could not be downloaded is downloaded again by a tap, and then opens', async () => {
   download.mockRejectedValueOnce(new Error('gone'));
   await show(2_500_000, { viewerName: 'Asha', caption: 'the sea' });
   expect(screen.getByText('2.4 MB')).toBeDefined();
@@ -63,14 +66,14 @@ test('a photo that did not come is tried again by a press, and then opens', asyn
   );
 });
 
-test('a photo whose file was cleared away since it was drawn comes again, and then opens', async () => {
+test('a photo that was removed from the cache after it was shown is downloaded again, and then opens', async () => {
   vi.mocked(mediaRepository.findCached).mockReturnValueOnce('blob:cleared');
   await show(1);
   await act(async () => fireEvent.click(screen.getByRole('button')));
   expect(openViewer).toHaveBeenCalledWith(expect.objectContaining({ uri: 'blob:photo' }));
 });
 
-test('whoever leaves the chat is not called back by a photo', async () => {
+test('a photo that finishes loading after the chat was closed does not open', async () => {
   const { promise, resolve } = Promise.withResolvers<string>();
   download.mockReturnValueOnce(promise);
   await show(1);
@@ -86,7 +89,7 @@ test.each([
   [1000, 5000, 120, 300],
   [5000, 500, 240, 72],
   [4000, undefined, 240, 180],
-])('%s by %s is drawn %s by %s', (width, height, ...shown) => {
+])('a photo of %s by %s pixels is shown with %s by %s', (width, height, ...shown) => {
   expect(Object.values(bubbleSize(width, height))).toEqual(shown);
 });
 
@@ -95,6 +98,6 @@ test.each([
   ['data.backup', 'BACKU'],
   ['notes', ''],
   ['notes.', ''],
-])('the tile of %s says "%s"', (name, tag) => {
+])('the icon of %s shows "%s"', (name, tag) => {
   expect(tagOf(name)).toBe(tag);
 });

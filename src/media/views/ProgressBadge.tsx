@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Spinner } from '@/ui/Spinner';
 
-/** How far a download has come. */
+/** Shows the progress of a download. */
 export function ProgressBadge({ progress }: { progress: number }) {
   const { c } = useTheme();
   return (
@@ -13,7 +13,7 @@ export function ProgressBadge({ progress }: { progress: number }) {
   );
 }
 
-/** Reads on every picture. */
+/** A label that is readable on every photo. */
 export function Badge({ label, children }: { label: string; children: ReactNode }) {
   const styles = useStyles();
   return (

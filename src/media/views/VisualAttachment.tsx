@@ -17,7 +17,7 @@ import { bubbleSize } from './bubbleSize';
 import { Badge, onPicture, ProgressBadge } from './ProgressBadge';
 import { useDecryptedMedia } from './useDecryptedMedia';
 
-/** A photo or video in its message. A press downloads it if need be, and opens it. */
+/** A photo or video in its message. A tap downloads it if necessary, and opens it. */
 export function VisualAttachment(props: AttachmentProps) {
   const { media, caption, isOwn, scale = 1, viewerName, viewerDate, onLongPress } = props;
   const t = useT();
@@ -40,9 +40,9 @@ export function VisualAttachment(props: AttachmentProps) {
   }, []);
 
   async function open() {
-    // The cache may have been cleared since the photo was drawn.
+    // The cache may have been cleared since the photo was shown.
     const address = mediaRepository.findCached(media) ?? (await load());
-    // Whoever has gone on meanwhile does not want to be interrupted.
+    // Don't open the photo if the chat was closed during the download.
     if (!address || !isShown.current) return;
     const type = isVideo ? 'video' : 'image';
     openViewer({ type, uri: address, media, caption, name: viewerName, date: viewerDate });
@@ -52,7 +52,7 @@ export function VisualAttachment(props: AttachmentProps) {
   const frame = { width: Math.round(width * scale), height: Math.round(height * scale) };
   const size = formatBytes(media.size);
   const photo = isVideo ? null : uri;
-  // Never moves, and nothing shines through.
+  // JPEGs are never animated or transparent, so the preview can stay behind them.
   const isJpeg = media.mimeType === 'image/jpeg';
   return (
     <Pressy
@@ -112,7 +112,7 @@ interface StateProps {
   error: string | null;
 }
 
-/** What a press would do, or what is going on. */
+/** Shows what a tap does, or the progress of a download. */
 function State({ isVideo, isHere, size, progress, error }: StateProps) {
   const t = useT();
   const { c } = useTheme();
@@ -149,9 +149,9 @@ const useStyles = makeStyles((c, type) => ({
     borderRadius: 14,
     backgroundColor: c.field,
   },
-  // Beyond the frame, where its edges would shine through.
+  // Larger than the frame, because the blurred edges would be transparent.
   blurred: { position: 'absolute', inset: -16 },
-  // As small as it is, one would see its squares.
+  // Blurred a little, because the preview is so small that its pixels would be visible.
   smooth: { position: 'absolute', inset: -4, filter: 'blur(2px)' },
   centre: {
     ...StyleSheet.absoluteFill,

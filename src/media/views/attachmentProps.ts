@@ -3,12 +3,12 @@ import type { MessageRecord } from '@/core/storage/messageRecord';
 export interface AttachmentProps {
   type: 'image' | 'video' | 'document';
   media: NonNullable<MessageRecord['media']>;
-  /** The words that came with it. */
+  /** The text that was sent with the file. */
   caption?: string;
   isOwn: boolean;
-  /** Makes photos and videos larger, where there is room. */
+  /** Enlarges photos and videos where there is room. */
   scale?: number;
-  /** Who sent it and when, for the full screen. */
+  /** The sender and time, which are shown in full screen. */
   viewerName?: string;
   viewerDate?: string;
   onLongPress?: () => void;

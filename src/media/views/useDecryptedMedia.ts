@@ -5,20 +5,23 @@ import { mediaRepository } from '../mediaRepository';
 import type { MediaPhase } from '../mediaTransfer';
 
 interface DecryptedMedia {
-  /** The address of the readable file, once this device has it. */
+  /** The address of the decrypted file, once this device has it. */
   uri: string | null;
   /** From 0 to 1 while it is being downloaded, otherwise null. */
   progress: number | null;
   /** Why the last download failed. */
   error: string | null;
-  /** Downloads it, or joins a running download. Gives the address, or null after a failure. */
+  /**
+   * Downloads the file, or waits for a running download. Returns the address, or null after a
+   * failure.
+   */
   load(): Promise<string | null>;
 }
 
-/** What flies past while the person scrolls need not be downloaded. */
+/** Wait before a download, because files that the person only scrolls past are not needed. */
 const AUTO_LOAD_AFTER_MS = 200;
 
-/** The file of one attachment. With `autoLoad` the first download begins by itself. */
+/** The file of one attachment. With `autoLoad`, the first download starts by itself. */
 export function useDecryptedMedia(
   media: NonNullable<MessageRecord['media']>,
   autoLoad: boolean,
@@ -55,6 +58,8 @@ export function useDecryptedMedia(
   return { uri, progress, error, load };
 }
 
-/** The network takes most of the time. */
+/**
+ * The total progress from 0 to 1. Downloading counts for 80%, because it takes most of the time.
+ */
 export const shareOf = (phase: MediaPhase, fraction: number) =>
   phase === 'decrypting' ? 0.8 + 0.2 * fraction : 0.8 * fraction;

@@ -13,11 +13,11 @@ import { useVoicePlayback } from './voicePlayback';
 interface VoiceNotePlayerProps {
   media: NonNullable<MessageRecord['media']>;
   isOwn: boolean;
-  /** A received note is heard for the first time. */
+  /** Called when a received note is played for the first time. */
   onPlayed?: () => void;
 }
 
-/** A voice note in its bubble. It is downloaded when somebody wants to hear it. */
+/** A voice note in its message. It is downloaded when the person plays it. */
 export function VoiceNotePlayer({ media, isOwn, onPlayed }: VoiceNotePlayerProps) {
   const t = useT();
   const tx = useTx();

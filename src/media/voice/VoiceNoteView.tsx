@@ -17,10 +17,10 @@ interface VoiceNoteViewProps {
   durationMs: number;
   rate: number;
   isOwn: boolean;
-  /** Received, and not heard yet. */
+  /** Whether the note was received and not played yet. */
   isUnplayed: boolean;
   onToggle: () => void;
-  /** Gets the share at which to go on. */
+  /** Called with the position to continue at, from 0 to 1. */
   onSeek?: (fraction: number) => void;
   onRate: () => void;
 }

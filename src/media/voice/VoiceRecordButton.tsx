@@ -13,17 +13,17 @@ interface VoiceRecordButtonProps {
   disabled?: boolean;
 }
 
-/** So far to the left, the recording is thrown away. */
+/** Sliding the finger this far to the left discards the recording. */
 export const CANCEL_AT = -110;
-/** So far up, it goes on without the finger. */
+/** Sliding the finger this far up continues the recording without the finger. */
 const LOCK_AT = -80;
-/** Whoever lets go sooner does not want to hold the button. */
+/** A shorter press is a tap, which continues the recording without the finger. */
 const TAP_MS = 250;
 const SIZE = 52;
 
 /**
- * Records as long as it is held: by a finger, the mouse, or the space and Enter keys, for which the
- * arrow keys do the sliding.
+ * Records while it is held by a finger, the mouse, or the Space or Enter key. With the keyboard,
+ * the arrow keys replace the sliding.
  */
 export function VoiceRecordButton({ voice, disabled = false }: VoiceRecordButtonProps) {
   const t = useT();
@@ -52,13 +52,13 @@ export function VoiceRecordButton({ voice, disabled = false }: VoiceRecordButton
     decide(heldMs < TAP_MS ? 'lock' : 'finish');
   }
 
-  /** Once for each press. */
+  /** Ends the press with one action. Further calls for the same press do nothing. */
   function decide(action: 'lock' | 'finish' | 'cancel') {
     if (pressedAt.current === null) return;
     pressedAt.current = null;
     setLift(0);
     voice.setState({ dragX: 0 });
-    // A call may have ended the recording under the finger.
+    // A call may have ended the recording while the button was held.
     if (voice.getState().status !== 'kept') voice.getState()[action]();
   }
 

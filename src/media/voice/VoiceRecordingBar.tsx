@@ -18,7 +18,7 @@ interface VoiceRecordingBarProps {
   onPress: () => void;
 }
 
-/** Stands where messages are written, while one is spoken. */
+/** Replaces the text field while a voice message is recorded or waits to be sent. */
 export function VoiceRecordingBar({ voice, onPress }: VoiceRecordingBarProps) {
   const t = useT();
   const { c } = useTheme();
@@ -30,8 +30,8 @@ export function VoiceRecordingBar({ voice, onPress }: VoiceRecordingBarProps) {
   const sendButton = useRef<ComponentRef<typeof View>>(null);
 
   useEffect(() => {
-    // The button that was held is gone, and the keyboard needs another. A waiting recording never
-    // takes the focus, because the next space typed would send it.
+    // The record button is gone, so the keyboard needs another one. A waiting recording never takes
+    // the focus, because the next space typed would send it.
     if (isLocked) sendButton.current?.focus();
   }, [isLocked]);
 
@@ -88,7 +88,10 @@ export function VoiceRecordingBar({ voice, onPress }: VoiceRecordingBarProps) {
   );
 }
 
-/** What is kept waits in its chat, which people leave with the back key. */
+/**
+ * Only while recording. A waiting recording stays in its chat, where the back key has to leave the
+ * chat.
+ */
 function RunningDot({ onBack }: { onBack: () => void }) {
   const styles = useStyles();
   useBackKey(onBack);

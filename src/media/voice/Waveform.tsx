@@ -5,19 +5,21 @@ import { useTheme } from '@/theme/ThemeProvider';
 import { DragArea } from '@/ui/DragArea';
 
 interface WaveformProps {
-  /** From 0 to 100. */
+  /** Heights from 0 to 100. */
   bars: number[];
-  /** The share that has been played. */
+  /** The part that was played, from 0 to 1. */
   progress: number;
   isOwn: boolean;
-  /** Gets the share at which to go on. Without it the waveform is only a picture. */
+  /**
+   * Called with the position to continue at, from 0 to 1. Without it, the waveform can't be moved.
+   */
   onSeek?: (fraction: number) => void;
 }
 
-/** What a press of an arrow key is worth. */
+/** How far an arrow key moves, as a part of the whole note. */
 const STEP = 0.1;
 
-/** A voice note as bars, by which it can be wound. */
+/** Shows a voice note as bars. Dragging on them changes the position. */
 export function Waveform({ bars, progress, isOwn, onSeek }: WaveformProps) {
   const t = useT();
   const { c } = useTheme();
@@ -77,7 +79,7 @@ export function Waveform({ bars, progress, isOwn, onSeek }: WaveformProps) {
 const within01 = (share: number) => Math.min(1, Math.max(0, share)) || 0;
 
 const styles = StyleSheet.create({
-  // The touch belongs to the row, not to one of its bars.
+  // Touches must reach the view around the row, not one of its bars.
   row: {
     height: 30,
     flexDirection: 'row',

@@ -4,18 +4,24 @@ import { forAccount } from '../accountFiles';
 import { mediaCache } from '../mediaCache';
 
 export interface VoiceRecording {
-  /** Of the message that it becomes. A recording that is sent again adds no second message. */
+  /**
+   * Id of the message that the recording will become. Sending it again with the same id adds no
+   * second message.
+   */
   id: string;
-  /** The file is the receiver's to move or delete. */
+  /** Address of the file. The function that receives the recording may move or delete it. */
   uri: string;
   mimeType: string;
   durationMs: number;
   waveform: number[];
-  /** 0 when it is not known. */
+  /** In bytes, or 0 if unknown. */
   size: number;
 }
 
-/** Moves it to where it outlives the app, until it is a message, thrown away, or the account signs out. */
+/**
+ * Moves a recording to a folder that is kept after the app ends. The file stays until its message
+ * is stored, it is discarded, or the account signs out.
+ */
 export const keepRecording = (
   conversationId: string,
   recording: VoiceRecording,
@@ -26,7 +32,7 @@ export const keepRecording = (
     return { ...recording, uri: file.uri };
   });
 
-/** The oldest first. */
+/** The waiting recordings of a chat, the oldest first. */
 export function keptRecordings(conversationId: string): VoiceRecording[] {
   const session = currentSession();
   if (!session) return [];
@@ -37,8 +43,8 @@ export function keptRecordings(conversationId: string): VoiceRecording[] {
 }
 
 /**
- * The app can end after a message was stored and before its recording was deleted. Without a
- * conversation, this deletes such recordings of all chats.
+ * Deletes recordings whose message was stored, because the app can end between the two steps.
+ * Without a conversation, this checks all chats.
  */
 export async function forgetStoredRecordings(conversationId?: string): Promise<void> {
   const session = currentSession();
@@ -51,7 +57,9 @@ export async function forgetStoredRecordings(conversationId?: string): Promise<v
       await file.delete().catch((error) => console.warn('[voice] deleting failed:', error));
 }
 
-/** All that the message has to say stands in the name, so a recording is there as a whole or not at all. */
+/**
+ * The file's name contains everything that the message needs, so a recording is always complete.
+ */
 function nameOf({ id, durationMs, waveform, mimeType }: VoiceRecording): string {
   const bars = waveform.map((bar) => bar.toString(16).padStart(2, '0')).join('');
   return [id, durationMs, bars, mimeType.replace('audio/', '')].join('.');

@@ -3,11 +3,16 @@ import { onSignedOut } from '@/core/auth/signOutSteps';
 import { forgetStoredRecordings } from './keptRecordings';
 import { createVoiceRecorder, type VoiceRecorder, type VoiceRecorderState } from './voiceRecorder';
 
-/** By conversation: what is on its way when a chat is left comes back to it if it fails. */
+/**
+ * Recorders by conversation. If a recording can't be sent after its chat was closed, it returns to
+ * this chat.
+ */
 const recorders = new Map<string, VoiceRecorder>();
 onSignedOut(() => recorders.clear());
 
-/** The recorder of a chat. Whatever it records when the screen goes away is thrown away. */
+/**
+ * The recorder of a chat. A recording that is still running when the screen closes is discarded.
+ */
 export function useVoiceRecorder(
   conversationId: string,
   { onRecorded, onError }: Pick<VoiceRecorderState, 'onRecorded' | 'onError'>,

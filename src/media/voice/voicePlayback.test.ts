@@ -13,7 +13,7 @@ const PLAYING: SoundStatus = {
   hasFailed: false,
 };
 
-/** What was done with each file, and how it reports. */
+/** The calls for each file, and a function that reports its status. */
 const sounds = new Map<string, { calls: string[]; tell(status: Partial<SoundStatus>): void }>();
 const { play, pause, setRate, reset } = useVoicePlayback.getState();
 const playback = (id: string) => useVoicePlayback.getState().playbacks[id];
@@ -33,7 +33,7 @@ beforeEach(() => {
 });
 afterEach(reset);
 
-test('one note plays at a time, and the others go on where they stopped', () => {
+test('only one note plays at a time, and the others continue where they stopped', () => {
   play('a', 'file a', 1);
   sounds.get('file a')?.tell({ positionMs: 3000 });
   play('b', 'file b', 1.5);
@@ -48,19 +48,19 @@ test('one note plays at a time, and the others go on where they stopped', () => 
   expect(sounds.get('file b')?.calls.at(-1)).toBe('close');
 });
 
-test('a note that has ended is as if it had never been begun; a broken one says so', () => {
+test('a note that has ended starts over, and a broken one is marked as failed', () => {
   play('a', 'file a', 1);
   sounds.get('file a')?.tell({ positionMs: 9000, isPlaying: false, hasEnded: true });
   expect(playback('a')).toBeUndefined();
   play('a', 'file a', 1);
   sounds.get('file a')?.tell({ positionMs: 4000, isPlaying: false, hasFailed: true });
   expect(playback('a')).toMatchObject({ isPlaying: false, hasFailed: true });
-  // Not from where it broke, or it would never play again.
+  // Starts over, because it would fail again at the same position.
   play('a', 'file a', 1);
   expect(sounds.get('file a')?.calls).toEqual(['rate 1', 'play']);
 });
 
-test('the speed chosen last is that of the notes to come, not of those already begun', () => {
+test('the chosen speed applies to new notes, but not to those that were already started', () => {
   play('a', 'file a', 1);
   play('b', 'file b', 1);
   setRate('b', 2);
@@ -71,7 +71,7 @@ test('the speed chosen last is that of the notes to come, not of those already b
   expect(playback('b')?.isPlaying).toBe(false);
 });
 
-test('no note sounds behind the lock', () => {
+test('a note is paused when the app is locked', () => {
   play('a', 'file a', 1);
   useCover.setState({ cover: 'blank' });
   expect(playback('a')?.isPlaying).toBe(true);
@@ -81,7 +81,7 @@ test('no note sounds behind the lock', () => {
 });
 
 test.each(['reset', 'pause'] as const)(
-  'a note that arrives after a %s stays silent',
+  'a note that finishes loading after a %s does not play',
   async (action) => {
     const { playWhenLoaded, [action]: interrupt } = useVoicePlayback.getState();
     const playing = playWhenLoaded('late', Promise.resolve('file:late'), 1);

@@ -8,22 +8,31 @@ type Playback = Pick<SoundStatus, 'isPlaying' | 'positionMs' | 'durationMs' | 'h
 };
 
 interface VoicePlaybackState {
-  /** Voice notes that were begun, by media id. One plays at a time, the others wait at their place. */
+  /**
+   * Voice notes that were started, by media id. Only one plays at a time, and the others keep their
+   * position.
+   */
   playbacks: Record<string, Playback>;
-  /** The speed that was chosen last, at which new ones begin. */
+  /** The speed that was chosen last, which new notes use. */
   startRate: number;
 
-  /** From where it stopped, if it did. Not during a call, which may have come while it was loaded. */
+  /**
+   * Plays a note, from the position where it stopped. Does nothing during a call, which may have
+   * started while the note was loading.
+   */
   play(mediaId: string, uri: string, rate: number): void;
-  /** Unless, by then, the chat is closed, a call has come or another note is wanted. */
+  /**
+   * Plays a note after its download, unless the chat was closed, a call has started or another note
+   * was chosen.
+   */
   playWhenLoaded(mediaId: string, download: Promise<string>, rate: number): Promise<void>;
-  /** Whichever plays. */
+  /** Pauses the note that is playing. */
   pause(): void;
   seek(mediaId: string, positionMs: number): void;
   setRate(mediaId: string, rate: number): void;
-  /** When its message is gone. */
+  /** Call this when the note's message is gone. */
   stop(mediaId: string): void;
-  /** When the chat is closed. */
+  /** Call this when the chat is closed. */
   reset(): void;
 }
 
@@ -56,7 +65,7 @@ export const useVoicePlayback = create<VoicePlaybackState>()((set, get) => {
     close();
     const player = openSound(uri, ({ hasEnded, ...status }) => {
       if (current?.player !== player) return;
-      // A recording can break at the place to which somebody has jumped. The next try starts over.
+      // A damaged recording can fail at the chosen position, so the next attempt starts over.
       change(mediaId, status.hasFailed ? { ...status, positionMs: 0 } : status);
       if (hasEnded || status.hasFailed) close();
       if (hasEnded) forget(mediaId);

@@ -14,7 +14,7 @@ vi.mock('@/platform/media/soundRecorder');
 
 const scratch = cacheFolder.folder('Audio');
 
-/** A microphone that runs as soon as it is told to, for as long as the test says. */
+/** A microphone that records as soon as it is started, and whose duration the test sets. */
 const microphone = {
   durationMs: 0,
   async stop() {
@@ -49,7 +49,7 @@ function recorderAfterStart() {
   return voice.getState();
 }
 
-/** What it records is sent at once. */
+/** A recorder whose recordings are sent at once. */
 function recorder() {
   const voice = createVoiceRecorder('chat');
   voice.setState({
@@ -62,7 +62,7 @@ function recorder() {
   return voice;
 }
 
-test('silence is a flat line and a clap one full bar, and the true type is told', async () => {
+test('silence is a flat line, a clap is one full bar, and the recording has its true media type', async () => {
   const voice = recorder();
   await voice.getState().start();
   for (let i = 0; i < 64; i++) hear(i === 10 ? -6 : -90);
@@ -83,16 +83,19 @@ test.each([
   ['finish', 699, false],
   ['finish', 700, true],
   ['cancel', 5000, false],
-] as const)('%s after %i ms: handed over %s, and no file is left', async (action, ms, isKept) => {
-  const voice = recorder();
-  await voice.getState().start();
-  microphone.durationMs = ms;
-  await voice.getState()[action]();
-  expect(recordings).toHaveLength(isKept ? 1 : 0);
-  expect(isLeft()).toBe(false);
-});
+] as const)(
+  '%s after %i ms: the recording is sent: %s, and no file is left',
+  async (action, ms, isKept) => {
+    const voice = recorder();
+    await voice.getState().start();
+    microphone.durationMs = ms;
+    await voice.getState()[action]();
+    expect(recordings).toHaveLength(isKept ? 1 : 0);
+    expect(isLeft()).toBe(false);
+  },
+);
 
-test('after 15 minutes a recording ends by itself', async () => {
+test('a recording ends by itself after 15 minutes', async () => {
   const voice = recorder();
   await voice.getState().start();
   voice.getState().lock();
@@ -104,7 +107,7 @@ test('after 15 minutes a recording ends by itself', async () => {
   await expect.poll(() => recordings).toHaveLength(1);
 });
 
-test('a finger that is quicker than the recorder locks it by a tap and ends it otherwise', async () => {
+test('a button released before the recorder starts locks it after a tap, and otherwise discards', async () => {
   const voice = recorder();
   const tapped = voice.getState().start();
   voice.getState().lock();
@@ -123,14 +126,14 @@ test('a finger that is quicker than the recorder locks it by a tap and ends it o
 test.each([
   ['a call that rings', () => useCallHold.setState({ speaker: true })],
   ['the lock', () => useCover.setState({ cover: 'lock' })],
-])('%s ends a recording, which the person can still send or throw away', async (_, interrupt) => {
+])('%s ends a recording, which the person can still send or discard', async (_, interrupt) => {
   const voice = recorder();
   for (const [action, sent] of [['finish', 1] as const, ['cancel', 0] as const]) {
     recordings.length = 0;
     await voice.getState().start();
     microphone.durationMs = 5000;
     interrupt();
-    // The finger lets go, or the chat is covered.
+    // The person releases the button, or the chat is covered.
     void voice.getState().finish();
     await expect.poll(() => voice.getState()).toMatchObject({ status: 'kept' });
     await voice.getState().keep();
@@ -144,7 +147,7 @@ test.each([
   }
 });
 
-test('what could not be sent waits in its chat, also for a new app, until its speaker signs out', async () => {
+test('an unsent recording waits in its chat, even after a restart, until its speaker signs out', async () => {
   cleanUpAccountFiles();
   const voice = recorder();
   const upload = Promise.withResolvers<void>();
@@ -169,7 +172,7 @@ test('what could not be sent waits in its chat, also for a new app, until its sp
   expect(recorderAfterStart().status).toBe('idle');
 });
 
-test('without permission or microphone nothing is recorded, and the person reads why', async () => {
+test('without permission or microphone nothing is recorded, and the person is told why', async () => {
   expectWarnings(/start failed: Error: in use/);
   const voice = recorder();
   vi.mocked(askForMicrophone).mockResolvedValueOnce('justAllowed').mockResolvedValueOnce('refused');

@@ -16,38 +16,44 @@ const NOTHING = {
   durationMs: 0,
   levels: Array<number>(LIVE_BARS).fill(0),
 } as const;
-/** Shorter ones were a slip of the finger. */
+/** Shorter recordings were started by accident. */
 const MIN_DURATION_MS = 700;
 const MAX_DURATION_MS = 900_000;
 
 export interface VoiceRecorderState {
-  /** "locked" goes on without a finger; "kept" has ended and waits for the person. */
+  /**
+   * "locked" continues without a finger. "kept" has ended and waits for the person to send or
+   * discard it.
+   */
   status: 'idle' | 'starting' | 'recording' | 'locked' | 'stopping' | 'kept';
   durationMs: number;
-  /** From 0 to 1, the oldest first. */
+  /** Loudness from 0 to 1, the oldest first. */
   levels: number[];
   /** How far the finger has slid to the left, as a negative number. */
   dragX: number;
-  /** Ends when the recording is a message or will not become one: then it is "kept" again. */
+  /**
+   * Called with a finished recording. Resolves when it was stored as a message, or will not be
+   * sent. In the second case, the recording is "kept" again.
+   */
   onRecorded(recording: VoiceRecording): Promise<unknown>;
   onError(text: string): void;
 
-  /** Gives whether a recording began. */
+  /** Returns whether a recording was started. */
   start(): Promise<boolean>;
   lock(): void;
-  /** Ends the recording and hands it over. */
+  /** Ends the recording and calls `onRecorded`. */
   finish(): Promise<void>;
-  /** Ends the recording and throws it away. */
+  /** Ends the recording and discards it. */
   cancel(): Promise<void>;
-  /** Ends the recording, which is there until it is finished or cancelled. */
+  /** Ends the recording and keeps it, until it is finished or cancelled. */
   keep(): Promise<void>;
-  /** Shows what the device has kept, if there is anything, unless something is being recorded. */
+  /** Shows a recording that the device has kept, if there is one and nothing is being recorded. */
   recover(): void;
 }
 
 export type VoiceRecorder = StoreApi<VoiceRecorderState>;
 
-/** For each recorder that runs, what ends its recording. */
+/** For each running recorder, a function that ends its recording. */
 const endings = new Set<() => unknown>();
 whenInterrupted(() => {
   for (const end of endings) end();
@@ -56,10 +62,12 @@ whenInterrupted(() => {
 export function createVoiceRecorder(conversationId: string): VoiceRecorder {
   let recording: SoundRecording | undefined;
   let measured: number[] = [];
-  /** The finger can be quicker than the recorder. */
+  /**
+   * What to do once the recorder has started, because the person can release the button earlier.
+   */
   let wish: 'lock' | 'discard' | undefined;
   let kept: VoiceRecording | undefined;
-  /** The addresses of what is on its way. */
+  /** Addresses of the recordings that are being sent. */
   const leaving = new Set<string>();
 
   const recorder = createStore<VoiceRecorderState>()((set, get) => {
@@ -71,7 +79,7 @@ export function createVoiceRecorder(conversationId: string): VoiceRecorder {
       if (durationMs >= MAX_DURATION_MS) get().finish();
     }
 
-    /** Gives nothing when it is not wanted, was too short or has failed. */
+    /** Ends the recording. Returns undefined if it is not wanted, was too short or has failed. */
     async function stop(isWanted: boolean): Promise<VoiceRecording | undefined> {
       if (get().status === 'starting') wish = 'discard';
       if (!recording || get().status === 'stopping') return undefined;
@@ -97,7 +105,7 @@ export function createVoiceRecorder(conversationId: string): VoiceRecorder {
       return undefined;
     }
 
-    /** Gives what was kept, which is then no longer here. */
+    /** Returns the kept recording and removes it from here. */
     function release() {
       const released = kept;
       kept = undefined;
@@ -121,7 +129,8 @@ export function createVoiceRecorder(conversationId: string): VoiceRecorder {
         try {
           const access = await askForMicrophone();
           if (access !== 'allowed') {
-            // Whoever has just agreed has let go of the button, and presses again.
+            // A person who has just allowed the microphone has released the button for that, and
+            // has to press it again.
             set({ status: 'idle' });
             if (access === 'refused')
               get().onError(tx('Allow microphone access in Settings to record voice messages.'));

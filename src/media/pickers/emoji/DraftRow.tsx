@@ -3,7 +3,10 @@ import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Pressy } from '@/ui/Pressy';
 
-/** The end of what is being written, and a key to correct it without the keyboard. */
+/**
+ * The end of the text that is being written, and a key to delete its last character without the
+ * keyboard.
+ */
 export function DraftRow({ text, onBackspace }: { text: string; onBackspace?: () => void }) {
   const t = useT();
   const styles = useStyles();
@@ -45,7 +48,8 @@ const useStyles = makeStyles((c, type) => ({
     backgroundColor: c.field,
   },
   text: { ...type.body, flex: 1 },
-  // Browsers cut a line at the end of its direction.
+  // Browsers cut off a line at the end of its writing direction. This keeps the end of the text
+  // visible.
   endInSight: { writingDirection: 'rtl', textAlign: 'left' },
   placeholder: { color: c.faint },
   key: { padding: 4, borderRadius: 8 },

@@ -16,9 +16,9 @@ import { useEmojiGroups } from './useEmojiGroups';
 
 interface EmojiPickerProps {
   onPick: (emoji: string) => void;
-  /** The text that is being written, where the picker hides it. */
+  /** The text that is being written, if the picker covers it. */
   draft?: string;
-  /** Takes the end of that text away. */
+  /** Deletes the last character of the draft. */
   onBackspace?: () => void;
 }
 
@@ -46,7 +46,7 @@ export function EmojiPicker({ onPick, draft, onBackspace }: EmojiPickerProps) {
       ? recents
       : (groups.find(({ key }) => key === tab)?.emojis.map(([emoji]) => emoji) ?? []);
 
-  // The rows keep the first function that they get, so that a press draws none of them again.
+  // The rows keep the first function that they get, so that a tap doesn't render them again.
   const latestOnPick = useRef(onPick);
   useEffect(() => {
     latestOnPick.current = onPick;

@@ -5,7 +5,7 @@ import { cellKeys } from '../gridKeys';
 export const EMOJI_PER_ROW = 8;
 
 interface EmojiRowProps {
-  /** As many as fit, or fewer in the last row. */
+  /** As many emoji as fit into a row, or fewer in the last row. */
   emojis: string[];
   onPick: (emoji: string) => void;
 }
@@ -15,7 +15,7 @@ export function EmojiRow({ emojis, onPick }: EmojiRowProps) {
   return (
     <View style={styles.row}>
       {emojis.map((emoji) => (
-        // Plain ones: there are hundreds.
+        // Plain buttons without animations, because there are hundreds.
         <Pressable
           key={emoji}
           role="button"

@@ -18,7 +18,7 @@ test.each([
   expect(findEmoji(await loadEmojiGroups(language), query)).toContain(emoji);
 });
 
-test('emoji come in groups, the newest too, and of many that fit the first 160', async () => {
+test('emoji are in groups, including the newest, and a search returns the first 160', async () => {
   const groups = await loadEmojiGroups('en');
   expect(groups[0]).toMatchObject({ key: 'smileys', icon: '😀' });
   expect(groups[0]?.emojis.map(([emoji]) => emoji)).toContain('🫪');
@@ -40,12 +40,12 @@ test.each([
   ['{"a":1}', []],
   ['{"emojis":["😀', []],
   ['{"emojis":["😀","👍"]}', ['😀', '👍']],
-])('of the stored %s the emoji are recent', async (stored, emojis) => {
+])('the stored text %s contains these recent emoji', async (stored, emojis) => {
   const { loadRecentEmoji } = await recentEmojiAfter(stored);
   expect(await loadRecentEmoji()).toEqual(emojis);
 });
 
-test('an emoji that is used again comes to the front, and the 33rd goes', async () => {
+test('an emoji that is used again moves to the front, and the 33rd is dropped', async () => {
   const emojis = Array.from({ length: 32 }, (_, i) => String(i));
   const { loadRecentEmoji, rememberEmoji } = await recentEmojiAfter(JSON.stringify({ emojis }));
   await loadRecentEmoji();

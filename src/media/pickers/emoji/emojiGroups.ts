@@ -4,11 +4,11 @@ import { emojiVersion } from '@/platform/system/emojiVersion';
 import { foldWords } from './foldWords';
 
 export interface EmojiGroup {
-  /** Such as "smileys". */
+  /** Name of the group, such as "smileys". */
   key: string;
-  /** One emoji that stands for all. */
+  /** An emoji that represents the group. */
   icon: string;
-  /** Each with its name and further words, in the person's language and in English. */
+  /** Each emoji with its name and further words, in the person's language and in English. */
   emojis: [emoji: string, words: string][];
 }
 
@@ -22,7 +22,7 @@ const loadWords: Record<Translated, () => Promise<{ default: string[] }>> = {
   mr: () => import('./words/mr.json'),
 };
 
-/** All emoji that this device can draw. */
+/** Loads all emoji that this device can show. */
 export async function loadEmojiGroups(language: string): Promise<EmojiGroup[]> {
   const [{ default: tables }, { default: english }, own] = await Promise.all([
     import('./groups.json'),
@@ -45,7 +45,7 @@ export async function loadEmojiGroups(language: string): Promise<EmojiGroup[]> {
   }));
 }
 
-/** Those whose words contain everything that was typed, in any order. */
+/** Finds emoji whose words contain everything that was typed, in any order. */
 export function findEmoji(groups: EmojiGroup[], query: string, limit = MAX_RESULTS): string[] {
   const parts = foldWords(query).trim().split(/\s+/);
   return groups

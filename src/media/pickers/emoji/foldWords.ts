@@ -1,4 +1,6 @@
-/** Words as the tables hold them; what a person types is folded too, and then found in them. */
+/**
+ * Converts words to the form that the emoji tables use, so that typed words can be found in them.
+ */
 export const foldWords = (text: string): string =>
   text
     .normalize('NFC')

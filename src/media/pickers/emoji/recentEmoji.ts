@@ -3,7 +3,7 @@ import { keepPerAccount } from '@/core/auth/personalState';
 
 const MAX_RECENTS = 32;
 
-/** The last ones first. */
+/** The emoji that were used last, the newest first. */
 export const useRecentEmoji = create<{ emojis: string[] }>()(() => ({ emojis: [] }));
 
 const whenLoaded = keepPerAccount(useRecentEmoji, 'halu.emoji.recents', ['emojis']);

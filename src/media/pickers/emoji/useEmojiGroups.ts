@@ -3,7 +3,7 @@ import { friendlyError } from '@/core/backend';
 import { useTheme } from '@/theme/ThemeProvider';
 import { type EmojiGroup, loadEmojiGroups } from './emojiGroups';
 
-/** Their tables are loaded only now. */
+/** Loads the emoji tables when a picker needs them. */
 export function useEmojiGroups() {
   const { language } = useTheme();
   const [groups, setGroups] = useState<EmojiGroup[]>([]);

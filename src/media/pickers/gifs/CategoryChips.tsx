@@ -10,11 +10,11 @@ import type { GifCategory } from './gifService';
 interface CategoryChipsProps {
   categories: GifCategory[];
   query: string;
-  /** Gets the search of a category, or nothing when it was selected already. */
+  /** Called with the search of a category, or an empty text if it was already selected. */
   onSelect: (query: string) => void;
 }
 
-/** Searches that people need not type. */
+/** Buttons for common searches, so that people don't have to type them. */
 export function CategoryChips({ categories, query: typed, onSelect }: CategoryChipsProps) {
   const styles = useStyles();
   if (categories.length === 0) return null;

@@ -4,11 +4,11 @@ import { AdFrame, canShowAds } from '@/platform/media/AdFrame';
 import { makeStyles } from '@/theme/ThemeProvider';
 import type { GifAd } from './gifPage';
 
-/** Smaller, it could not be read. */
+/** A smaller advertisement would be unreadable. */
 const MIN_SCALE = 0.9;
 const BASE_URL = 'https://api.klipy.com/';
 
-/** Nothing where the advertisement does not fit. */
+/** Shows an advertisement, or nothing if it doesn't fit. */
 export function GifAdSlot({ ad, maxWidth }: { ad: GifAd; maxWidth: number }) {
   const t = useT();
   const styles = useStyles();

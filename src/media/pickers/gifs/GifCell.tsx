@@ -12,7 +12,7 @@ import type { GifItem, GifKind } from './gifPage';
 interface GifCellProps {
   item: GifItem;
   kind: GifKind;
-  /** Milliseconds before it appears. */
+  /** Milliseconds before the cell appears. */
   delay: number;
   isSending: boolean;
   onPress: () => void;
@@ -25,7 +25,7 @@ export function GifCell({ item, kind, delay, isSending, onPress }: GifCellProps)
   const isSticker = kind === 'stickers';
   const aspectRatio = isSticker ? 1 : Math.min(Math.max(item.width / item.height, 0.5), 2);
   return (
-    // As wide as it needs to be as high as the others in its row.
+    // The width follows the aspect ratio, so that all cells of a row have the same height.
     <MotionView style={[{ flex: aspectRatio }, fadeIn, startingAfter(delay)]}>
       <Pressy
         onPress={onPress}

@@ -16,7 +16,7 @@ interface GifContentProps {
 
 const WIDTH = 240;
 
-/** The GIF of a message, which may be a film. */
+/** The GIF of a message, which may be a video. */
 export function GifContent({ message: { media }, onLongPress }: GifContentProps) {
   const t = useT();
   const { c } = useTheme();
@@ -52,7 +52,7 @@ export function GifContent({ message: { media }, onLongPress }: GifContentProps)
   );
 }
 
-/** Without a size it is a square. */
+/** The height of a GIF in its message. A GIF without a size is shown as a square. */
 function gifHeight(media: MessageRecord['media']): number {
   const [width, height] = [media?.width || 200, media?.height || 200];
   return Math.round(Math.max(120, Math.min(320, (WIDTH * height) / width)));

@@ -22,15 +22,15 @@ import { createGifSearch, GIF_MARGINS } from './gifSearch';
 
 interface GifPickerProps {
   isDemo: boolean;
-  /** Gets the search, too, by which it was found. */
+  /** Called with the GIF and the search that found it. */
   onSend: (item: GifItem, query: string) => Promise<void>;
   kind?: GifKind;
   columns?: number;
-  /** The server does not offer it. */
+  /** Called if the server has no search for this kind. */
   onMissing?: () => void;
 }
 
-/** What people send at the moment, or a search finds. A press sends it. */
+/** Shows popular GIFs or the results of a search. A tap sends a GIF. */
 export function GifPicker(props: GifPickerProps) {
   const { isDemo, onSend, kind = 'gifs', columns = 2, onMissing } = props;
   const t = useT();
@@ -83,7 +83,7 @@ export function GifPicker(props: GifPickerProps) {
             onPress={() => send(item)}
           />
         ))}
-        {/* A short row is as high as others. */}
+        {/* Fill up a short row, so that it is as high as the others. */}
         {Array.from({ length: columns - row.gifs.length }, (_, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
           <View key={place} style={styles.gap} />

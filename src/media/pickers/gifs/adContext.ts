@@ -1,7 +1,7 @@
 import { Dimensions, PixelRatio } from 'react-native';
 import { systemVersion } from '@/platform/system/device';
 
-/** What an advertiser has to know to fill a place on this screen. */
+/** What the provider needs to know to choose an advertisement for this screen. */
 export interface GifAdContext {
   os: 'android';
   osVersion?: string;

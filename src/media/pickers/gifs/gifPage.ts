@@ -12,7 +12,7 @@ import {
 export type GifKind = 'gifs' | 'stickers';
 export type GifProvider = keyof typeof PROVIDER_NAMES;
 
-/** A GIF, or a sticker that moves. */
+/** A GIF or an animated sticker. */
 export interface GifItem {
   id: string;
   title: string;
@@ -22,20 +22,20 @@ export interface GifItem {
   previewMime: string;
   sendUri: string;
   sendMime: string;
-  /** 0 when it is not known. */
+  /** In pixels, or 0 if unknown. */
   sendWidth: number;
   sendHeight: number;
-  /** Names it when its being sent is reported. */
+  /** Identifies the GIF when the server is told that it was sent. */
   slug?: string;
 }
 
-/** A page of its own among the results. */
+/** An advertisement between the results, as an HTML page. */
 export interface GifAd {
   key: string;
   html: string;
   width: number;
   height: number;
-  /** The result before which it stands. */
+  /** Index of the result before which the advertisement is shown. */
   index: number;
 }
 
@@ -53,7 +53,7 @@ const PROVIDERS = ['klipy', 'tenor', 'giphy'] as const;
 const MAX_TITLE = 140;
 const MAX_AD_HTML = 65_536;
 
-/** Whatever the server has answered; what cannot be shown or sent is left out. */
+/** Reads a response of the server, and skips results that can't be shown or sent. */
 export function parseGifPage(answer: unknown): GifPage {
   const { results, ads, next, provider } = fieldsOf(answer);
   const items = listOf(results).flatMap(parseItem);
@@ -69,7 +69,7 @@ export function parseGifPage(answer: unknown): GifPage {
 export const parseProvider = (value: unknown): GifProvider | null =>
   isOneOf(value, PROVIDERS) ? value : null;
 
-/** The app takes media from its own server only; null for every other address. */
+/** The full address of a file. Null unless the path is on the app's own server. */
 export const mediaUri = (path: unknown): string | null =>
   matches(path, /^\/functions\/v1\/gifs\?/) ? SUPABASE_URL + path : null;
 

@@ -3,7 +3,7 @@ import type { GifAd, GifItem } from './gifPage';
 export type GifRow =
   { kind: 'gifs'; key: string; gifs: GifItem[] } | { kind: 'ad'; key: string; ad: GifAd };
 
-/** Each advertisement has a row of its own, so the row before it may be short. */
+/** Each advertisement has its own row, so the row before it may be short. */
 export function buildRows(items: GifItem[], ads: GifAd[], columns = 2): GifRow[] {
   const rows: GifRow[] = [];
   const waiting = [...ads].sort((a, b) => a.index - b.index);

@@ -36,7 +36,7 @@ async function opened() {
 }
 const queries = () => fetchPage.mock.calls.map(([query]) => query);
 
-test('a word is searched once it is typed, and an empty field shows what is popular at once', async () => {
+test('a search starts when the person stops typing, and an empty field shows popular GIFs at once', async () => {
   const { store, shown } = await opened();
   expect([shown(), queries()]).toEqual(['abc', ['']]);
   for (const query of ['m', 'ma', 'man']) {
@@ -50,7 +50,7 @@ test('a word is searched once it is typed, and an empty field shows what is popu
   expect(queries()).toEqual(['', 'man', '']);
 });
 
-test('an answer that comes after a newer search is dropped', async () => {
+test('a response that arrives after a newer search is dropped', async () => {
   const { store, shown } = await opened();
   const late = Promise.withResolvers<GifPage>();
   fetchPage.mockReturnValueOnce(late.promise).mockResolvedValueOnce(page('new'));
@@ -63,7 +63,7 @@ test('an answer that comes after a newer search is dropped', async () => {
   expect(shown()).toBe('new');
 });
 
-test('further pages add what is new, with their advertisements in place', async () => {
+test('further pages add only new results, and their advertisements are in the right place', async () => {
   const ads = [{ index: 0 } as GifAd];
   fetchPage.mockResolvedValueOnce(page('abc', { next: '2' }));
   const { store, shown } = await opened();
@@ -75,7 +75,7 @@ test('further pages add what is new, with their advertisements in place', async 
   expect(store.getState().ads).toEqual([{ index: 3 }]);
 });
 
-test('a failure leaves what was found; a server without GIF search says so', async () => {
+test('after a failure the results stay, and a server without GIF search is reported', async () => {
   const { store, shown } = await opened();
   fetchPage.mockRejectedValueOnce(new Error('GIF search failed'));
   store.getState().setQuery('mango');
@@ -87,7 +87,7 @@ test('a failure leaves what was found; a server without GIF search says so', asy
   expect(store.getState()).toMatchObject({ status: 'not-configured', isLoading: false });
 });
 
-test('stickers come from one provider only, and the demo asks nobody', async () => {
+test('stickers are only searched at one provider, and the demo sends no requests', async () => {
   status.mockResolvedValue({ configured: true, provider: 'tenor', at: 0 });
   const stickers = createGifSearch('stickers', false);
   await stickers.getState().start();

@@ -12,28 +12,28 @@ export interface GifSearch {
   query: string;
   items: GifItem[];
   ads: GifAd[];
-  /** Where the next page begins. */
+  /** Cursor of the next page, or null after the last one. */
   next: string | null;
   isLoading: boolean;
   /** Why the last page could not be loaded. */
   failure: string | null;
 
-  /** Finds out what the server offers. */
+  /** Asks the server whether it offers a search. */
   start(): Promise<void>;
-  /** For results as wide as the panel, in the person's language. Only then they are loaded. */
+  /** Sets the width of the panel and the person's language. Results are loaded only after this. */
   setPlace(width: number, language: string): void;
   setQuery(query: string): void;
   loadMore(): void;
-  /** What is still on its way is dropped. */
+  /** Ends the search. Responses that arrive later are dropped. */
   stop(): void;
 }
 
-/** Each letter would be a search of its own. */
+/** Wait for a pause in typing, otherwise each letter would start a search. */
 const TYPING_PAUSE_MS = 350;
-/** Left and right of the results. */
+/** Total margin to the left and right of the results. */
 export const GIF_MARGINS = 20;
 
-/** What one open panel searches and finds. */
+/** The search and the results of one open panel. */
 export const createGifSearch = (kind: GifKind, isDemo: boolean, withAds = canShowAds) =>
   createStore<GifSearch>()((set, get) => {
     let place = { width: 0, language: '' };
@@ -44,7 +44,7 @@ export const createGifSearch = (kind: GifKind, isDemo: boolean, withAds = canSho
       clearTimeout(pause);
       const { status, query } = get();
       if (status !== 'ready' || place.width === 0) return;
-      // What belongs to the last search is not wanted any more.
+      // Drop responses to the last search.
       latest++;
       set({ isLoading: true, next: null });
       pause = setTimeout(() => load(null), query === '' ? 0 : TYPING_PAUSE_MS);
@@ -116,7 +116,7 @@ const withProvider = (shown: GifSearch, { provider, ...page }: GifPage) => ({
   provider: provider ?? shown.provider,
 });
 
-/** The provider may give a result again on the next page. */
+/** Adds a page to the results. The provider may return a result again on the next page. */
 function joined(shown: GifSearch, page: GifPage) {
   const ids = new Set(shown.items.map(({ id }) => id));
   const moved = page.ads.map((ad) => ({ ...ad, index: ad.index + shown.items.length }));

@@ -27,11 +27,11 @@ import {
 export interface GifStatus {
   configured: boolean;
   provider: GifProvider | null;
-  /** When the server said so, in milliseconds. */
+  /** When the server reported this, in milliseconds. */
   at: number;
 }
 
-/** A search that is offered. */
+/** A search that the panel offers as a button. */
 export interface GifCategory {
   name: string;
   query: string;
@@ -50,7 +50,10 @@ export class GifNotConfiguredError extends Error {
   }
 }
 
-/** Asks our own server for GIFs and stickers: their provider never hears from this device. */
+/**
+ * Loads GIFs and stickers through the app's own server, so that their provider gets no request from
+ * this device.
+ */
 export class GifService {
   #status?: GifStatus;
   readonly #categories = new Map<GifKind, { list: GifCategory[]; at: number }>();
@@ -67,7 +70,7 @@ export class GifService {
     return this.#status;
   }
 
-  /** None when the server cannot be asked. */
+  /** Returns an empty list if the request fails. */
   async categories(kind: GifKind = 'gifs'): Promise<GifCategory[]> {
     const known = this.#categories.get(kind);
     if (known && Date.now() - known.at < CATEGORIES_LIFE_MS) return known.list;
@@ -78,7 +81,7 @@ export class GifService {
     return list;
   }
 
-  /** What a search finds, or without one what many people send at the moment. */
+  /** Returns the results of a search, or popular GIFs without one. */
   async fetchPage(
     query: string,
     cursor?: string | null,
@@ -100,13 +103,16 @@ export class GifService {
     throw new Error(await functionError(error, 'GIF search failed'));
   }
 
-  /** For each address of a provider the one under which our server serves it, or null. Never fails. */
+  /**
+   * Returns the address on the app's own server for each address of a provider, or null. Never
+   * fails.
+   */
   async sign(urls: string[]): Promise<(string | null)[]> {
     const { data } = await askServer({ action: 'sign', urls });
     return listOf(data?.paths).map(mediaUri);
   }
 
-  /** A message that could not be delivered has the status "failed" in the chat. */
+  /** Sends a GIF. If the message can't be delivered, it has the status "failed" in the chat. */
   async send(
     conversationId: string,
     item: GifItem,
@@ -143,7 +149,7 @@ export class GifService {
     if (item.slug) void this.share(item.slug, query, 'stickers');
   }
 
-  /** Tells the provider, through the server, what people like. Never fails. */
+  /** Reports to the provider, through the server, that a GIF was sent. Never fails. */
   async share(slug: string, query: string, kind: GifKind = 'gifs'): Promise<void> {
     await askServer({ action: 'share', slug, q: query.trim() || undefined, kind });
   }
@@ -176,7 +182,7 @@ async function sendBytes(
   await send(conversationId, toPayload(media), { mediaId: media.mediaId, localUri, replyTo });
 }
 
-/** Saves the sender the download. */
+/** Stores the GIF on the sender's device, so that it isn't downloaded again. */
 async function keepCopy(media: MessageMedia, bytes: Uint8Array): Promise<string | undefined> {
   try {
     return await forAccount(async ({ userId }) => {
@@ -185,7 +191,7 @@ async function keepCopy(media: MessageMedia, bytes: Uint8Array): Promise<string 
       return file.uri;
     });
   } catch {
-    return undefined; // Then it is downloaded, like everybody else's.
+    return undefined; // Then the GIF is downloaded, as on other devices.
   }
 }
 

@@ -39,20 +39,23 @@ test.each([
   [{ ...ad, height: 49 }, null],
   [{ ...ad, html: '' }, null],
   [{ ...ad, html: 'x'.repeat(65_537) }, null],
-])('an advertisement has a size that fits and a place among the results (%#)', (entry, index) => {
-  const { ads } = parseGifPage({ results: [result], ads: [null, entry], next: 'p2' });
-  expect(ads.map((parsed) => [parsed.key, parsed.index])).toEqual(
-    index === null ? [] : [['ad-p2-1', index]],
-  );
-});
+])(
+  'an advertisement needs a valid size, and gets a place among the results (%#)',
+  (entry, index) => {
+    const { ads } = parseGifPage({ results: [result], ads: [null, entry], next: 'p2' });
+    expect(ads.map((parsed) => [parsed.key, parsed.index])).toEqual(
+      index === null ? [] : [['ad-p2-1', index]],
+    );
+  },
+);
 
-test('an advertisement begins a row of its own, and waits for the result after it', () => {
+test('an advertisement has its own row, and is not shown before the result after it has loaded', () => {
   const items = ['1', '2', '3', '4', '5'].map((id) => ({ id }) as GifItem);
   const ads = [5, 3, 0].map((index) => ({ key: `ad${index}`, index }) as GifAd);
   expect(buildRows(items, ads).map(({ key }) => key)).toEqual(['ad0', '1|2', '3', 'ad3', '4|5']);
 });
 
-test('the server is asked in its own form, and again only after a while or a failure', async () => {
+test("requests have the server's format, and are repeated only after a while or a failure", async () => {
   const asked = vi.fn();
   vi.spyOn(supabase, 'functions', 'get').mockReturnValue({ invoke: asked } as never);
   onTestFinished(() => void vi.restoreAllMocks());
@@ -83,7 +86,7 @@ test('the server is asked in its own form, and again only after a while or a fai
   expect(asked).toHaveBeenLastCalledWith('gifs', { body: next });
 });
 
-test('a GIF goes to others as an attachment, and stays on this device', async () => {
+test('a GIF is sent as an attachment, and a copy is kept on this device', async () => {
   const provider = createServer((request, response) => {
     response.writeHead(request.url === '/gif' ? 200 : 404).end('moving mango');
   });

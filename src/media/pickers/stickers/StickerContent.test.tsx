@@ -26,7 +26,7 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-test('a sticker of a newer app is shown by its emoji, and cannot be kept', () => {
+test("a sticker that this version doesn't have is shown as its emoji, and can't be saved", () => {
   render(<StickerContent message={bundled('grin')} />);
   expect(sticker().textContent).toBe('');
   fireEvent.click(sticker());
@@ -39,13 +39,13 @@ test('a sticker of a newer app is shown by its emoji, and cannot be kept', () =>
   expect(confirmAction).toHaveBeenCalledOnce();
 });
 
-test('a picture that could not be loaded is tried again, and then can be saved', async () => {
+test('a sticker that could not be loaded is loaded again by a tap, and can then be saved', async () => {
   vi.mocked(getDecryptedUri).mockRejectedValueOnce(new Error('Gone')).mockResolvedValue('a.webp');
   const save = vi.spyOn(stickerService, 'saveReceived').mockResolvedValue(null);
   const message = messageWith({ messageType: 'sticker', content: 'Sticker', media, isOwn: false });
   const { container, rerender } = render(<StickerContent message={message} />);
   await screen.findByText('Tap to retry');
-  // React Native's button learns what it now does a moment later, or with the next drawing.
+  // React Native's button updates its click handler a moment later, or with the next render.
   rerender(<StickerContent message={message} />);
   fireEvent.click(sticker());
   await waitFor(() => expect(container.querySelector('img')?.src).toMatch('a.webp'));

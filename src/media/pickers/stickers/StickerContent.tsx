@@ -23,7 +23,7 @@ interface StickerContentProps {
   onLongPress?: () => void;
 }
 
-/** The sticker of a message. A press offers to keep it. */
+/** The sticker of a message. A tap offers to save it. */
 export function StickerContent({ message, onLongPress }: StickerContentProps) {
   const t = useT();
   const { c } = useTheme();
@@ -63,7 +63,7 @@ export function StickerContent({ message, onLongPress }: StickerContentProps) {
   );
 }
 
-/** One that comes with the app as a favourite, one of somebody else among one's own. */
+/** Offers to add a sticker of the app to the favourites, or to save another person's sticker. */
 function offerToKeep(message: MessageRecord): void {
   const session = currentSession();
   if (!session) return;

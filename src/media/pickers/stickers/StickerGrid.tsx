@@ -13,11 +13,11 @@ import { itemKey, type StickerItem } from './stickerStore';
 
 interface StickerGridProps {
   items: StickerItem[];
-  /** What is said when there are none. */
+  /** The text that is shown if there are no stickers. */
   empty?: string;
   onPress: (item: StickerItem) => void;
   onLongPress: (item: StickerItem) => void;
-  /** Makes a sticker from a photo. */
+  /** Called to make a sticker from a photo. */
   onCreate?: () => void;
 }
 

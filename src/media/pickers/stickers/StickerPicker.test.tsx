@@ -21,7 +21,7 @@ const picker = (changes = {}) => (
   <StickerPicker userId="asha" isDemo={false} onSend={onSend} onSendKlipy={onSend} {...changes} />
 );
 
-test('it begins with what was sent before, or else with a search where there is one', () => {
+test('the picker opens with recent stickers, or else with the search if there is one', () => {
   render(picker());
   expect(screen.getByText('search for stickers')).toBeTruthy();
   cleanup();
@@ -33,7 +33,7 @@ test('it begins with what was sent before, or else with a search where there is 
   expect(tab()).toBe('Recent');
 });
 
-test('a press sends a sticker, and a failure is told', async () => {
+test('a tap sends a sticker, and a failure is reported', async () => {
   render(picker());
   fireEvent.click(screen.getByRole('tab', { name: 'Halu Faces' }));
   onSend.mockRejectedValueOnce(new Error('Not signed in'));
@@ -44,7 +44,7 @@ test('a press sends a sticker, and a failure is told', async () => {
     .toContainEqual(['Sticker not sent', 'Not signed in']);
 });
 
-test('a long press asks about favourites, and for one’s own sticker also whether to delete it', () => {
+test('a long press asks about favourites, and for the person’s own sticker also whether to delete it', () => {
   const remove = vi.spyOn(stickerService, 'removeCustom').mockResolvedValue();
   for (const item of [grin, own]) useStickerStore.getState().addRecent('asha', item);
   render(picker());

@@ -22,7 +22,9 @@ interface StickerPickerProps {
   userId: string;
   isDemo: boolean;
   onSend: (item: StickerItem) => Promise<void>;
-  /** Sends a sticker of the GIF provider. Without it there is no search for them. */
+  /**
+   * Sends a sticker of the GIF provider. Without this function, there is no search for stickers.
+   */
   onSendKlipy?: (item: GifItem, query: string) => Promise<void>;
 }
 
@@ -103,7 +105,7 @@ export function StickerPicker({ userId, isDemo, onSend, onSendKlipy }: StickerPi
           columns={4}
           isDemo={isDemo}
           onSend={onSendKlipy}
-          // Nobody who wants stickers begins with the news that there is no search.
+          // If there is no search, show the first pack instead of a message about it.
           onMissing={() => !hasChosen && setTab(STICKER_PACKS[0]?.id ?? tab)}
         />
       ) : (

@@ -2,7 +2,7 @@ import { t } from '@/i18n/translate';
 import { confirmAction } from '@/ui/dialogs';
 import { itemKey, type StickerItem, useStickerStore } from './stickerStore';
 
-/** Asks whether a sticker shall become a favourite, or be none any more. */
+/** Asks whether to add a sticker to the favourites, or to remove it from them. */
 export function offerFavourite(userId: string, item: StickerItem): void {
   const { forUser, toggleFavourite } = useStickerStore.getState();
   const isFavourite = forUser(userId).favourites.some((other) => itemKey(other) === itemKey(item));

@@ -2,7 +2,7 @@ import type { StickerRef } from '@/messages/cards/extensionPayload';
 
 /** A sticker that comes with the app. */
 export interface BundledSticker extends StickerRef {
-  /** Stands for it where there is no picture. */
+  /** Shown where the sticker has no picture. */
   emoji: string;
 }
 
@@ -12,7 +12,7 @@ export interface StickerPack {
   stickers: BundledSticker[];
 }
 
-/** A message names the sticker, so a sticker that was once sent keeps its pack and id for ever. */
+/** Messages contain only the pack and id of a sticker, so these must never change or be removed. */
 export const STICKER_PACKS: readonly StickerPack[] = [
   pack(
     'halu-words',

@@ -12,14 +12,14 @@ import { type StickerItem, useStickerStore } from './stickerStore';
 const STICKER_SIZE = 512;
 const QUALITY = 0.8;
 
-/** One for all accounts. */
+/** The folder with the stickers of all accounts. */
 const folder = documentFolder.folder('halu-stickers');
 
 /** The picture of a sticker that the person made or saved. */
 export const customStickerFile = (id: string): LocalFile => folder.file(`${id}.webp`);
 
 export const stickerService = {
-  /** Null when the person changes their mind. */
+  /** Makes a sticker from a photo. Returns null if the person cancels. */
   async createFromPhoto(): Promise<StickerItem | null> {
     const { userId } = requireSession();
     if (!(await mayPickFrom('library')))
@@ -33,7 +33,7 @@ export const stickerService = {
     return item;
   },
 
-  /** Null for a message without a sticker of its own. */
+  /** Saves a received sticker. Returns null if the message has no sticker with its own file. */
   async saveReceived({ messageType, media, ext }: MessageRecord): Promise<StickerItem | null> {
     if (messageType !== 'sticker' || !media) return null;
     const { userId } = requireSession();
@@ -45,10 +45,10 @@ export const stickerService = {
     useStickerStore.getState().removeCustom(requireSession().userId, id);
     await customStickerFile(id)
       .delete()
-      .catch(() => {}); // No list leads to it any more.
+      .catch(() => {}); // No list contains the sticker any more.
   },
 
-  /** Its lists, and every picture to which no list of another account leads. */
+  /** Deletes the lists of an account, and all pictures that are in no list of another account. */
   async removeAccount(userId: string): Promise<void> {
     const { persist, getState, setState } = useStickerStore;
     if (!persist.hasHydrated()) await persist.rehydrate();
@@ -64,7 +64,7 @@ export const stickerService = {
     await Promise.all(pictures.map((picture) => picture.delete()));
   },
 
-  /** A message that could not be delivered has the status "failed" in the chat. */
+  /** Sends a sticker. If the message can't be delivered, it has the status "failed" in the chat. */
   async send(
     conversationId: string,
     item: StickerItem,

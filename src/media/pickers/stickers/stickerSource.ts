@@ -3,7 +3,7 @@ import { stickerKey } from './stickerPacks';
 import { customStickerFile } from './stickerService';
 import type { StickerItem } from './stickerStore';
 
-/** The picture of a sticker; undefined for one that this version of the app does not have. */
+/** The picture of a sticker, or undefined if this version of the app doesn't have it. */
 export const stickerSource = (item: StickerItem) =>
   item.kind === 'bundled'
     ? BUNDLED_STICKER_ASSETS[stickerKey(item)]

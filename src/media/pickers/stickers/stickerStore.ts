@@ -5,10 +5,10 @@ import { type BundledSticker, stickerKey } from './stickerPacks';
 
 export type StickerItem =
   | ({ kind: 'bundled' } & BundledSticker)
-  /** Made from a photo or saved from a chat; its file has the same id. */
+  /** Made from a photo or saved from a chat. The sticker's file has the same id. */
   | { kind: 'custom'; id: string; emoji?: string };
 
-/** The newest first. */
+/** The stickers of an account, the newest first. */
 export interface StickerLists {
   recents: StickerItem[];
   favourites: StickerItem[];
@@ -16,13 +16,13 @@ export interface StickerLists {
 }
 
 interface StickerState {
-  /** By user id. They stay when an account signs out. */
+  /** Lists by user id. They are kept when an account signs out. */
   accounts: Record<string, StickerLists>;
   forUser(userId: string): StickerLists;
   addRecent(userId: string, item: StickerItem): void;
   toggleFavourite(userId: string, item: StickerItem): void;
   addCustom(userId: string, item: StickerItem): void;
-  /** From all lists. */
+  /** Removes a sticker from all lists. */
   removeCustom(userId: string, id: string): void;
 }
 
@@ -77,7 +77,7 @@ export const useStickerStore = create<StickerState>()(
   ),
 );
 
-/** Equal for two items that are the same sticker. */
+/** A key that is equal for two items with the same sticker. */
 export const itemKey = (item: StickerItem): string =>
   item.kind === 'bundled' ? `b:${stickerKey(item)}` : `c:${item.id}`;
 

@@ -39,7 +39,7 @@ test('a sticker made from a photo can be sent, saved by others and deleted', asy
   expect(asha.phone.app.documentFolder.folder('halu-stickers').list().files).toEqual([]);
 });
 
-test('a sticker of the app travels by its name, and is recent once', async () => {
+test('a sticker of the app is sent as its name only, and is listed once among the recent ones', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);
@@ -54,7 +54,7 @@ test('a sticker of the app travels by its name, and is recent once', async () =>
   expect(message && (await bela.phone.app.stickerService.saveReceived(message))).toBeNull();
 });
 
-test('lists keep the newest, and a favourite that comes back stands in front', () => {
+test('the list of recent stickers keeps the newest, and a favourite that is added again is in front', () => {
   const { addRecent, toggleFavourite, forUser } = useStickerStore.getState();
   for (let i = 0; i <= MAX_RECENTS; i++) addRecent('asha', bundled(`s${i}`));
   const { recents } = forUser('asha');
