@@ -8,16 +8,16 @@ import { animation, MotionView } from '@/ui/motion/Motion';
 interface StoryRingProps {
   userId: string;
   name: string;
-  /** With the ring. */
+  /** Diameter, including the ring. */
   size?: number;
   state: 'unseen' | 'seen' | 'none';
   muted?: boolean;
   showAdd?: boolean;
-  /** What lies behind: the plus is cut out of the avatar in this colour. */
+  /** The colour behind the avatar, which is also the border colour of the plus badge. */
   cutout?: string;
 }
 
-/** An avatar whose ring tells whether the person has stories. */
+/** An avatar whose ring shows whether the person has stories, and whether they were seen. */
 export function StoryRing({
   userId,
   name,

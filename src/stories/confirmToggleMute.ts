@@ -4,7 +4,7 @@ import { orTell } from '@/ui/orTell';
 import { useStoriesStore } from './storiesStore';
 import type { StoryGroup } from './tray/trayRules';
 
-/** Asks, and then mutes or unmutes an author. Never fails. */
+/** Asks for confirmation, and then mutes or unmutes an author. Never throws. */
 export async function confirmToggleMute({
   userId,
   displayName,

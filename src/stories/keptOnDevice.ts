@@ -7,16 +7,22 @@ import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { normalizePrivacy, type PrivacyChange, type StoryPrivacy } from './audience/audienceRules';
 import type { SeenMarks } from './tray/trayRules';
 
-/** What the person has seen and chosen. It outlives the app and the sign-in. */
+/**
+ * The stories that the person has seen, and their privacy settings. Kept after the app closes and
+ * after signing out.
+ */
 export interface StoryMemory {
   seen: SeenMarks;
-  /** With the unsaved changes in it. */
+  /** Includes the unsaved changes. */
   privacy: StoryPrivacy;
-  /** What the backend has not confirmed yet, oldest first. */
+  /** Changes that the backend has not confirmed yet, oldest first. */
   unsaved: PrivacyChange[];
 }
 
-/** A story of this device is sealed before the backend lists it. */
+/**
+ * How long to keep the copies of this device's own stories that the backend doesn't list. A new
+ * story is encrypted before it is listed.
+ */
 const POSTING_MS = 10 * 60_000;
 
 const keyOf = (userId: string) => `halu-stories.${userId}`;
@@ -33,14 +39,17 @@ export const writeMemory = (userId: string, { seen, privacy, unsaved }: StoryMem
   keyValueStore.setItem(keyOf(userId), JSON.stringify({ seen, privacy, unsaved }));
 
 /**
- * A key slot opens only once, so the session engine keeps a sealed copy of what it has read or
- * written. This deletes those of stories that are gone.
+ * Deletes the copies of stories that are gone. The session engine keeps an encrypted copy of
+ * everything that it has read or written, because a key slot can be decrypted only once.
  */
 export async function forgetPayloads(session: SessionSnapshot, storyIds: string[]): Promise<void> {
   await forgetPlaintexts(await databaseOf(session), storyIds);
 }
 
-/** The same for what has gone while nobody listened. */
+/**
+ * Deletes the copies of all stories that are not live. Some may have ended while the app was closed
+ * or offline.
+ */
 export async function forgetOtherPayloads(
   session: SessionSnapshot,
   liveIds: string[],

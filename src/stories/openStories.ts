@@ -10,13 +10,18 @@ import { assembleStoryEnvelope, storyContext } from './storyEnvelope';
 import { mediaPathOf, parseStoryPayload, type StoryPayload, serverStoryType } from './storyPayload';
 import type { StoryRecord } from './storyRecord';
 
-/** A story as the backend has it, with this person's key slots unless it is their own. */
+/**
+ * An encrypted story from the backend, with this person's key slots unless the story is their own.
+ */
 export interface SealedStory extends Row<'stories'> {
   authorName: string;
   keySlots?: unknown;
 }
 
-/** In the order in which they were posted. One that cannot be read says why, and fails nothing. */
+/**
+ * Decrypts stories, which must be in the order in which they were posted. An unreadable story gets
+ * an `error` and doesn't stop the others.
+ */
 export async function openStories(
   session: SessionSnapshot,
   rows: SealedStory[],
@@ -24,7 +29,8 @@ export async function openStories(
   if (rows.length === 0) return [];
   const [keys] = await Promise.all([
     keyDirectory.getKeys(rows.map((row) => row.author_device_id)),
-    // One chain carries an author's messages and stories: who reads ahead drops the keys between.
+    // An author's messages and stories share one key chain. Wait until earlier messages are read,
+    // because reading ahead would drop their keys.
     waitForTurn(session),
   ]);
   const stories: StoryRecord[] = [];
@@ -61,7 +67,8 @@ async function decrypt(
     serializeEnvelope(assembleStoryEnvelope(row.ciphertext, row.keySlots)),
     storyContext(row.author_id, row.id, row.author_device_id),
     author.publicKey,
-    // Every load tries an unreadable story again: it must not end the session that the chats use.
+    // Every load retries unreadable stories. This must not end the session, which the chats use,
+    // too.
     { retry: true },
   );
   const payload = parseStoryPayload(plaintext);

@@ -68,7 +68,8 @@ export async function bench(): Promise<BenchRow[]> {
       const context = storyContext(asha.userId, randomUUID(), asha.deviceId);
       return cryptoManager.encryptMessage(asha.userId, JSON.stringify(DRAFT), context, devices);
     };
-    // With real requests. Waiting for their answers depends on the line, and is counted above.
+    // Sends real requests, but measures only processor time. How long responses take depends on the
+    // connection, and the requests are counted above.
     const what = `post a story to ${PEOPLE} people: the processor time of the device`;
     const posting = await compareComputing(what, 1.5, encrypt, postToAll, 60);
 
@@ -99,7 +100,10 @@ const KNOW_EACH_OTHER = `
     select id from public.conversations where $1 = any (direct_pair)
   )`;
 
-/** People with the published keys of one device: the sender has the same work with each. */
+/**
+ * Adds people whose devices all have the same published keys. Encrypting for them is as much work
+ * as for real people.
+ */
 const COPIES = `
   with people as (
     insert into auth.users (email, email_confirmed_at)
@@ -116,7 +120,7 @@ const COPIES = `
   )
   select id from people`;
 
-/** How many requests the work makes, and how many of them wait for each other. */
+/** Counts the requests of the work, and how many of them have to wait for an earlier one. */
 async function requestsOf(work: () => Promise<unknown>) {
   const ask = globalThis.fetch;
   const counts = { all: 0, inARow: 0 };

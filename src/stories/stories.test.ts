@@ -9,7 +9,7 @@ import { expectWarnings } from '../../test/warnings';
 import type { PickedStoryMedia } from './storyMedia';
 import type { StoryRecord } from './storyRecord';
 
-test('a story reaches the audience and the author’s other device, is counted, and outlives a restart', async () => {
+test("a story reaches its audience and the author's other device, counts views, and is still there after a restart", async () => {
   const { asha, bela, chandra, chat } = await friends();
   const tablet = await asha.takesTablet();
   await storiesOf(asha).setPrivacy({ audience: 'contacts_except' });
@@ -46,7 +46,7 @@ test('a story reaches the audience and the author’s other device, is counted, 
   expect(await loads(later)).toEqual(['This story was shared before this device was linked.']);
 });
 
-test('a story whose answer was lost stands there once after the second try', async () => {
+test('a story is posted only once if the first response was lost and the person retries', async () => {
   const { asha, bela } = await friends();
   await postsWithoutAnswer(asha, 'Rain');
   expect(await posts(asha, 'Rain')).toBe(2);
@@ -57,7 +57,7 @@ test('a story whose answer was lost stands there once after the second try', asy
   expect(await loads(bela)).toEqual(['Rain', 'Rain']);
 });
 
-test('trying again after a lost answer takes the story back from people who were left out since', async () => {
+test('retrying after a lost response removes the story from people who were excluded since', async () => {
   const { asha, bela, chandra } = await friends();
   await postsWithoutAnswer(asha, 'Rain');
   expect(await loads(chandra)).toEqual(['Rain']);
@@ -67,7 +67,7 @@ test('trying again after a lost answer takes the story back from people who were
   expect([await loads(bela), await loads(chandra)]).toEqual([['Rain'], []]);
 });
 
-test('more stories than one answer holds are all loaded, and the newest stays readable', async () => {
+test('more than 1000 stories are all loaded, and the newest stays readable', async () => {
   const { asha, bela } = await friends();
   await posts(asha, 'Last');
   const database = new Database((await askService('backend')).databaseUrl);
@@ -80,7 +80,7 @@ test('more stories than one answer holds are all loaded, and the newest stays re
   expect([shown.length, shown.at(-1)]).toEqual([1001, 'Last']);
 });
 
-/** A thousand of $1 for $2, which nobody can read. */
+/** Adds a thousand stories by $1 for $2, which nobody can read. */
 const OLDER_STORIES = `
   with posted as (
     insert into public.stories (id, author_id, author_device_id, ciphertext, story_type, created_at)
@@ -89,7 +89,7 @@ const OLDER_STORIES = `
   )
   insert into public.story_recipients select id, $2, '{}' from posted`;
 
-test('who sends no read receipts is not among the viewers', async () => {
+test('people who have turned off read receipts are not listed as viewers', async () => {
   const { asha, bela } = await friends();
   await posts(asha, 'Hello');
   await loads(bela);
@@ -121,19 +121,22 @@ test.for<[string, (asha: Person, bela: Person, id: string) => Promise<unknown>]>
       bela.phone.setInForeground(true);
     },
   ],
-])('a story that is %s leaves no file and no payload', async ([, ends]) => {
-  const { asha, bela } = await friends();
-  await postsPhoto(asha);
-  await watches(bela);
-  const uri = await opensPhoto(bela);
-  expect(readFileSync(new URL(uri), 'utf8') === PHOTO).toBe(true);
-  expect(await keptBy(bela)).toEqual({ stories: 1, files: 1, payloads: 1 });
+])(
+  'a story that is %s leaves no file and no copy of its content on the device',
+  async ([, ends]) => {
+    const { asha, bela } = await friends();
+    await postsPhoto(asha);
+    await watches(bela);
+    const uri = await opensPhoto(bela);
+    expect(readFileSync(new URL(uri), 'utf8') === PHOTO).toBe(true);
+    expect(await keptBy(bela)).toEqual({ stories: 1, files: 1, payloads: 1 });
 
-  await ends(asha, bela, firstOf(bela).id);
-  await expect.poll(() => keptBy(bela)).toEqual({ stories: 0, files: 0, payloads: 0 });
-});
+    await ends(asha, bela, firstOf(bela).id);
+    await expect.poll(() => keptBy(bela)).toEqual({ stories: 0, files: 0, payloads: 0 });
+  },
+);
 
-test('a clock that is days ahead costs nobody a story', async () => {
+test('stories stay visible on a device whose clock is days ahead', async () => {
   const { asha, bela } = await friends();
   await posts(asha, 'Monsoon!');
   await watches(bela);
@@ -146,7 +149,7 @@ test('a clock that is days ahead costs nobody a story', async () => {
   }
 });
 
-test('the bucket holds nothing readable, and signing out takes the files but not the story', async () => {
+test('uploaded photos are encrypted, and signing out deletes local files but not the story', async () => {
   const { asha, bela } = await friends();
   bela.phone.app.cleanUpAccountFiles();
   await postsPhoto(asha);
@@ -164,7 +167,7 @@ test('the bucket holds nothing readable, and signing out takes the files but not
   expect(bela.phone.app.fileAt(await opensPhoto(bela)).size).toBe(PHOTO.length);
 });
 
-test('wherever the app dies in a download, the story is whole afterwards', async () => {
+test('a download works after the app was killed at any step of an earlier one', async () => {
   const { asha, bela } = await friends();
   await postsPhoto(asha);
   await loads(bela);
@@ -179,7 +182,7 @@ test('wherever the app dies in a download, the story is whole afterwards', async
   }
 });
 
-test('a download or a load that a deletion overtakes brings nothing back', async () => {
+test('a story that is deleted during a download or a load does not come back', async () => {
   const { asha, bela } = await friends();
   await postsPhoto(asha);
   await watches(bela);
@@ -196,7 +199,7 @@ test('a download or a load that a deletion overtakes brings nothing back', async
   expect([await load, filesOf(bela)]).toEqual([[], []]);
 });
 
-test('a load that ends under another account shows nothing', async () => {
+test('a load that ends after switching accounts shows nothing to the new account', async () => {
   const { asha, bela, chandra } = await friends();
   await storiesOf(asha).setPrivacy({ audience: 'only' });
   await storiesOf(asha).setPrivacy({ list: 'onlyUserIds', userId: bela.id, isIn: true });
@@ -219,7 +222,7 @@ test('a load that ends under another account shows nothing', async () => {
   });
 });
 
-test('who was left out without a line stays out after a restart, and on a new device', async () => {
+test('a person who was excluded while offline stays excluded after a restart and on a new device', async () => {
   const { asha, bela, chandra } = await friends();
   asha.phone.setNetwork(offline);
   for (const change of [{ audience: 'contacts_except' } as const, leavesOut(chandra)])
@@ -229,7 +232,7 @@ test('who was left out without a line stays out after a restart, and on a new de
   await loads(asha);
   expect(await posts(asha, 'From the phone')).toBe(1);
 
-  // It knows nothing of the audience, and must neither post nor overwrite it.
+  // The tablet could not load the audience, so it must neither post nor overwrite the settings.
   const tablet = await asha.takesTablet();
   tablet.phone.network = async (send) => {
     const answer = await send();
@@ -245,13 +248,13 @@ test('who was left out without a line stays out after a restart, and on a new de
   await posts(tablet, 'From the tablet');
   expect(await loads(bela)).toEqual(['From the phone', 'From the tablet']);
 
-  // The phone has been running since before this.
+  // The phone is still running, and has loaded its settings before this change.
   await storiesOf(tablet).setPrivacy(leavesOut(bela));
   expect(await posts(asha, 'To nobody')).toBe(0);
   expect(await loads(chandra)).toEqual([]);
 });
 
-test('quick changes are saved one after another, so the last one holds', async () => {
+test('quick changes of the audience are saved in order, so the last one applies', async () => {
   const { asha, bela, chandra } = await friends();
   const line = holdsAnswers(/story_privacy$/, 1);
   asha.phone.setNetwork(line.network);
@@ -266,7 +269,7 @@ test('quick changes are saved one after another, so the last one holds', async (
   expect([stored.exceptUserIds, storiesOf(asha).unsaved]).toEqual([[chandra.id], []]);
 });
 
-test('stories and messages share a chain, and neither costs the other its key', async () => {
+test('stories and messages share a key chain, and reading one keeps the other readable', async () => {
   const { asha, bela, chat } = await friends();
   const { cryptoManager, keyDirectory, requireSession } = asha.phone.app;
   const devices = await keyDirectory.getConversationRecipients(chat);
@@ -291,7 +294,7 @@ test('stories and messages share a chain, and neither costs the other its key', 
   await bela.sees(chat, 'Still there?');
 });
 
-test('a changed key stops the post, and a row that the server has changed is not shown', async () => {
+test("a story is not posted if a recipient's key has changed, and not shown if the server has altered it", async () => {
   const { asha, bela } = await friends();
   const forges =
     (address: string, from: RegExp, to: string): Network =>
@@ -310,7 +313,7 @@ test('a changed key stops the post, and a row that the server has changed is not
   expect(await loads(bela)).toEqual(['image']);
 });
 
-/** By the clock that people set, and by the one that they cannot. */
+/** Moves the clock that people can set, and also the one that they cannot. */
 function letTimePass({ phone }: Person, ms: number) {
   phone.clockAheadMs += ms;
   const { now } = performance;
@@ -318,7 +321,7 @@ function letTimePass({ phone }: Person, ms: number) {
   onTestFinished(() => clock.mockRestore());
 }
 
-/** In two pieces. */
+/** Long enough to be encrypted in two pieces. */
 const PHOTO = 'a photo '.repeat(70_000);
 
 async function friends() {
@@ -365,7 +368,7 @@ async function loads(who: Person) {
   return shownTo(who);
 }
 
-/** Has the stories on the screen from now on, and hears of changes. */
+/** Keeps the stories up to date from now on, as if they were on the screen. */
 async function watches(who: Person) {
   const isListening = () =>
     who.phone.app.supabase

@@ -2,14 +2,14 @@ import { userChannel } from '@/core/userChannel';
 import { onForegroundChange } from '@/platform/system/appState';
 import { useStoriesStore } from './storiesStore';
 
-/** Stories often come several at once. */
+/** Waits before a reload, because stories often arrive several at once. */
 const RELOAD_DELAY_MS = 600;
 const SWEEP_INTERVAL_MS = 60_000;
 
 const holders = new Set<object>();
 let stopListening = () => {};
 
-/** Keeps the stories up to date until everybody who asked for it has let go. */
+/** Keeps the stories up to date until every caller has called the returned function. */
 export function startStoriesLive(): () => void {
   const holder = {};
   if (holders.size === 0) stopListening = listen();
@@ -31,9 +31,9 @@ function listen(): () => void {
     userChannel.on('story.new', reloadSoon),
     userChannel.on('story.deleted', ({ story_id }) => removeLocal(String(story_id))),
     userChannel.on('story.viewed', ({ story_id }) => countView(String(story_id))),
-    // What was told while the line was away is not told again.
+    // Events sent while offline are not repeated.
     userChannel.onJoin(reloadSoon),
-    // Timers stand still in the background.
+    // Timers are paused in the background.
     onForegroundChange((inForeground) => inForeground && dropExpired()),
   ];
   return () => {

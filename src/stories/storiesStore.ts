@@ -28,34 +28,36 @@ import type { StoryRecord } from './storyRecord';
 import { storyRepository } from './storyRepository';
 
 interface Stories extends StoryMemory {
-  /** The person's own and those of others. */
+  /** The person's own stories and those of others. */
   stories: StoryRecord[];
-  /** Of the own stories, by story id. */
+  /** How many people have viewed each of the person's own stories, by story id. */
   viewCounts: Record<string, number>;
   isLoading: boolean;
-  /** A load has ended, well or not. */
+  /** Whether a load has succeeded or failed. */
   loaded: boolean;
-  /** Why the last one failed. */
+  /** Why the last load failed. */
   error: string | null;
 }
 
 interface StoriesState extends Stories {
-  /** Never fails. Who asks while a load runs shares it. */
+  /** Never throws. Calls during a running load share it. */
   load(): Promise<void>;
-  /** For news that the running load may have missed. */
+  /** Loads again after a running load, which may have missed the latest changes. */
   reload(): Promise<void>;
-  /** Gives the number of those who got it. */
+  /** Returns the number of people who got the story. */
   post(draft: StoryDraft, onStage?: OnStage): Promise<number>;
   markSeen(story: StoryRecord): void;
   countView(storyId: string): void;
   setAllowReplies(storyId: string, allow: boolean): Promise<void>;
   deleteStory(storyId: string): Promise<void>;
-  /** With all that this device has kept of them. Never fails. */
+  /** Removes stories with everything that this device has stored of them. Never throws. */
   removeLocal(...storyIds: string[]): Promise<void>;
   dropExpired(): Promise<void>;
-  /** Takes over what other devices have chosen, and saves what is unsaved. Never fails. */
+  /**
+   * Loads the changes of other devices, and saves the unsaved ones of this device. Never throws.
+   */
   refreshPrivacy(): Promise<void>;
-  /** Holds on this device at once, also when it fails to reach the backend. */
+  /** Applies on this device at once, even if saving it in the backend fails. */
   setPrivacy(change: PrivacyChange): Promise<void>;
   setMuted(userId: string, muted: boolean): Promise<void>;
   reset(): void;
@@ -93,7 +95,8 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     const account = requireAccount();
     const { session } = account;
     if (session.isDemo) throw new Error('Stories need a connected account.');
-    // Asked anew each time: somebody may have been left out on another device.
+    // Reload the settings before each post, because somebody may have been excluded on another
+    // device.
     const chats = useChatsStore.getState();
     await Promise.all([account.syncPrivacy(), chats.isLoading && chats.load({ sync: false })]);
     if (!isCurrent(account)) throw new Error('Not signed in');
@@ -118,7 +121,7 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     const { stories, viewCounts } = get();
     if (stories.some(({ id, isOwn }) => isOwn && id === storyId))
       set({ viewCounts: { ...viewCounts, [storyId]: (viewCounts[storyId] ?? 0) + 1 } });
-    // A count that is on its way may have this view in it, or not.
+    // A pending count may or may not include this view, so count again.
     const account = currentAccount();
     if (account?.isCounting) void account.countViews();
   },
@@ -141,12 +144,12 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
     for (const id of storyIds) account.goneIds.add(id);
     set(({ stories }) => ({ stories: stories.filter(({ id }) => !account.goneIds.has(id)) }));
     await forgetPayloads(account.session, storyIds).catch(warnOf('cache purge'));
-    // Before the first load nobody knows which files are live.
+    // Before the first load, it is unknown which files are still needed.
     if (isCurrent(account) && account.isKnown) await purgeFiles(account);
   },
 
   async dropExpired() {
-    // By a wrong clock, stories would be lost that are still to be seen.
+    // With a wrong clock, stories would be deleted that have not expired.
     if (!isServerTimeKnown()) return;
     const expired = get().stories.filter(({ expiresAt }) => isExpired(expiresAt, serverNow()));
     await get().removeLocal(...idsOf(expired));
@@ -178,20 +181,20 @@ export const useStoriesStore = create<StoriesState>()((set, get) => ({
 
 onSignedOut(() => useStoriesStore.getState().reset());
 
-/** The work of one sign-in. What it brings after that has ended is dropped. */
+/** State of one sign-in. Results that arrive after signing out are dropped. */
 interface Account {
   session: SessionSnapshot;
-  /** Brings back what the device remembers, once. */
+  /** Restores the stored state from this device, once. */
   restore(): Promise<void>;
   syncPrivacy(): Promise<void>;
   countViews(): Promise<void>;
   isCounting: boolean;
   loading?: Promise<void>;
-  /** A load has succeeded. */
+  /** Whether a load has succeeded. */
   isKnown: boolean;
-  /** A load that began earlier must not bring these back. */
+  /** Removed stories, which a load that started earlier must not restore. */
   goneIds: Set<string>;
-  /** A post that has not been answered. */
+  /** The last post, until the backend has confirmed it. */
   lastTry?: { id: string; draftJson: string };
 }
 
@@ -237,7 +240,10 @@ async function remember(account: Account, changes: (state: Stories) => Partial<S
   if (isCurrent(account)) await writeMemory(account.session.userId, useStoriesStore.getState());
 }
 
-/** A draft keeps its id from try to try: the last may have arrived, and only its answer was lost. */
+/**
+ * Posts a draft. Retries keep its id, because an earlier try may have arrived, and only its
+ * response was lost.
+ */
 async function postOnce(account: Account, draft: StoryDraft, onStage?: OnStage) {
   const { session, lastTry, goneIds } = account;
   const draftJson = JSON.stringify(draft);
@@ -248,7 +254,7 @@ async function postOnce(account: Account, draft: StoryDraft, onStage?: OnStage) 
   const { privacy } = useStoriesStore.getState();
   const audience = resolveAudience(idsOf(contacts), privacy, session.userId);
   if (isAgain && (await storyRepository.exists(id))) {
-    // The person may have left somebody out since the first try.
+    // The person may have excluded somebody since the first try.
     const reached = (await storyRepository.audience(id)).map(({ userId }) => userId);
     const leftOut = reached.filter((userId) => !audience.includes(userId));
     await storyRepository.hideFrom(id, leftOut);
@@ -290,14 +296,14 @@ async function loadStories(account: Account): Promise<void> {
 
 async function countViews(account: Account): Promise<void> {
   if (!useStoriesStore.getState().stories.some(({ isOwn }) => isOwn)) return;
-  // Without an answer the counts stay as they are.
+  // If the request fails, the counts stay as they are.
   account.isCounting = true;
   const viewCounts = await storyRepository.viewCounts().catch(() => null);
   account.isCounting = false;
   if (viewCounts) change(account, () => ({ viewCounts }));
 }
 
-/** Removes what this device has kept of stories that are no longer there. */
+/** Deletes everything that this device has stored of stories that are gone. */
 async function tidyUp(account: Account): Promise<void> {
   const { stories, seen } = useStoriesStore.getState();
   const isOver = (expiresAt: string) => isExpired(expiresAt, serverNow());
@@ -315,8 +321,8 @@ const purgeFiles = ({ session }: Account) =>
   purgeStoryMediaCache(session.userId, new Set(idsOf(useStoriesStore.getState().stories)));
 
 /**
- * Lays this device's unsaved changes over the account's settings. Writing the device's whole copy
- * instead would undo what it does not know of.
+ * Applies this device's unsaved changes to the account's settings. Saving the device's whole copy
+ * instead would undo changes of other devices.
  */
 async function syncPrivacy(account: Account): Promise<void> {
   await account.restore();

@@ -9,7 +9,7 @@ import {
   type StoryPayload,
 } from './storyPayload';
 
-/** What the person has made, as they have typed it. */
+/** A story that is not posted yet, with the texts as the person has typed them. */
 export type StoryDraft = { prompt?: string } & (
   | { kind: 'text'; text: string; bg: string; font: StoryFont }
   | { kind: 'media'; media: PickedStoryMedia; caption?: string }
@@ -18,7 +18,7 @@ export type StoryDraft = { prompt?: string } & (
 export type PostStage = 'uploading' | 'encrypting' | 'sending';
 export type OnStage = (stage: PostStage) => void;
 
-/** Checks the draft, and only then uploads its file. */
+/** Returns the content to encrypt. Checks the draft before it uploads the file. */
 export async function payloadOf(
   draft: StoryDraft,
   storyId: string,

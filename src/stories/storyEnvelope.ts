@@ -7,18 +7,24 @@ import {
 } from '@/core/crypto/messageEnvelope';
 import { isObject } from '@/messages/format/untrusted';
 
-/** By device id. */
+/** The encrypted keys of a story, by device id. */
 export type KeySlots = Record<string, string>;
 
-/** A story is sealed as a message is, and stored in pieces: nobody downloads the others' slots. */
+/**
+ * A story is encrypted like a message, but stored in parts, so that nobody downloads the key slots
+ * of other people.
+ */
 export interface SplitEnvelope {
-  /** The body, with the slots of the author's own devices. */
+  /** The encrypted body, with the key slots of the author's own devices. */
   storyCiphertext: string;
-  /** By user id. */
+  /** The key slots of all other people, by user id. */
   recipientSlots: Record<string, KeySlots>;
 }
 
-/** Neither a slot nor a body fits another story or another author. */
+/**
+ * Binds the body and its key slots to one story of one author, so that they can't be reused for
+ * another.
+ */
 export const storyContext = (
   authorUserId: string,
   storyId: string,
@@ -44,7 +50,7 @@ export function splitStoryEnvelope(
   return { storyCiphertext: serializeEnvelope({ ...envelope, k }), recipientSlots };
 }
 
-/** The author's devices need no `keySlots`. */
+/** The author's devices need no `keySlots`, because theirs are in `storyCiphertext`. */
 export function assembleStoryEnvelope(
   storyCiphertext: string,
   keySlots?: unknown,

@@ -11,7 +11,7 @@ export function useStoryFont(font: StoryFont): TextStyle {
   return { fontFamily: isLatin ? f.display : f.semibold };
 }
 
-/** Of a text story, the same while it is written and when it is shown. */
+/** The style of a text story, which is the same in the editor and in the viewer. */
 export function useStoryTextStyle(text: string, font: StoryFont): TextStyle {
   const fontSize = textStoryFontSize(text);
   const look = { color: '#FFFFFF', textAlign: 'center' } as const;

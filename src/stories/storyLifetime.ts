@@ -5,7 +5,7 @@ export const STORY_TTL_MS = 24 * 60 * 60_000;
 export const expiresAtFor = (createdAtMs: number): string =>
   new Date(createdAtMs + STORY_TTL_MS).toISOString();
 
-/** A time that cannot be read has none left. */
+/** Returns 0 if the time can't be read. */
 export const remainingMs = (expiresAt: string, now: number): number =>
   Math.max(0, toMillis(expiresAt) - now) || 0;
 

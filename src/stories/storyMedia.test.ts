@@ -3,7 +3,7 @@ import { type PickedStoryMedia, validatePicked } from './storyMedia';
 
 const video: PickedStoryMedia = { uri: 'file:///a', kind: 'video', mimeType: 'video/mp4', size: 0 };
 
-test('a video may have 30.5 seconds and 49 MB, or a length that nobody knows', () => {
+test('a video may have up to 30.5 seconds and 49 MB, or an unknown length', () => {
   const check = (fields: Partial<PickedStoryMedia>) => () =>
     validatePicked({ ...video, ...fields });
   expect(check({ durationMs: 30_500, size: 51_380_224 })).not.toThrow();

@@ -19,7 +19,7 @@ import { MAX_STORY_VIDEO_MS, type StoryMediaRef } from './storyPayload';
 export const STORY_MEDIA_BUCKET = 'halu-stories';
 export const MAX_STORY_MEDIA_BYTES = 49 * 2 ** 20;
 
-/** Cameras stop a moment late. */
+/** Tolerance for videos, because cameras stop recording a moment late. */
 const VIDEO_LEEWAY_MS = 500;
 const ADDRESS_SECONDS = 60;
 const UPLOAD_HEADERS = { 'content-type': 'application/octet-stream', 'x-upsert': 'false' };
@@ -28,14 +28,14 @@ export interface PickedStoryMedia {
   uri: string;
   kind: 'image' | 'video';
   mimeType: string;
-  /** 0 when the picker does not tell. */
+  /** 0 if the picker doesn't report it. */
   size: number;
   width?: number;
   height?: number;
   durationMs?: number;
 }
 
-/** Its message is for the person. */
+/** Its message can be shown to the person. */
 export class StoryMediaError extends Error {
   override name = 'StoryMediaError';
 }
@@ -43,7 +43,7 @@ export class StoryMediaError extends Error {
 const tooLarge = () => new StoryMediaError('Story media can be up to 49 MB.');
 const gone = () => new StoryMediaError('This story is no longer available.');
 
-/** Null when the person changes their mind. */
+/** Returns null if the person cancels. */
 export async function pickStoryMedia(source: PickSource): Promise<PickedStoryMedia | null> {
   if (!(await mayPickFrom(source)))
     throw new StoryMediaError(
@@ -57,7 +57,7 @@ export async function pickStoryMedia(source: PickSource): Promise<PickedStoryMed
   const [kind, usualType] = isVideo
     ? (['video', 'video/mp4'] as const)
     : (['image', 'image/jpeg'] as const);
-  // Readers refuse a type that does not fit the kind.
+  // Devices refuse stories whose type doesn't match their kind.
   const mimeType = file.mimeType?.startsWith(`${kind}/`) ? file.mimeType : usualType;
   const media = { uri, kind, mimeType, size, width, height, durationMs };
   try {
@@ -72,7 +72,7 @@ export async function pickStoryMedia(source: PickSource): Promise<PickedStoryMed
 }
 
 export function validatePicked({ kind, durationMs = 0, size }: PickedStoryMedia): void {
-  // What a browser has recorded does not know its length, and calls it infinite.
+  // Videos that a browser has recorded don't know their length and report it as infinite.
   const isTooLong =
     Number.isFinite(durationMs) && durationMs > MAX_STORY_VIDEO_MS + VIDEO_LEEWAY_MS;
   if (kind === 'video' && isTooLong)
@@ -103,8 +103,8 @@ export function uploadStoryMedia(media: PickedStoryMedia, storyId: string): Prom
 }
 
 /**
- * The picker's copy of a posted file would outlive the story. It becomes the story's readable file,
- * which then needs no download. Never fails.
+ * Makes the picker's copy of a posted file the story's decrypted file, which is deleted with the
+ * story and needs no download. Never throws.
  */
 export async function adoptPickedMedia(media: PickedStoryMedia, storyId: string): Promise<void> {
   if (!mediaCache.isScratch(media.uri)) return;
@@ -113,10 +113,10 @@ export async function adoptPickedMedia(media: PickedStoryMedia, storyId: string)
   );
 }
 
-/** By account and story: whoever asks meanwhile gets the same file. */
+/** Running downloads, by account and story. Repeated requests share them. */
 const downloads = new Map<string, Promise<string>>();
 
-/** Gives the address of the readable file. */
+/** Returns the URI of the decrypted file. */
 export async function downloadStoryMedia(storyId: string, media: StoryMediaRef): Promise<string> {
   const userId = currentSession()?.userId;
   if (!userId) throw new StoryMediaError('Download failed');
@@ -129,7 +129,7 @@ export async function downloadStoryMedia(storyId: string, media: StoryMediaRef):
     forAccount(async (account) => {
       const uri = await fetchAndDecrypt(storyId, media, file, account);
       if (downloads.has(key)) return uri;
-      // The story has gone meanwhile.
+      // The story was removed during the download.
       await file.delete();
       throw gone();
     }).finally(() => downloads.delete(key));
@@ -161,7 +161,10 @@ async function fetchAndDecrypt(
   }
 }
 
-/** Deletes the readable files of all other stories, also those that are still to come. */
+/**
+ * Deletes the decrypted files of all other stories, and marks their running downloads to be
+ * dropped.
+ */
 export async function purgeStoryMediaCache(userId: string, liveIds: Set<string>): Promise<void> {
   for (const key of downloads.keys())
     if (!liveIds.has(key.slice(userId.length + 1))) downloads.delete(key);

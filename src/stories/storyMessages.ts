@@ -7,7 +7,7 @@ import type { StoryRecord } from './storyRecord';
 
 export const MAX_REPLY_LENGTH = 2000;
 
-/** Gives the id of the chat with the author, into which it goes. */
+/** Sends a reply into the chat with the author, and returns the chat's id. */
 export async function replyToStory(story: StoryRecord, text: string): Promise<string> {
   const reply = firstOf(text.trim(), MAX_REPLY_LENGTH);
   if (!reply) throw new Error('Write a reply first.');
@@ -27,12 +27,13 @@ async function sendStoryDirectMessage(authorId: string, body: string): Promise<s
   return conversationId;
 }
 
-/** Tells each of them in their direct chat. Never fails. */
+/** Notifies mentioned people with a message in their direct chat. Never throws. */
 export async function notifyStoryMentions(userIds: string[]): Promise<void> {
   const body = t('stories.mentionMessage');
   for (const { id, conversationType, otherUser } of useChatsStore.getState().conversations)
     if (conversationType === 'direct' && otherUser && userIds.includes(otherUser.id))
-      // The story is posted all the same, and the others are still to be told.
+      // Ignore errors, because the story is posted already and other people still have to be
+      // notified.
       await send(id, body).catch(() => {});
 }
 

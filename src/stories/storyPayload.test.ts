@@ -28,11 +28,11 @@ test.each([
   { ...photo, media: { ...media, key: '' } },
   { ...photo, media: { ...media, v: 3 } },
   { ...photo, media: { ...media, chunkSize: 4_194_305 } },
-])('what is no story is refused: %#', (sent) => {
+])('an invalid story is refused: %#', (sent) => {
   expect(parse(sent)).toBeNull();
 });
 
-test('replies and reactions quote the story in one line, and cut no emoji in half', () => {
+test('replies and reactions quote the story in one line, without cutting an emoji in half', () => {
   expect(storyReplyText({ ...text, text: 'Two\n\n words' }, ' Yes ')).toBe(
     '\u21a9\ufe0f Replied to your story · “Two words”\nYes',
   );

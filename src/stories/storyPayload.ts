@@ -22,7 +22,7 @@ const QUOTE_LENGTH = 80;
 
 export type StoryFont = (typeof STORY_FONTS)[number];
 
-/** Where the sealed photo or video lies, and what opens it. */
+/** The path of an encrypted photo or video, and what is needed to decrypt it. */
 export interface StoryMediaRef {
   path: string;
   key: string;
@@ -33,18 +33,24 @@ export interface StoryMediaRef {
   width?: number;
   height?: number;
   durationMs?: number;
-  /** Both are missing in the older form, which is one block. */
+  /** `v` and `chunkSize` are missing in the older format, which is encrypted as one block. */
   v?: typeof ATTACHMENT_FORMAT_V2;
   chunkSize?: number;
 }
 
-/** What is encrypted, as JSON. `prompt` is the question of the day that the story answers. */
+/**
+ * The content of a story, which is encrypted as JSON. `prompt` is the question of the day that the
+ * story answers.
+ */
 export type StoryPayload = { t: 'story'; prompt?: string } & (
   | { kind: 'text'; text: string; bg: string; font: StoryFont }
   | { kind: 'image' | 'video'; caption?: string; media: StoryMediaRef }
 );
 
-/** Null for what is no story. Where only a detail is wrong, the story stays. */
+/**
+ * Returns null if the text is not a valid story. Minor errors, such as a wrong colour, don't make
+ * it invalid.
+ */
 export function parseStoryPayload(json: string): StoryPayload | null {
   const value = readJson(json);
   if (!isObject(value) || value.t !== 'story') return null;
@@ -86,14 +92,14 @@ export const serverStoryType = ({ kind }: StoryPayload) => (kind === 'text' ? 't
 export const mediaPathOf = (payload: StoryPayload): string | null =>
   payload.kind === 'text' ? null : payload.media.path;
 
-/** The text in one line, or the caption; empty for a photo or video without one. */
+/** Returns the text in one line, or the caption. Empty for a photo or video without a caption. */
 export function storyWords(payload: StoryPayload, maxLength: number): string {
   const words =
     payload.kind === 'text' ? payload.text.replace(/\s+/g, ' ').trim() : (payload.caption ?? '');
   return words.length > maxLength ? `${firstOf(words, maxLength - 1)}…` : words;
 }
 
-/** Never ends in half an emoji. */
+/** Returns the beginning of a text, but never half an emoji. */
 export const firstOf = (text: string, length: number): string =>
   text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 

@@ -4,13 +4,13 @@ import type { StoryPayload } from './storyPayload';
 export interface StoryRecord {
   id: string;
   authorId: string;
-  /** Empty when it is not known. */
+  /** Empty if the name is unknown. */
   authorName: string;
   authorDeviceId: string;
   createdAt: string;
   expiresAt: string;
   isOwn: boolean;
-  /** Null when this device cannot read it; `error` says why. */
+  /** Null if this device can't read the story. `error` then says why. */
   payload: StoryPayload | null;
   error?:
     | 'This story was shared before this device was linked.'

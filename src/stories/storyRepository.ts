@@ -35,11 +35,14 @@ export class StoryServerOutdatedError extends Error {
   }
 }
 
-/** They stand in the address of a request. */
+/** Limits the length of a request's URL, which contains the ids. */
 const IDS_AT_ONCE = 100;
 
 export class StoryRepository {
-  /** Oldest first. What is readable among `known` is neither fetched nor decrypted again. */
+  /**
+   * Loads the live stories, oldest first. Stories in `known` that are readable are neither fetched
+   * nor decrypted again.
+   */
   async fetchLive(session: SessionSnapshot, known: StoryRecord[]): Promise<StoryRecord[]> {
     const live = await listLive();
     const byId = new Map(known.filter(({ payload }) => payload).map((story) => [story.id, story]));
@@ -56,7 +59,7 @@ export class StoryRepository {
     });
   }
 
-  /** Also gives the number of those who got it. */
+  /** Also returns the number of people who got the story. */
   async post(
     session: SessionSnapshot,
     id: string,
@@ -111,13 +114,16 @@ export class StoryRepository {
     return data.length > 0;
   }
 
-  /** Those of these people whom a story would reach: no bot, for one, and nobody left unanswered. */
+  /**
+   * Returns those of the given people whom a story can reach. For example, bots and people who have
+   * never opened the chat are left out.
+   */
   async reachable(userIds: string[]): Promise<Set<string>> {
     const devices = await callProcedure('get_story_audience_devices', { p_user_ids: userIds });
     return new Set(devices.map((device) => device.user_id));
   }
 
-  /** Of an own story, sorted by name. */
+  /** Returns the people who got one of the person's own stories, sorted by name. */
   async audience(storyId: string): Promise<StoryAudienceMember[]> {
     const rows = await allRows((from, to) =>
       supabase
@@ -136,7 +142,7 @@ export class StoryRepository {
       .sort(byName);
   }
 
-  /** Gives the number of those who have lost it. */
+  /** Returns the number of people who have lost the story. */
   async hideFrom(storyId: string, userIds: string[]): Promise<number> {
     if (userIds.length === 0) return 0;
     const parameters = { p_story_id: storyId, p_user_ids: userIds };
@@ -152,21 +158,25 @@ export class StoryRepository {
     await callProcedure('delete_story', { p_story_id: storyId });
   }
 
-  /** Never fails. */
+  /** Never throws. */
   async markViewed(storyId: string): Promise<void> {
     await callProcedure('mark_story_viewed', { p_story_id: storyId }).catch((error) =>
       console.warn('[stories] view receipt failed:', error.message),
     );
   }
 
-  /** Of the own stories, by story id; those without views are missing. */
+  /**
+   * Counts the views of the person's own stories, by story id. Stories without views are missing.
+   */
   viewCounts(): Promise<Record<string, number>> {
     return callProcedure('count_story_views');
   }
 
-  /** Of an own story, newest first. A name that is not known is empty. */
+  /**
+   * Returns the views of one of the person's own stories, newest first. Unknown names are empty.
+   */
   async viewers(storyId: string): Promise<StoryViewEntry[]> {
-    // Oldest first, so that a view that comes meanwhile does not shift the pages.
+    // Ask for the oldest first, so that new views don't shift the pages.
     const rows = await allRows((from, to) =>
       supabase
         .from('story_views')
@@ -184,13 +194,13 @@ export class StoryRepository {
     }));
   }
 
-  /** The default for an account that has chosen nothing yet. */
+  /** Returns the default settings if the account has not changed any. */
   async loadPrivacy(): Promise<StoryPrivacy> {
     const { data } = await supabase
       .from('story_privacy')
       .select('audience, except_user_ids, only_user_ids, muted_user_ids')
       .maybeSingle()
-      // The person waits for it, and is better told at once that there is no line.
+      // Don't retry, because the person is waiting and should be told at once if they are offline.
       .retry(false)
       .throwOnError();
     return normalizePrivacy(data);
@@ -213,8 +223,9 @@ export class StoryRepository {
 export const storyRepository = new StoryRepository();
 
 /**
- * All of them: the device forgets the payload of a story that is not listed, and cannot open it a
- * second time. Pages go by id, since a story that expires between two would shift numbered ones.
+ * Returns all live stories. If one were missing, this device would delete its copy of the content,
+ * and it can't decrypt the story a second time. Pages go by id, because a story that expires
+ * between two requests would shift numbered pages.
  */
 async function listLive() {
   const rows: Pick<Row<'stories'>, 'id' | 'created_at' | 'allow_replies'>[] = [];
@@ -250,7 +261,10 @@ async function fetchSealed({ userId }: SessionSnapshot, ids: string[]): Promise<
   }));
 }
 
-/** What was begun for one account is not finished with the sign-in of the next. */
+/**
+ * Throws if the person has signed out, so that work for one account doesn't continue under the
+ * next.
+ */
 function requireSignedIn({ userId }: SessionSnapshot): void {
   if (!isSignedIn(userId)) throw new Error('Not signed in');
 }

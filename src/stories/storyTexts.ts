@@ -47,7 +47,10 @@ export function audienceText(
   });
 }
 
-/** The question of the day: the same for everybody on one date, each in their own language. */
+/**
+ * Returns the question of the day. On the same date, everybody gets the same one in their own
+ * language.
+ */
 export function todaysPrompt(t: Translate, now: number): string {
   const day = Math.floor((now - new Date(now).getTimezoneOffset() * MINUTE_MS) / DAY_MS);
   return t(`stories.question${QUESTIONS[day % QUESTIONS.length] ?? 1}`);

@@ -16,7 +16,10 @@ import { useStoriesStore } from '../storiesStore';
 import { AUDIENCES, type PrivacyChange, resolveAudience, type StoryContact } from './audienceRules';
 import { useStoryAudience } from './useStoryAudience';
 
-/** Who gets the person's next stories, and whose stories are muted. Each choice holds at once. */
+/**
+ * Settings for who gets the person's next stories, and whose stories are muted. Each choice applies
+ * at once.
+ */
 export function StoryPrivacyScreen() {
   const t = useT();
   const styles = useStyles();
@@ -97,7 +100,8 @@ function MutedAuthors({ userIds, contacts }: { userIds: string[]; contacts: Stor
   const nameOf = (userId: string) =>
     contacts.find(({ id }) => id === userId)?.displayName ??
     stories.find(({ authorId }) => authorId === userId)?.authorName;
-  // It holds on this device, and is saved with the next load.
+  // Errors are ignored, because the change already applies on this device and is saved with the
+  // next load.
   const unmute = (userId: string) => setMuted(userId, false).catch(() => {});
 
   return (

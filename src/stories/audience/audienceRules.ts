@@ -3,18 +3,20 @@ import { isOneOf } from '@/messages/format/untrusted';
 
 export const AUDIENCES = ['contacts', 'contacts_except', 'only'] as const;
 
-/** Both lists of people stay, whichever audience is chosen. */
+/** Both lists of people are kept, whichever audience is chosen. */
 export interface StoryPrivacy {
   audience: (typeof AUDIENCES)[number];
   exceptUserIds: string[];
   onlyUserIds: string[];
-  /** Authors whose stories stand last. */
+  /** Authors whose stories are muted and come last. */
   mutedUserIds: string[];
 }
 
 export type PeopleList = Exclude<keyof StoryPrivacy, 'audience'>;
 
-/** One choice of the person. It can be laid over what their other devices have chosen meanwhile. */
+/**
+ * One change by the person. It can be applied on top of changes that their other devices have made.
+ */
 export type PrivacyChange =
   Pick<StoryPrivacy, 'audience'> | { list: PeopleList; userId: string; isIn: boolean };
 
@@ -28,7 +30,7 @@ export const DEFAULT_PRIVACY: StoryPrivacy = {
   mutedUserIds: [],
 };
 
-/** From a row of the backend, or from what the device has kept. */
+/** Reads the settings from a row of the backend or from the device's storage. */
 export function normalizePrivacy(value: unknown): StoryPrivacy {
   const fields: Record<string, unknown> = Object(value);
   return {
@@ -51,7 +53,7 @@ function withChange(privacy: StoryPrivacy, change: PrivacyChange): StoryPrivacy 
   return { ...privacy, [change.list]: change.isIn ? [...others, change.userId] : others };
 }
 
-/** Who gets a new story. The backend leaves out those who may not. */
+/** Returns the people who get a new story. The backend drops those whom it may not reach. */
 export function resolveAudience(
   contactIds: string[],
   { audience, exceptUserIds, onlyUserIds }: StoryPrivacy,

@@ -5,7 +5,10 @@ import { useLoaded } from '@/ui/useLoaded';
 import { useStoriesStore } from '../storiesStore';
 import { storyRepository } from '../storyRepository';
 
-/** For screens that say whom the next story reaches: that may have changed on another device. */
+/**
+ * For screens that show who gets the next story. Reloads the settings, because they may have
+ * changed on another device.
+ */
 export function useStoryAudience() {
   useEffect(() => void useStoriesStore.getState().refreshPrivacy(), []);
   const contacts = useKnownPeople();
@@ -16,7 +19,10 @@ export function useStoryAudience() {
   )?.value;
   return {
     contacts,
-    /** For counting. Without the backend's answer, too many is the safer guess. */
+    /**
+     * Only for counting. If the backend can't be reached, all contacts count, because too many is
+     * the safer guess.
+     */
     contactIds: ids.filter((id) => reachable?.has(id) ?? true),
     privacy: useStoriesStore((state) => state.privacy),
     ownUserId: useAuthStore(({ user }) => user?.id ?? ''),

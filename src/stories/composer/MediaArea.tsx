@@ -18,7 +18,7 @@ interface MediaAreaProps {
   disabled: boolean;
 }
 
-/** The photo or video of a story, or the two ways to get one. */
+/** Shows the photo or video of a new story, or the two buttons to get one. */
 export function MediaArea({ media, onChange, disabled }: MediaAreaProps) {
   const t = useT();
   const { c } = useTheme();

@@ -54,7 +54,7 @@ export function NewStoryScreen() {
   );
 }
 
-/** Each of its two modes keeps what it has while the other is shown. */
+/** Has a text mode and a media mode. Each keeps its content while the other is shown. */
 function StoryComposer() {
   const t = useT();
   const { c } = useTheme();
@@ -214,7 +214,7 @@ function Footer({ audience, isPosting, onPost }: FooterProps) {
 
 const useStyles = makeStyles((c, type, f) => ({
   topBar: { flexDirection: 'row', alignItems: 'center', padding: 8 },
-  // As much room at the end as the button takes at the start.
+  // The padding at the end matches the button at the start, so that the modes are centred.
   modes: { flex: 1, alignItems: 'center', paddingRight: 44 },
   column: { width: '100%', maxWidth: 520, alignSelf: 'center', gap: 10, padding: 12 },
   questionBar: {

@@ -32,7 +32,7 @@ interface TextCanvasProps {
   inputRef: InputRef;
 }
 
-/** A text story while it is written, as it will look. */
+/** The editor for a text story, which looks like the finished story. */
 export function TextCanvas({ words: { text, bg, font }, onChange, inputRef }: TextCanvasProps) {
   const t = useT();
   const styles = useStyles();

@@ -12,11 +12,11 @@ import { notifyStoryMentions } from '../storyMessages';
 
 export const closeComposer = (): void => goBackOr('/stories');
 
-/** Posts a draft and closes the composer; after a failure the person can try again. */
+/** Posts a draft and closes the composer. After a failure, the composer stays open for a retry. */
 export function usePosting(contacts: StoryContact[]) {
   const navigation = useNavigation();
   const [stage, setStage] = useState<PostStage | null>(null);
-  // A second tap comes before the screen is drawn again.
+  // A ref, because a second tap can come before the new state is rendered.
   const isPosting = useRef(false);
 
   async function post(draft: StoryDraft) {
@@ -44,7 +44,7 @@ export function usePosting(contacts: StoryContact[]) {
   return { stage, post };
 }
 
-/** Two contacts of one name are both meant. */
+/** Returns the ids of the contacts who are mentioned. If two have the same name, both count. */
 function mentionedIn(draft: StoryDraft, contacts: StoryContact[]): string[] {
   const text = draft.kind === 'text' ? draft.text : (draft.caption ?? '');
   const names = contacts.map(({ displayName }) => displayName);

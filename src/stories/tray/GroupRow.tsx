@@ -12,7 +12,7 @@ import { playStoriesOf } from './useStoryTray';
 
 const PREVIEW_LENGTH = 40;
 
-/** An author, with their newest story. */
+/** A row with an author and their newest story. */
 export function GroupRow({ group, index }: { group: StoryGroup; index: number }) {
   const t = useT();
   const { c } = useTheme();

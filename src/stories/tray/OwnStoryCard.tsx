@@ -11,7 +11,7 @@ import type { StoryRecord } from '../storyRecord';
 import { storyTimeLeft } from '../storyTexts';
 import { composeStory, playStoriesOf } from './useStoryTray';
 
-/** @param mine oldest first */
+/** @param mine The person's own stories, oldest first. */
 export function OwnStoryCard({ mine }: { mine: StoryRecord[] }) {
   const t = useT();
   const { c } = useTheme();

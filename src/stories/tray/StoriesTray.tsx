@@ -18,7 +18,7 @@ import { useStoriesLive } from '../useStoriesLive';
 import type { StoryGroup } from './trayRules';
 import { composeStory, playStoriesOf, useStoryTray } from './useStoryTray';
 
-/** Above the chats: the question of the day, and a ring for everybody who has stories. */
+/** Shown above the chats: the question of the day, and a ring for everybody who has stories. */
 export function StoriesTray() {
   const t = useT();
   const styles = useStyles();
@@ -76,7 +76,7 @@ function QuestionCard() {
 }
 
 function OwnEntry({ userId, hasStories }: { userId: string; hasStories: boolean }) {
-  // Before they are loaded, nobody knows that there are none.
+  // Before the stories are loaded, it is unknown whether the person has any.
   const hasNone = useStoriesStore(({ loaded, error }) => loaded && !error) && !hasStories;
   const ownName = useAuthStore(({ user }) => user?.displayName);
   const t = useT();
@@ -103,7 +103,7 @@ function OwnEntry({ userId, hasStories }: { userId: string; hasStories: boolean 
   );
 }
 
-/** Those further on are out of sight when the tray appears. */
+/** Entries after this one don't appear later than it, because they are out of sight at first. */
 const LAST_DELAYED = 8;
 
 function AuthorEntry({ group, index }: { group: StoryGroup; index: number }) {

@@ -1,13 +1,13 @@
 import { compareDesc } from '@/messages/format/times';
 import type { StoryRecord } from '../storyRecord';
 
-/** The stories that were shown on this device: the expiry of each, by its id. */
+/** When the stories that were viewed on this device expire, by story id. */
 export type SeenMarks = Record<string, string>;
 
 /** The live stories of one other person. */
 export interface StoryGroup {
   userId: string;
-  /** Empty when it is not known. */
+  /** Empty if the name is unknown. */
   displayName: string;
   /** Oldest first. */
   stories: StoryRecord[];
@@ -22,7 +22,7 @@ export type TraySection = (typeof TRAY_SECTIONS)[number];
 export const myStories = (stories: StoryRecord[]): StoryRecord[] =>
   stories.filter(({ isOwn }) => isOwn).sort(oldestFirst);
 
-/** In the order of the tray. */
+/** Groups the stories of others by author, in the order of the tray. */
 export function storyGroups(
   stories: StoryRecord[],
   seen: SeenMarks,
@@ -61,7 +61,10 @@ export function traySection({ muted, hasUnseen }: StoryGroup): TraySection {
   return hasUnseen ? 'unseen' : 'seen';
 }
 
-/** Where an author's stories begin to play: with the first again once all are seen. */
+/**
+ * Returns the story with which an author's stories start to play. If all were seen, they start
+ * again with the first.
+ */
 export const firstUnseenIndex = (stories: StoryRecord[], seen: SeenMarks): number =>
   Math.max(
     0,

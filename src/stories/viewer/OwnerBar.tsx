@@ -14,11 +14,14 @@ import { ViewersSheet } from './ViewersSheet';
 
 interface OwnerBarProps {
   story: StoryRecord;
-  /** Something lies over the story, or no longer. */
+  /** Called when a sheet or dialog opens over the story, and when it closes. */
   onCover: (isCovered: boolean) => void;
 }
 
-/** Under an own story. Made anew for each: a sheet never goes on with another one. */
+/**
+ * The buttons below one of the person's own stories. Needs the story's id as its `key`, so that an
+ * open sheet never changes to another story.
+ */
 export function OwnerBar({ story, onCover }: OwnerBarProps) {
   const t = useT();
   const styles = useStyles();

@@ -12,7 +12,7 @@ import { FAINT_INK, INK, LINE, SHADE } from './stageColours';
 
 interface ReplyBarProps {
   story: StoryRecord;
-  /** The person is in the field, or among the reactions above it. */
+  /** Whether the text field or one of the reactions above it has the focus. */
   isReplying: boolean;
   onReplying: (isReplying: boolean) => void;
   onSent: (confirmation: string) => void;
@@ -20,7 +20,10 @@ interface ReplyBarProps {
 
 const [HEART] = STORY_QUICK_REACTIONS;
 
-/** Made anew for each author: what was typed for one never goes to the next. */
+/**
+ * Needs the author's id as its `key`, so that a text typed for one author is never sent to the
+ * next.
+ */
 export function ReplyBar({ story, isReplying, onReplying, onSent }: ReplyBarProps) {
   const t = useT();
   const styles = useStyles();
@@ -49,7 +52,7 @@ export function ReplyBar({ story, isReplying, onReplying, onSent }: ReplyBarProp
     );
 
   function react(emoji: string) {
-    // In a browser the press has taken the focus to a button that is about to be switched off.
+    // In a browser, the click has moved the focus to a button that is about to be disabled.
     if (isReplying) field.current?.focus();
     return send(
       () => reactToStory(story, emoji),
@@ -106,13 +109,13 @@ export function ReplyBar({ story, isReplying, onReplying, onSent }: ReplyBarProp
   );
 }
 
-/** For several controls: tells whether one of them has the focus, and nothing between two of them. */
+/** Reports whether one of several controls has the focus. Doesn't report moves between them. */
 function useFocusAmong(onChange: (hasFocus: boolean) => void) {
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
   const leave = useEffectEvent(() => onChange(false));
 
   useEffect(() => {
-    // The back key puts the keyboard away and leaves the focus in the field.
+    // The back key hides the keyboard, but leaves the focus in the field.
     const hiding = Keyboard.addListener('keyboardDidHide', () => Keyboard.dismiss());
     return () => {
       hiding.remove();

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import Svg, { Defs, LinearGradient, Rect, Stop } from 'react-native-svg';
 
-/** Darkens an edge of the story, where white words lie over it. */
+/** Darkens an edge of the story, so that the white texts on it are readable. */
 export function Shade({ edge }: { edge: 'top' | 'bottom' }) {
   const id = `story-shade-${edge}`;
   const [y1, y2] = edge === 'top' ? [0, 1] : [1, 0];

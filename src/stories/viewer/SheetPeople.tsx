@@ -9,14 +9,14 @@ import type { StoryAudienceMember } from '../storyRepository';
 
 interface SheetPeopleProps<Person> {
   people?: Person[];
-  /** Stands in their place. */
+  /** A text that is shown instead of the people. */
   notice?: string;
   maxHeight: number;
-  /** What stands at the end of a row. */
+  /** Returns what is shown at the end of a person's row. */
   right: (person: Person) => ReactNode;
 }
 
-/** The people of an own story: those who got it, or those who have viewed it. */
+/** Lists the people who got one of the person's own stories, or those who have viewed it. */
 export function SheetPeople<Person extends StoryAudienceMember>({
   people,
   notice,

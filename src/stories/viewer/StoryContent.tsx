@@ -16,11 +16,13 @@ import type { StoryRecord } from '../storyRecord';
 import { FAILED_STORY_MS, PHOTO_STORY_MS, TEXT_STORY_MS, videoStoryMs } from './viewerMachine';
 
 interface Timed {
-  /** Once it can be shown, or has failed to: for how long. */
+  /**
+   * Called when the story can be shown or has failed to load, with the time for which to show it.
+   */
   onReady: (durationMs: number) => void;
 }
 
-/** Made anew for each story. */
+/** Needs a `key` that changes with each story. */
 export function StoryContent({
   story: { id, payload, error },
   paused,
@@ -44,7 +46,7 @@ interface TextStoryCanvasProps extends Timed {
   prompt?: string;
 }
 
-/** A story cannot be scrolled, so one of many lines is made as small as it takes. */
+/** Shrinks long texts until they fit, because a story can't be scrolled. */
 function TextStoryCanvas({ text, bg, font, prompt, onReady }: TextStoryCanvasProps) {
   const styles = useStyles();
   const [roomHeight, setRoomHeight] = useState(0);
@@ -141,10 +143,11 @@ const useStyles = makeStyles((c, type) => ({
     gap: 12,
     padding: 28,
   },
-  /** Clear of the author above and the reply below. */
+  /** The margins keep the text clear of the author above and the reply field below. */
   room: { flex: 1, alignSelf: 'stretch', justifyContent: 'center', marginVertical: 80 },
   underPrompt: { marginTop: 160 },
-  // Out of the flow, it is as high as its lines and not as its room.
+  // Positioned absolutely, so that `onLayout` reports the height of the text and not of its
+  // container.
   words: { position: 'absolute', left: 0, right: 0 },
   notice: { ...type.bodyMuted, textAlign: 'center', color: c.onStageMuted },
 }));

@@ -16,7 +16,10 @@ import type { StoryRecord } from '../storyRecord';
 import { storyRepository } from '../storyRepository';
 import { SheetPeople } from './SheetPeople';
 
-/** Switches the replies to an own story, and takes it away from people who got it. */
+/**
+ * Turns replies to one of the person's own stories on or off, and removes it from people who got
+ * it.
+ */
 export function StoryEditSheet({ story, onClose }: { story: StoryRecord; onClose: () => void }) {
   const t = useT();
   const setAllowReplies = useStoriesStore((state) => state.setAllowReplies);

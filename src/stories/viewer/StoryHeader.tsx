@@ -10,7 +10,7 @@ import type { StoryRecord } from '../storyRecord';
 import { storyAge, storyTimeLeft } from '../storyTexts';
 import { FAINT_INK, INK, LINE } from './stageColours';
 
-/** One for each story of the author. */
+/** One bar for each story of the author. */
 export function StoryProgressBars({ fills }: { fills: number[] }) {
   return (
     <View style={bars.row}>
@@ -27,7 +27,7 @@ export function StoryProgressBars({ fills }: { fills: number[] }) {
 interface StoryHeaderProps {
   story: StoryRecord;
   paused: boolean;
-  /** Something lies over the story, or no longer. */
+  /** Called when a dialog opens over the story, and when it closes. */
   onCover: (isCovered: boolean) => void;
   onClose: () => void;
 }

@@ -9,14 +9,14 @@ import { HOLD_MS, type Move, moveFor } from './viewerRules';
 
 interface StoryStageProps {
   width: number;
-  /** Then a touch only puts the keyboard away. */
+  /** While the person is typing, a touch only hides the keyboard. */
   isTyping: boolean;
   onMove: (move: Move) => void;
   onHold: (isHeld: boolean) => void;
   children: ReactNode;
 }
 
-/** Carries the story, which follows a finger downwards, and takes taps, holds and swipes. */
+/** Shows the story, which follows a finger downwards, and handles taps, holds and swipes. */
 export function StoryStage({ width, isTyping, onMove, onHold, children }: StoryStageProps) {
   const t = useT();
   const [offset, setOffset] = useState(0);
@@ -87,9 +87,9 @@ export function StoryStage({ width, isTyping, onMove, onHold, children }: StoryS
   );
 }
 
-/** Moves that are told together did not happen together. */
+/** The least time between two moves, which are sometimes reported together. */
 const FRAME_MS = 8;
-/** A finger that has not moved for so long has no speed. */
+/** A finger that has not moved for this long has no speed. */
 const REST_MS = 100;
 
 const springBack = transition(['transform', 'opacity'], spring(Motion.spring));

@@ -31,7 +31,7 @@ import type { Move } from './viewerRules';
 const MAX_CARD_WIDTH = 460;
 const TOAST_MS = 1600;
 
-/** Plays the stories of one author, and then those of the authors behind them in the tray. */
+/** Plays the stories of one author, and then those of the next authors in the tray. */
 export function StoryViewerScreen() {
   const styles = useStyles();
   const { userId = '' } = useLocalSearchParams<{ userId?: string }>();
@@ -64,7 +64,7 @@ export function StoryViewerScreen() {
 interface StoryViewerProps {
   startUserId: string;
   width: number;
-  /** What lies over its upper edge. */
+  /** Height of the system bar that covers the upper edge. */
   top: number;
 }
 
@@ -77,7 +77,10 @@ function StoryViewer({ startUserId, width, top }: StoryViewerProps) {
   const markSeen = useStoriesStore((store) => store.markSeen);
   const { state, dispatch, story } = usePlayback(startUserId);
   const [toast, showToast] = useToast();
-  /** Going back from the first story begins it again, and its video with it. */
+  /**
+   * Part of the story's `key`. Going back from the first story restarts it, and this also restarts
+   * its video.
+   */
   const [round, setRound] = useState(0);
   const paused = isPaused(state);
   const isReplying = state.pausedBy.includes('reply');
@@ -174,7 +177,7 @@ function Caption({ text }: { text: string }) {
 }
 
 function useToast() {
-  // An object, so that the same words again begin their time anew.
+  // An object, so that showing the same text again restarts the timer.
   const [toast, setToast] = useState<{ text: string } | null>(null);
   useEffect(() => {
     const timer = toast ? setTimeout(() => setToast(null), TOAST_MS) : undefined;

@@ -8,7 +8,7 @@ import { useLoaded } from '@/ui/useLoaded';
 import { storyRepository } from '../storyRepository';
 import { SheetPeople } from './SheetPeople';
 
-/** Who has viewed an own story, and when. */
+/** Shows who has viewed one of the person's own stories, and when. */
 export function ViewersSheet({ storyId, onClose }: { storyId: string; onClose: () => void }) {
   const t = useT();
   const { c, f } = useTheme();

@@ -1,4 +1,4 @@
-/** The same in every theme: what lies over a story has to be read on any photo. */
+/** The same in every theme, because texts on a story have to be readable on any photo. */
 export const STAGE = '#070808';
 export const INK = '#FFFFFF';
 export const FAINT_INK = 'rgba(255,255,255,0.78)';

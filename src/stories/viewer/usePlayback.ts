@@ -10,7 +10,10 @@ import { startOfPlay } from './viewerRules';
 
 const TICK_MS = 50;
 
-/** Plays what there is when it begins, less what goes meanwhile, and leaves the screen at the end. */
+/**
+ * Plays the stories that exist at the start, skips those that are removed later, and leaves the
+ * screen at the end.
+ */
 export function usePlayback(startUserId: string) {
   const tray = useStoryTray();
   const seen = useStoriesStore((store) => store.seen);
@@ -26,7 +29,7 @@ export function usePlayback(startUserId: string) {
       if (!live.has(storyId)) dispatch({ type: 'REMOVE', storyId });
   }, [stories, groups]);
 
-  // A call can come over it, and so can the lock.
+  // A call or the app lock can cover the viewer.
   const isFocused = useIsFocused();
   const isCovered = useCover(({ cover }) => !!cover);
   const isInApp = useSyncExternalStore(onForegroundChange, isInForeground);
@@ -36,7 +39,8 @@ export function usePlayback(startUserId: string) {
     [isInFront],
   );
 
-  // The clock begins anew after each pause: in the background, a phone holds timers back for hours.
+  // Restart the clock after each pause, because phones can delay timers for hours in the
+  // background.
   const isPlaying = !closed && !isPaused(state) && state.durationMs !== null;
   useEffect(() => {
     if (!isPlaying) return;

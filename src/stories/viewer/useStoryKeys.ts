@@ -1,6 +1,6 @@
 import type { Move } from './viewerRules';
 
-/** What fingers do, for a computer's keyboard. A phone has none. */
+/** Controls the viewer with a computer's keyboard, so it does nothing on phones. */
 export function useStoryKeys(
   _onMove: (move: Move) => void,
   _onHold: (isHeld: boolean) => void,

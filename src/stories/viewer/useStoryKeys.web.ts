@@ -5,7 +5,10 @@ import type { Move } from './viewerRules';
 
 const MOVES: Record<string, Move> = { ArrowLeft: 'PREV', ArrowRight: 'NEXT', ArrowDown: 'CLOSE' };
 
-/** The arrows tap, with Shift the right one swipes, and the space bar holds. */
+/**
+ * The left and right arrows change the story, Shift and the right arrow skip the author, the down
+ * arrow closes the viewer, and the space bar pauses while it is held.
+ */
 export const useStoryKeys: typeof phone.useStoryKeys = (onMove, onHold) => {
   const isFocused = useIsFocused();
 
@@ -15,19 +18,19 @@ export const useStoryKeys: typeof phone.useStoryKeys = (onMove, onHold) => {
     if (altKey || metaKey || isOn('input') || document.querySelector('[aria-modal=true]')) return;
     const move = shiftKey && key === 'ArrowRight' ? 'NEXT_GROUP' : MOVES[key];
     if (move) onMove(move);
-    // On a button that the keyboard has reached, it is that button's key.
+    // If a button was focused with the keyboard, the space bar presses that button.
     else if (key === ' ' && !isOn('button:focus-visible')) onHold(true);
   });
   const letGo = useEffectEvent(() => onHold(false));
 
-  // From the moment that the story is seen: a quick key would be lost otherwise.
+  // Listen as soon as the story is visible, otherwise a quick key press would be lost.
   useLayoutEffect(() => {
     if (!isFocused) return;
     const listening = new AbortController();
     const { signal } = listening;
     addEventListener('keydown', (event) => press(event), { signal });
     addEventListener('keyup', ({ key }) => key === ' ' && letGo(), { signal, capture: true });
-    // The key comes up in another window.
+    // If the window loses the focus, the release of the key is reported elsewhere.
     addEventListener('blur', () => letGo(), { signal });
     return () => listening.abort();
   }, [isFocused]);

@@ -44,7 +44,7 @@ test.each<[string, StoryViewerAction[], string | null, number]>([
   expect([currentStoryId(state), progressAt(state, state.index)]).toEqual([storyId, progress]);
 });
 
-test('what changes nothing redraws nothing', () => {
+test('actions that change nothing return the same state, so nothing is rendered again', () => {
   for (const action of [ready('b1'), letGo, remove('x'), tick(0)])
     expect(viewerReducer(playing, action)).toBe(playing);
 });
@@ -53,7 +53,7 @@ test('a video is shown for 1 to 30 seconds', () => {
   expect([500, 45_000, 0, 7000].map(videoStoryMs)).toEqual([1000, 30_000, 30_000, 7000]);
 });
 
-test('unseen authors come first, the newest before, and muted ones play only among themselves', () => {
+test('unseen authors come first, sorted by newest story, and muted authors play only among themselves', () => {
   const stories = ['old1', 'old2', 'new1', 'seen1', 'muted1', 'own1'].map(
     (id, minute) =>
       ({
@@ -87,6 +87,6 @@ test.each([
   [{ dy: 130, wasHeld: true }, 'CLOSE'],
   [{ dy: 50, vy: 1.3 }, 'CLOSE'],
   [{ dy: 100, vy: 0.2 }, null],
-])('a touch that ends with %o: %s', (touch, move) => {
+])('a touch that ends with %o means %s', (touch, move) => {
   expect(moveFor({ startShare: 0.5, dx: 0, dy: 0, vy: 0, wasHeld: false, ...touch })).toBe(move);
 });

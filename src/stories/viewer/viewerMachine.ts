@@ -2,23 +2,25 @@ import { MAX_STORY_VIDEO_MS } from '../storyPayload';
 
 export const TEXT_STORY_MS = 5000;
 export const PHOTO_STORY_MS = 6000;
-/** For a story that cannot be shown. */
+/** How long a story is shown that could not be loaded. */
 export const FAILED_STORY_MS = 3000;
 const MIN_VIDEO_MS = 1000;
 
 export type PauseReason = 'hold' | 'sheet' | 'reply' | 'background';
 
 export interface StoryViewerState {
-  /** The story ids of each author, in the order in which they play. None is empty. */
+  /**
+   * The story ids of each author, in the order in which they play. Every author has at least one.
+   */
   groups: string[][];
   group: number;
   index: number;
   elapsedMs: number;
   /** Null while the story is loading. */
   durationMs: number | null;
-  /** It plays on when the last is lifted. */
+  /** Why the viewer is paused. It continues when no reason is left. */
   pausedBy: PauseReason[];
-  /** For good. */
+  /** True once the viewer has closed, which is final. */
   closed: boolean;
 }
 
@@ -29,7 +31,7 @@ export type StoryViewerAction =
   | { type: 'REMOVE'; storyId: string }
   | { type: 'NEXT' | 'PREV' | 'NEXT_GROUP' | 'CLOSE' };
 
-/** An author without stories gives way to the next. */
+/** Skips authors without stories. */
 export function initViewer(all: string[][], startGroup = 0, startIndex = 0): StoryViewerState {
   const hasStories = (ids: string[]) => ids.length > 0;
   const groups = all.filter(hasStories);
@@ -40,7 +42,7 @@ export function initViewer(all: string[][], startGroup = 0, startIndex = 0): Sto
   return { groups, group, index, elapsedMs: 0, durationMs: null, pausedBy: [], closed };
 }
 
-/** Gives the very same state where nothing changes. */
+/** Returns the same object if nothing changes. */
 export function viewerReducer(
   state: StoryViewerState,
   action: StoryViewerAction,
@@ -86,13 +88,13 @@ export const currentStoryId = ({
 
 export const isPaused = ({ pausedBy }: StoryViewerState): boolean => pausedBy.length > 0;
 
-/** How full the bar of this story of the current author is, from 0 to 1. */
+/** Returns how full the progress bar of the current author's story `i` is, from 0 to 1. */
 export function progressAt({ index, elapsedMs, durationMs }: StoryViewerState, i: number): number {
   if (i < index) return 1;
   return i > index || durationMs === null ? 0 : Math.min(1, elapsedMs / durationMs);
 }
 
-/** @param lengthMs 0 where it is not known */
+/** @param lengthMs 0 if the length is unknown. */
 export const videoStoryMs = (lengthMs: number): number =>
   clamp(lengthMs || MAX_STORY_VIDEO_MS, MIN_VIDEO_MS, MAX_STORY_VIDEO_MS);
 
@@ -101,7 +103,10 @@ function advance(state: StoryViewerState): StoryViewerState {
   return next.closed ? { ...next, elapsedMs: state.durationMs ?? state.elapsedMs } : next;
 }
 
-/** Beyond an author's last story comes the next author, and beyond the last author the end. */
+/**
+ * Moves to a story. After an author's last story comes the next author, and after the last author
+ * the viewer closes.
+ */
 function goTo(state: StoryViewerState, group: number, index: number): StoryViewerState {
   if (group >= state.groups.length) return { ...state, closed: true };
   if (index >= countOf(state, group)) return goTo(state, group + 1, 0);

@@ -2,12 +2,12 @@ import type { StoryRecord } from '../storyRecord';
 import { firstUnseenIndex, type SeenMarks, type StoryGroup } from '../tray/trayRules';
 import { initViewer, type StoryViewerState } from './viewerMachine';
 
-/** A touch that lasts so long pauses the story. */
+/** A touch that lasts this long pauses the story. */
 export const HOLD_MS = 200;
 
 export type Move = 'NEXT' | 'PREV' | 'NEXT_GROUP' | 'CLOSE';
 
-/** The own stories play alone, and muted authors only among themselves. */
+/** The person's own stories play alone, and muted authors only among themselves. */
 export function startOfPlay(
   { mine, groups }: { mine: StoryRecord[]; groups: StoryGroup[] },
   startUserId: string,
@@ -26,13 +26,13 @@ export function startOfPlay(
 
 const idsOf = (stories: StoryRecord[]) => stories.map(({ id }) => id);
 
-/** A touch of the story, when it ends. */
+/** A touch of the story at the moment when it ends. */
 export interface Release {
-  /** Where it began, as a share of the story's width. */
+  /** Where the touch started, as a share of the story's width. */
   startShare: number;
   dx: number;
   dy: number;
-  /** Downwards, in points per millisecond. */
+  /** Speed downwards, in points per millisecond. */
   vy: number;
   wasHeld: boolean;
 }
