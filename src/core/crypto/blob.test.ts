@@ -6,7 +6,7 @@ import { DecryptionError } from './decryptionErrors';
 const sodium = await getSodium();
 const plaintext = Uint8Array.from({ length: 1000 }, (_, i) => i);
 
-test('a blob opens with its key, and its hash is checked first', () => {
+test('a blob is decrypted with its key, after its hash was checked', () => {
   const { ciphertext, key, nonce, hash } = encryptBlob(sodium, plaintext);
   expect(hash).toMatch(/^[0-9a-f]{64}$/);
   for (const expected of [hash, hash.toUpperCase(), '', undefined])

@@ -3,14 +3,14 @@ import { wipe } from './bytes';
 import { DecryptionError } from './decryptionErrors';
 
 /**
- * A whole file encrypted in one piece under a key of its own. New attachments go out in chunks;
- * files whose descriptor names no format version are of this kind.
+ * A file that was encrypted in one piece, with its own key. New attachments are sent in chunks.
+ * Files whose descriptor has no format version have this older format.
  */
 export interface EncryptedBlob {
   ciphertext: Uint8Array;
   key: string;
   nonce: string;
-  /** Of the ciphertext. */
+  /** BLAKE2b hash of the ciphertext, in hex. */
   hash: string;
 }
 

@@ -30,7 +30,7 @@ test.each([
   expect(isB64Key(sodium, text)).toBe(false);
 });
 
-test('a key is told by the number of its bytes', () => {
+test('base64 text is a valid key only if it has the right number of bytes', () => {
   expect(isB64Key(sodium, key)).toBe(true);
   expect(isB64Key(sodium, 'A'.repeat(86))).toBe(false);
   expect(isB64Key(sodium, 'A'.repeat(86), 64)).toBe(true);

@@ -10,7 +10,7 @@ const decoder = new TextDecoder('utf-8', { fatal: true });
 
 export const utf8 = (text: string): Uint8Array => encoder.encode(text);
 
-/** Throws when the bytes are no UTF-8. */
+/** Throws if the bytes are not valid UTF-8. */
 export const fromUtf8 = (bytes: Uint8Array): string => decoder.decode(bytes);
 
 export const concat = (...parts: Uint8Array[]): Uint8Array =>
@@ -19,15 +19,16 @@ export const concat = (...parts: Uint8Array[]): Uint8Array =>
 const shared = new Uint8Array(512);
 
 /**
- * The same for bytes that are used up at once and not secret: the next call writes over them. In most
- * engines, a new array of more than 64 bytes takes as long as encrypting it.
+ * Like `concat`, but only for bytes that are not secret and are used at once, because the next call
+ * overwrites them. In most engines, a new array of more than 64 bytes takes as long as encrypting
+ * it.
  */
 export function concatShared(...parts: Uint8Array[]): Uint8Array {
   const length = lengthOf(parts);
   return length > shared.length ? concat(...parts) : fill(shared.subarray(0, length), parts);
 }
 
-/** Unsigned, 32 bits, big-endian: the form of every number in our byte formats. */
+/** An unsigned 32-bit number in big-endian order, like every number in our byte formats. */
 export function u32(value: number): Uint8Array {
   if (!Number.isInteger(value) || value < 0 || value > 0xffffffff)
     throw new RangeError('u32 out of range');
@@ -38,18 +39,18 @@ export function readU32(bytes: Uint8Array, offset: number): number {
   return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength).getUint32(offset);
 }
 
-/** Length prefix: without it "ab" + "c" and "a" + "bc" would give the same bytes. */
+/** Adds a length prefix. Without it, "ab" + "c" and "a" + "bc" would result in the same bytes. */
 export const lp = (bytes: Uint8Array): Uint8Array => concat(u32(bytes.length), bytes);
 
 /**
- * Overwrites secrets that have served. libsodium can do that, too, but on the phone each call to it
- * takes as long as a hash.
+ * Overwrites secrets that are no longer needed. libsodium can do that, too, but on the phone each
+ * call to it takes as long as a hash.
  */
 export function wipe(...secrets: Uint8Array[]): void {
   for (const secret of secrets) secret.fill(0);
 }
 
-/** For keys from outside or from storage: whatever is wrong with them is a DecryptionError. */
+/** Decodes a key from outside or from storage. Throws a DecryptionError if it is malformed. */
 export function unb64(sodium: Sodium, text: unknown, length?: number): Uint8Array {
   const bytes = decode(sodium, text);
   if (!bytes) throw new DecryptionError('Malformed key material');
@@ -86,7 +87,7 @@ function decode(sodium: Sodium, text: unknown): Uint8Array | undefined {
   try {
     return sodium.from_base64(text);
   } catch {
-    // Whatever is wrong with the text, the callers have their own word for it.
+    // Each caller reports malformed text in its own way.
     return undefined;
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Device } from '../../../test/device';
 
-test('however a phone dies while it makes its keys, the halves of each pair fit together', async () => {
+test('key pairs always match, even if the app is killed while it creates them', async () => {
   const phone = new Device();
   const manager = () => phone.app.cryptoManager;
   const sodium = await phone.app.getSodium();
@@ -11,7 +11,7 @@ test('however a phone dies while it makes its keys, the halves of each pair fit 
   };
   await makeKeys();
   for (let step = 0, died = true; died; step++) {
-    // A lost half makes a new pair.
+    // If one half is missing, a new pair is created.
     phone.secrets.delete('halu.asha.identity_sk');
     phone.secrets.delete('halu.asha.signing_sk');
     died = await phone.diesAt(step, makeKeys);
@@ -23,7 +23,7 @@ test('however a phone dies while it makes its keys, the halves of each pair fit 
   }
 });
 
-test('a new identity is a new device, and a cleared one leaves nothing', async () => {
+test('a new identity key resets the device id, and clearing it removes all secrets', async () => {
   const phone = new Device();
   const { cryptoManager } = phone.app;
   const first = await cryptoManager.getOrCreateIdentity('asha');
@@ -40,7 +40,7 @@ test('a new identity is a new device, and a cleared one leaves nothing', async (
   expect([...phone.secrets.keys()]).toEqual([]);
 });
 
-test('messages wait for an engine that starts, and say so when there is none', async () => {
+test('encryption waits for a starting session engine, and fails if there is none', async () => {
   const { cryptoManager } = new Device().app;
   const context = { conversationId: 'chat', messageId: 'message', senderDeviceId: 'device' };
   const encrypt = () => cryptoManager.encryptMessage('asha', 'hello', context, []);

@@ -21,7 +21,7 @@ export interface SessionKeys {
   signing: KeyPair;
 }
 
-/** In the secure store, as "halu.<user id>.<name>". */
+/** Items in the secure storage, with the keys "halu.<user id>.<item>". */
 const ITEMS = [
   'identity_sk',
   'identity_pk',
@@ -34,9 +34,11 @@ const ITEMS = [
 const NO_IDENTITY = '[Halu Crypto] Identity key not found on this device';
 const NOT_READY = '[Halu Crypto] Secure sessions are not ready yet';
 
-/** Keeps the secrets of each account on this device, and encrypts for everything above. */
+/** Stores the secrets of each account on this device, and encrypts for the rest of the app. */
 export class CryptoManager {
-  /** By user. Promises, so that a message waits for an engine that is still starting. */
+  /**
+   * By user id. These are promises, so that a message waits for an engine that is still starting.
+   */
   readonly #sessions = new Map<string, Promise<SessionManager>>();
 
   async getOrCreateIdentity(userId: string): Promise<{ publicKey: string; created: boolean }> {
@@ -45,7 +47,7 @@ export class CryptoManager {
 
     const identity = generateX25519KeyPair(await getSodium());
     await writePair(userId, 'identity', identity);
-    // With another identity this is another device.
+    // With another identity key, this is another device.
     await remove(userId, 'device_id');
     return { publicKey: identity.pub, created: true };
   }
@@ -54,7 +56,7 @@ export class CryptoManager {
     return read(userId, 'identity_pk');
   }
 
-  /** This device's public keys, as far as they were made: the identity key, then the signing key. */
+  /** This device's identity key and signing key, in this order, as far as they exist. */
   async getPublicKeys(userId: string): Promise<string[]> {
     const keys = [await read(userId, 'identity_pk'), await read(userId, 'signing_pk')];
     return keys.filter((key) => key !== null);
@@ -68,11 +70,11 @@ export class CryptoManager {
     return write(userId, 'device_id', deviceId);
   }
 
-  /** Nothing encrypted for this device can be read afterwards. */
+  /** Afterwards, nothing that was encrypted for this device can be read. */
   async clearIdentity(userId: string): Promise<void> {
     this.#sessions.delete(userId);
     for (const item of ITEMS) {
-      // One item that stays must not keep the others.
+      // If one item can't be removed, remove the others anyway.
       await remove(userId, item).catch(() => {});
     }
   }
@@ -90,7 +92,7 @@ export class CryptoManager {
     return { identity: { pub, priv }, signing: await getOrCreateSigningKeys(userId) };
   }
 
-  /** The key that seals the session store; a new one opens nothing that was stored before. */
+  /** The key that encrypts the session store. A new key can't decrypt what was stored before. */
   async getSessionStoreKey(userId: string): Promise<{ key: Uint8Array; created: boolean }> {
     const sodium = await getSodium();
     const kept = await read(userId, 'ratchet_store_key');
@@ -101,7 +103,9 @@ export class CryptoManager {
     return { key, created: true };
   }
 
-  /** It is made once the account has a database. */
+  /**
+   * True if this account has had a database on this device, because the key is created after that.
+   */
   async hasSessionStoreKey(userId: string): Promise<boolean> {
     return (await read(userId, 'ratchet_store_key')) !== null;
   }
@@ -124,7 +128,7 @@ export class CryptoManager {
     });
   }
 
-  /** Of everybody when no user is named. */
+  /** Detaches the sessions of all users if `userId` is missing. */
   detachSessions(userId?: string): void {
     if (userId) this.#sessions.delete(userId);
     else this.#sessions.clear();
@@ -145,7 +149,7 @@ export class CryptoManager {
     return sessions.encrypt(context, plaintext, recipients);
   }
 
-  /** `retry` tells that this message could not be read before. */
+  /** Set `retry` if this message could not be read before. */
   async decryptMessage(
     userId: string,
     deviceId: string,
@@ -164,7 +168,7 @@ export class CryptoManager {
     return plaintext;
   }
 
-  /** For what is read without a session: sync between a person's own devices. */
+  /** For sync between a person's own devices, which is read without a session. */
   encryptStaticEnvelope(
     userId: string,
     plaintext: string,
@@ -189,7 +193,7 @@ export class CryptoManager {
     return decryptBlob(await getSodium(), ciphertext, key, nonce, hash);
   }
 
-  /** With "+", "/" and padding, as other programs write it; our own keys are URL-safe. */
+  /** Base64 with "+", "/" and padding, as other programs write it. Our own keys are URL-safe. */
   async toBase64Standard(bytes: Uint8Array): Promise<string> {
     const sodium = await getSodium();
     return sodium.to_base64(bytes, sodium.base64_variants.ORIGINAL);
@@ -227,7 +231,10 @@ async function getOrCreateSigningKeys(userId: string): Promise<KeyPair> {
   return signing;
 }
 
-/** The old public key goes first and the new one comes last: two halves always fit together. */
+/**
+ * Removes the old public key first and stores the new one last, so that the stored halves always
+ * match.
+ */
 async function writePair(userId: string, name: 'identity' | 'signing', { pub, priv }: KeyPair) {
   await remove(userId, `${name}_pk`);
   await write(userId, `${name}_sk`, priv);

@@ -5,13 +5,13 @@ import { random, SEED } from '../../../test/random';
 import { DecryptionError, NotAddressedToDeviceError } from './decryptionErrors';
 import { testDevice } from './testDevice.fixture';
 
-/** `SOAK=1` for the long run. */
+/** Set `SOAK=1` for a long run. */
 const ROUNDS = process.env.SOAK ? 100_000 : 1_000;
 
 const sodium = await getSodium();
 const randomBytes = (length: number) => Uint8Array.from({ length }, () => random(256));
 
-/** Always different from the original: one byte changed, cut off, or longer. */
+/** Returns a copy with one changed byte, without its end, or with more bytes. */
 function damaged(original: Uint8Array): Uint8Array {
   const at = random(original.length);
   const changed = original.with(at, (original[at] ?? 0) ^ (1 + random(255)));

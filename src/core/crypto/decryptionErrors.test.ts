@@ -12,7 +12,7 @@ import {
   UntrustedIdentityError,
 } from './decryptionErrors';
 
-test('only a lost session, prekey or place in the chain asks for a new session', () => {
+test('only a missing session or prekey, or one that is out of step, needs a new session', () => {
   const broken = [
     new SessionNotFoundError(),
     new SessionMismatchError(),
@@ -29,7 +29,7 @@ test('only a lost session, prekey or place in the chain asks for a new session',
   expect([...broken, ...others].filter(isSessionBroken)).toEqual(broken);
 });
 
-test('an own message without its copy was not addressed here, but is no decryption failure', () => {
+test('an own message without a local copy is not reported as a decryption failure', () => {
   const error = new OwnMessageUnavailableError();
   expect(error).toBeInstanceOf(NotAddressedToDeviceError);
   expect(error).not.toBeInstanceOf(DecryptionError);

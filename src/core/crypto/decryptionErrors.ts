@@ -1,4 +1,4 @@
-/** Receivers tell failures apart by class, never by text. */
+/** Callers distinguish these errors by class, never by text. */
 export class DecryptionError extends Error {
   override name = 'DecryptionError';
 
@@ -72,7 +72,7 @@ export class UntrustedIdentityError extends DecryptionError {
   }
 }
 
-/** Another device published keys that fail their checks; it gets no message. */
+/** Another device has published keys that fail their checks. It gets no messages. */
 export class InvalidBundleError extends Error {
   override name = 'InvalidBundleError';
 
@@ -102,13 +102,13 @@ export class NoReachableDevicesError extends Error {
   }
 }
 
-/** After these failures only a new session helps. */
+/** Whether only a new session can solve this error. */
 export function isSessionBroken(error: unknown): boolean {
   return (
     error instanceof SessionNotFoundError ||
     error instanceof SessionMismatchError ||
     error instanceof PreKeyNotFoundError ||
-    // Messages are read in order, so those between will not come any more.
+    // Messages are read in order, so the skipped ones won't arrive any more.
     error instanceof TooManySkippedMessagesError
   );
 }

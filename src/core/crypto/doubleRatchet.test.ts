@@ -26,7 +26,7 @@ interface Message {
   ciphertext: Uint8Array;
 }
 
-/** One device: keeps the newest state, frozen, so that nobody changes it in place. */
+/** One device with its newest state, which is frozen so that no code can change it in place. */
 class Side {
   state: RatchetState;
 
@@ -62,7 +62,7 @@ function conversation(): [asha: Side, bela: Side] {
   return [new Side(initAlice(sodium, sk, preKey.pub)), new Side(initBob(sodium, sk, preKey))];
 }
 
-test('the first message can be opened by hand, step for step', () => {
+test('the first message can be decrypted by hand, step by step', () => {
   const preKey = generateX25519KeyPair(sodium);
   const sk = sodium.randombytes_buf(32);
   const state = initAlice(sodium, sk, preKey.pub);
@@ -86,7 +86,7 @@ test('the first message can be opened by hand, step for step', () => {
   expect(Buffer.from(plaintext).toString()).toBe('hello');
 });
 
-test('messages are read in any order, once', () => {
+test('messages can be read in any order, but only once', () => {
   const [asha, bela] = conversation();
   const messages = asha.writes(3);
   expect([2, 0, 1].map((i) => bela.reads(messages[i]))).toEqual(['text 2', 'text 0', 'text 1']);
@@ -100,7 +100,7 @@ test('messages are read in any order, once', () => {
     expect(() => bela.reads(message)).toThrow(new DuplicateMessageError());
 });
 
-test('what is still on its way when the speakers change can be read later', () => {
+test('a late message can still be read after both sides have changed their ratchet keys', () => {
   const [asha, bela] = conversation();
   const [first, late] = asha.writes(2);
   bela.reads(first);
@@ -110,7 +110,7 @@ test('what is still on its way when the speakers change can be read later', () =
   expect(bela.reads(late)).toBe('text 1');
 });
 
-test('1000 messages may be missing, but not one more', () => {
+test('a message can be read if at most 1000 messages before it are missing', () => {
   const [asha, bela] = conversation();
   const messages = asha.writes(1002);
   expect(() => bela.reads(messages[1001])).toThrow(new TooManySkippedMessagesError());
@@ -120,7 +120,7 @@ test('1000 messages may be missing, but not one more', () => {
   expect(bela.reads(messages[0])).toBe('text 0');
 });
 
-test('a forged message that claims to be far ahead costs little time', () => {
+test('a forged message that claims to be far ahead is refused quickly', () => {
   const [asha, bela] = conversation();
   bela.reads(asha.writes()[0]);
   const [message] = asha.writes();
@@ -130,7 +130,7 @@ test('a forged message that claims to be far ahead costs little time', () => {
   const hash = vi.spyOn(sodium, 'crypto_hash');
   onTestFinished(() => hash.mockRestore());
   expect(() => bela.reads({ ...message, header })).toThrow(new DecryptionError());
-  // Two for each of the 768 messages between, and a few more.
+  // Two hashes for each of the 768 skipped messages, and a few more.
   expect(hash.mock.calls.length).toBeLessThan(1600);
 });
 
@@ -142,14 +142,14 @@ test('a late message can be read for 30 days', () => {
   expect(() => bela.reads(second, 2 + SKIPPED_KEY_MAX_AGE_MS)).toThrow(new DuplicateMessageError());
 });
 
-test('only who has read something, or opened the session, can write', () => {
+test('a device can send if it has started the session or read a message', () => {
   const [asha, bela] = conversation();
   expect(() => bela.writes()).toThrow('Session cannot send yet (no sending chain)');
   bela.reads(asha.writes()[0]);
   expect(asha.reads(bela.writes()[0])).toBe('text 0');
 });
 
-test('a changed byte anywhere is noticed and costs nothing', () => {
+test('a message with any changed byte is refused, and the original can still be read', () => {
   const [asha, bela] = conversation();
   const [message] = asha.writes();
   if (!message) throw new Error('a message was written');

@@ -9,12 +9,15 @@ import { hkdfSha512, hmacSha512 } from './hkdf';
 import { generateX25519KeyPair, type KeyPair } from './identityKeys';
 import { MESSAGE_KEYS_INFO, RATCHET_INFO } from './labels';
 
-/** A message that claims to be further ahead is refused: each skipped one costs time and memory. */
+/**
+ * How many messages may be skipped at once. A message that is further ahead is refused, because
+ * each skipped message costs time and memory.
+ */
 export const MAX_SKIP = 1000;
 export const MAX_STORED_SKIPPED_KEYS = 1000;
 export const SKIPPED_KEY_MAX_AGE_MS = 30 * 24 * 60 * 60_000;
 
-/** Ratchet key, length of the previous chain, message number. */
+/** A header holds the ratchet key, the length of the previous chain and the message number. */
 export const HEADER_LEN = KEY_LEN + 4 + 4;
 
 const MAX_OLD_KEYS = 50;
@@ -22,29 +25,32 @@ const NONCE_LEN = 24;
 const RATCHET = utf8(RATCHET_INFO);
 const MESSAGE_KEYS = utf8(MESSAGE_KEYS_INFO);
 
-/** What the chain key is hashed with: the double ratchet names these two bytes. */
+/** The chain key is hashed with one of these two bytes, as the double ratchet defines. */
 const FOR_MESSAGE = Uint8Array.of(1);
 const FOR_CHAIN = Uint8Array.of(2);
 
-/** The short names are those of the double ratchet; keys are base64 text. */
+/** The short names are those of the double ratchet. Keys are in base64. */
 export interface RatchetState {
   /** Root key. */
   rk: string;
-  /** Own ratchet key pair. */
+  /** This device's ratchet key pair. */
   dhs: KeyPair;
-  /** The other device's ratchet key; null until it has written. */
+  /** The other device's ratchet key. Null on the answering side until it has read a message. */
   dhr: string | null;
-  /** Sending chain; null while this side cannot send. */
+  /** Key of the sending chain. Null while this device can't send. */
   cks: string | null;
-  /** Receiving chain. */
+  /** Key of the receiving chain. */
   ckr: string | null;
   /** Messages sent and received on the current chains, and sent on the previous one. */
   ns: number;
   nr: number;
   pn: number;
-  /** Keys of messages that are still on their way, oldest first. */
+  /** Keys of skipped messages, which may still arrive. Oldest first. */
   skipped: SkippedKey[];
-  /** Earlier ratchet keys of the other device: its messages under them are repeats. */
+  /**
+   * Earlier ratchet keys of the other device. Its messages with these keys were already read,
+   * unless they are in `skipped`.
+   */
   old?: string[];
 }
 
@@ -52,22 +58,22 @@ interface SkippedKey {
   dh: string;
   n: number;
   mk: string;
-  /** When it was stored. */
+  /** When the key was stored, in milliseconds. */
   t: number;
 }
 
 export interface RatchetHeader {
   /** Ratchet key of the sender. */
   dh: string;
-  /** Length of its previous chain. */
+  /** Length of the sender's previous chain. */
   pn: number;
-  /** Number of the message. */
+  /** Number of the message in its chain. */
   n: number;
-  /** All this as it travels. */
+  /** The encoded header. */
   bytes: Uint8Array;
 }
 
-/** The side that opened the session; it can send at once. */
+/** For the device that starts the session. It can send at once. */
 export function initAlice(sodium: Sodium, sk: Uint8Array, remotePreKey: string): RatchetState {
   const dhs = generateX25519KeyPair(sodium);
   const { rk, chainKey } = stepRoot(sodium, sodium.to_base64(sk), dhs, remotePreKey);
@@ -84,7 +90,7 @@ export function initAlice(sodium: Sodium, sk: Uint8Array, remotePreKey: string):
   };
 }
 
-/** The side that answers; it can send once it has read a message. */
+/** For the device that answers. It can send after it has read a message. */
 export function initBob(sodium: Sodium, sk: Uint8Array, signedPreKey: KeyPair): RatchetState {
   return {
     rk: sodium.to_base64(sk),
@@ -158,13 +164,14 @@ export function ratchetDecrypt(
   const ckr = toText(sodium, step.chainKey);
   const plaintext = open(sodium, step.messageKey, ciphertext, data);
 
-  // It is genuine. For a forged one, working out the keys of thousands before it would take long.
+  // Derive the keys of skipped messages only now, when the message is known to be genuine. A forged
+  // one could otherwise make this device derive thousands of keys.
   let next: RatchetState = { ...state, skipped };
   if (turn) next = turnRatchet(sodium, skipMessageKeys(sodium, next, pn, now), dh, turn);
   return { state: { ...skipMessageKeys(sodium, next, n, now), ckr, nr: n + 1 }, plaintext };
 }
 
-/** The other device has a new ratchet key: both chains begin anew from the root. */
+/** Restarts both chains from the root key, because the other device has a new ratchet key. */
 function turnRatchet(
   sodium: Sodium,
   state: RatchetState,
@@ -249,7 +256,7 @@ function exchange(sodium: Sodium, own: KeyPair, remoteKey: string): Uint8Array {
   }
 }
 
-/** Uses the chain key up: from its successor nobody gets back to it. */
+/** Wipes the given chain key, which can't be computed from the returned one. */
 function stepChain(
   sodium: Sodium,
   chainKey: Uint8Array,
@@ -306,7 +313,7 @@ function open(
   }
 }
 
-/** A message key serves once, so the nonce need not be random. */
+/** Each message key is used once, so the nonce doesn't have to be random. */
 function cipherKeys(
   sodium: Sodium,
   messageKey: Uint8Array,
@@ -317,20 +324,20 @@ function cipherKeys(
   return { key: firstKey(keys), nonce };
 }
 
-/** Copies, because views of small arrays are slow, and wipes what it was given. */
+/** Returns a copy, because views of small arrays are slow, and wipes the input. */
 function firstKey(secret: Uint8Array): Uint8Array {
   const key = secret.slice(0, KEY_LEN);
   wipe(secret);
   return key;
 }
 
-/** All that a message is bound to, in parts. */
+/** The associated data of a message, in parts. */
 function messageData(associatedData: Uint8Array[], header: Uint8Array): Uint8Array[] {
   const length = associatedData.reduce((sum, part) => sum + part.length, 0);
   return [u32(length), ...associatedData, header];
 }
 
-/** The state holds text; the bytes are not needed after that. */
+/** Encodes a secret for the state, and wipes its bytes. */
 function toText(sodium: Sodium, secret: Uint8Array): string {
   const text = sodium.to_base64(secret);
   wipe(secret);

@@ -1,14 +1,14 @@
 import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, wipe } from './bytes';
 
-/** SHA-512: length of its result and of the blocks it works on. */
+/** Lengths of a SHA-512 hash and of the blocks that SHA-512 works on, in bytes. */
 const HASH_LEN = 64;
 const BLOCK_LEN = 128;
 
-/** Filled anew for each hash: in most engines a new array costs more than the hashing. */
+/** Reused for each hash, because in most engines a new array costs more than the hashing. */
 const scratch = new Uint8Array(4 * BLOCK_LEN);
 
-/** RFC 2104 over SHA-512; libsodium's own HMAC is missing on the phone. */
+/** HMAC (RFC 2104) with SHA-512. libsodium's own HMAC is missing on the phone. */
 export function hmacSha512(sodium: Sodium, key: Uint8Array, message: Uint8Array): Uint8Array {
   const blockKey = key.length > BLOCK_LEN ? sodium.crypto_hash(key) : key;
   const inner = hashPadded(sodium, blockKey, 0x36, message);
@@ -20,7 +20,7 @@ export function hmacSha512(sodium: Sodium, key: Uint8Array, message: Uint8Array)
 
 const EMPTY = new Uint8Array(0);
 
-/** RFC 5869. HMAC fills its key up with zeros, so no salt is the same as one of zeros. */
+/** HKDF (RFC 5869). No salt means a salt of zeros, because HMAC pads its key with zeros. */
 export function hkdfSha512(
   sodium: Sodium,
   salt: Uint8Array | null,

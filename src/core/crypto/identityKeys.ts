@@ -2,7 +2,7 @@ import type { Sodium } from '@/platform/crypto/sodium';
 import { concat, isB64Key, KEY_LEN, unb64, utf8, wipe } from './bytes';
 import { IDENTITY_BINDING_CONTEXT } from './labels';
 
-/** Both halves as base64 text. */
+/** Both keys are in base64. */
 export interface KeyPair {
   pub: string;
   priv: string;
@@ -11,7 +11,7 @@ export interface KeyPair {
 const SIGNATURE_LEN = 64;
 const SIGNING_SECRET_LEN = 64;
 
-/** The X25519 pair that is the device towards all others, in every envelope and session. */
+/** Creates the X25519 key pair that identifies a device in every envelope and session. */
 export function generateIdentityKeyPair(sodium: Sodium): { publicKey: string; secretKey: string } {
   const { pub, priv } = generateX25519KeyPair(sodium);
   return { publicKey: pub, secretKey: priv };
@@ -21,12 +21,15 @@ export function generateX25519KeyPair(sodium: Sodium): KeyPair {
   return toText(sodium, sodium.crypto_box_keypair());
 }
 
-/** The Ed25519 pair with which a device vouches for the other keys it publishes. */
+/** Creates the Ed25519 key pair with which a device signs the other keys that it publishes. */
 export function generateSigningKeyPair(sodium: Sodium): KeyPair {
   return toText(sodium, sodium.crypto_sign_keypair());
 }
 
-/** The identity binding: proof that both of the device's keys belong together. */
+/**
+ * Creates the identity binding, a signature which proves that a device's identity key and signing
+ * key belong together.
+ */
 export function signIdentityKey(
   sodium: Sodium,
   identityKey: string,
@@ -56,7 +59,7 @@ export function sign(sodium: Sodium, message: Uint8Array, signingSecretKey: stri
   }
 }
 
-/** Never throws: keys and signatures come from other devices. */
+/** Returns false for malformed input instead of throwing, because it comes from other devices. */
 export function isSignedBy(
   sodium: Sodium,
   signingKey: string,
@@ -71,7 +74,7 @@ export function isSignedBy(
       sodium.from_base64(signingKey),
     );
   } catch {
-    // libsodium refuses some points as keys.
+    // libsodium throws for some invalid keys of the right length.
     return false;
   }
 }

@@ -13,7 +13,7 @@ import { verifyIdentityBinding } from './identityKeys';
 import type { RecipientDevice } from './messageEnvelope';
 import type { TrustedDevice } from './sessionManager';
 
-/** Somebody may be putting a device of their own in the place of this one. */
+/** A known device has another key or owner, so somebody may be trying to take its place. */
 export class KeyMismatchError extends Error {
   override name = 'KeyMismatchError';
 
@@ -30,17 +30,23 @@ interface KeyRow {
 }
 
 /**
- * Which key belongs to which device, as this account has first seen it: the backend can add
- * devices, but never change the key or the owner of one that is known. Each question keeps to the
- * database with which it began, so that nothing is learned for the next account.
+ * The key and the owner of each device, as this account has first seen them. The backend can add
+ * devices, but never change the key or the owner of a known one. Each call keeps using the database
+ * with which it began, so that nothing is stored for the next account.
  */
 export class KeyDirectory {
-  /** Of the devices that are known, here or to the backend. Fails when that cannot be asked. */
+  /**
+   * Keys by device id, without devices that are unknown both here and to the backend. Throws if the
+   * backend is needed but can't be reached.
+   */
   async getKeys(deviceIds: string[]): Promise<Map<string, DeviceKey>> {
     return findKeys(await databaseService.db(), deviceIds);
   }
 
-  /** Null for a device that is logged out. Always asks the backend: nothing else tells of that. */
+  /**
+   * Returns null for a device that is logged out. Always asks the backend, because nothing else
+   * reports that.
+   */
   async getActiveKey(deviceId: string): Promise<DeviceKey | null> {
     const database = await databaseService.db();
     const listed = await fetchKeys([deviceId]);
@@ -56,12 +62,12 @@ export class KeyDirectory {
     return { userId: key.userId, identityKey: key.publicKey, signingKey };
   }
 
-  /** The first key stays. */
+  /** Keeps the first signing key of a device, and throws for a different one. */
   async pinSigningKey(deviceId: string, userId: string, signingKey: string): Promise<void> {
     await pinSigningKey(await databaseService.db(), deviceId, userId, signingKey);
   }
 
-  /** Fails when one of the devices has another key or owner than before. */
+  /** Throws if one of the devices has another key or owner than before. */
   async getConversationRecipients(conversationId: string): Promise<RecipientDevice[]> {
     const database = await databaseService.db();
     const { data } = await supabase
@@ -72,7 +78,10 @@ export class KeyDirectory {
     return recipients.map(({ deviceId, publicKey }) => ({ deviceId, publicKey }));
   }
 
-  /** The same for a story to these people: their devices and the author's, and nobody else's. */
+  /**
+   * The devices of these people and of the story's author, and nobody else's. Throws if one of them
+   * has another key or owner than before.
+   */
   async getStoryRecipients(authorId: string, userIds: string[]): Promise<DeviceKey[]> {
     const database = await databaseService.db();
     const { data } = await supabase
@@ -85,7 +94,7 @@ export class KeyDirectory {
     );
   }
 
-  /** Those that may be encrypted for. Among thousands, one that has changed holds up no other. */
+  /** Leaves out revoked devices and changed keys, instead of failing for all devices. */
   async withPinnedKeys(keys: DeviceKey[]): Promise<DeviceKey[]> {
     const refused = new Set<string>();
     const known = await learn(await databaseService.db(), keys, (deviceId) => {
@@ -96,9 +105,9 @@ export class KeyDirectory {
   }
 
   /**
-   * The public keys that make up a person's safety number: identity keys, then signing keys. For the
-   * signed-in person they always include this device's keys. Otherwise the backend could answer both
-   * people of a chat with the same false keys, and their numbers would agree.
+   * The public keys that make up a person's safety number, identity keys first and then signing
+   * keys. For the signed-in person they always include this device's keys. Otherwise the backend
+   * could answer both people of a chat with the same false keys, and their numbers would agree.
    */
   async getUserKeys(userId: string): Promise<string[]> {
     const isOwn = userId === databaseService.userId;
@@ -133,7 +142,7 @@ async function findKeys(database: Database, deviceIds: string[]): Promise<Map<st
   return new Map([...known, ...learned]);
 }
 
-/** Those that may be encrypted for; fails when one is not what it was. */
+/** Leaves out revoked devices. Throws if a device has another key or owner than before. */
 async function checkRecipients(database: Database, keys: DeviceKey[]): Promise<DeviceKey[]> {
   const known = await learn(database, keys, (deviceId) => {
     throw new KeyMismatchError(deviceId);
@@ -151,7 +160,10 @@ async function fetchKeys(deviceIds: string[]): Promise<DeviceKey[]> {
 const warnOfKeyChange = (deviceId: string) =>
   console.warn('[KeyDirectory] refusing key change for device', deviceId);
 
-/** The safety number of a direct chat covers two people, so nobody else may read along. */
+/**
+ * Leaves out other people's devices in a direct chat, because its safety number covers only two
+ * people.
+ */
 async function withoutThirdPeople(
   database: Database,
   conversationId: string,
@@ -167,8 +179,9 @@ async function withoutThirdPeople(
 }
 
 /**
- * The devices in a person's safety number: those that the backend lists now, and every other one that
- * it has ever named as theirs, until that is revoked. Nothing is encrypted for a revoked device again.
+ * The devices in a person's safety number. These are the devices that the backend lists now, and
+ * all others that it has ever listed for this person and that are not revoked. Nothing is encrypted
+ * for a revoked device again.
  */
 async function countedDevices(database: Database, userId: string): Promise<DeviceKey[]> {
   const { data } = await supabase.rpc('get_user_device_keys', { p_user_id: userId }).throwOnError();
@@ -176,7 +189,10 @@ async function countedDevices(database: Database, userId: string): Promise<Devic
   return [...listed, ...(await activeBeside(database, userId, listed))];
 }
 
-/** The known devices of a person that are not listed, or with another key, and still count. */
+/**
+ * A person's known devices that are not revoked, but that the backend doesn't list or lists with
+ * another key.
+ */
 async function activeBeside(
   database: Database,
   userId: string,
@@ -195,7 +211,10 @@ async function activeBeside(
   return unlisted.filter((key) => !revoked.some(({ deviceId }) => deviceId === key.deviceId));
 }
 
-/** Stores the keys of new devices, and gives those that count. `refuse` may throw. */
+/**
+ * Stores the keys of new devices, and returns the first known key of each device. Calls `refuse`,
+ * which may throw, for a device with another key or owner than before.
+ */
 function learn(
   database: Database,
   keys: DeviceKey[],
@@ -221,8 +240,8 @@ function learn(
 }
 
 /**
- * The signing keys that the backend reports now, where the device's identity vouches for them. Sessions
- * still go by the first one seen, so where the two differ, both are returned.
+ * The signing keys that the backend reports now, if their identity binding is valid. Sessions still
+ * use the first signing key that was seen, so if the two differ, both are returned.
  *
  * @param thisDevice this device's own keys, for which nothing that the backend reports is pinned
  */

@@ -21,7 +21,7 @@ test.each<[KeySlot, number, number]>([
   expect(parseSlot(sodium, text)).toStrictEqual(written);
 });
 
-test('the parts of a prekey slot follow each other', () => {
+test('a prekey slot holds its parts in a fixed order', () => {
   const text = serializeSlot(sodium, { ...slot, p: { ik, ek, s: 7, o: 258 } });
   expect(Buffer.from(text, 'base64url')).toEqual(
     Buffer.concat(

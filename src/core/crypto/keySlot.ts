@@ -5,25 +5,25 @@ import { HEADER_LEN } from './doubleRatchet';
 import { MAX_PREKEY_ID } from './preKeys';
 import type { X3dhHeader } from './x3dh';
 
-/** One device's way to the content key of one message. */
+/** The content key of one message, encrypted for one device. */
 export interface KeySlot {
   /** Ratchet header. */
   h: Uint8Array;
   /** The content key, encrypted by the session. */
   c: Uint8Array;
-  /** Lets the device open the session; sent until it has answered. */
+  /** Lets the recipient start its side of the session. Sent until the recipient has answered. */
   p?: X3dhHeader;
 }
 
 const MAX_SLOT_TEXT = 4096;
 const MIN_CIPHERTEXT_LEN = 16;
 
-/** First byte of a slot. */
+/** The first byte of a slot is its kind. */
 const PLAIN = 1;
 const PREKEY = 2;
 const PREKEY_WITH_ONE_TIME = 3;
 
-/** Where the ratchet header starts: behind the first byte and the parts of `p`. */
+/** Offset of the ratchet header, which follows the first byte and the parts of `p`. */
 const HEADER_AT: Record<number, number> = {
   [PLAIN]: 1,
   [PREKEY]: 1 + 2 * KEY_LEN + 4,

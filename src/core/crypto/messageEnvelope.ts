@@ -6,7 +6,9 @@ import { ENVELOPE_V2_LABEL, ENVELOPE_V3_LABEL } from './labels';
 export const ENVELOPE_VERSION = 2;
 export const ENVELOPE_V3 = 3;
 
-/** Which message this is. Bound into its envelope, so no part of it fits another message. */
+/**
+ * Identifies a message. Its envelope is bound to these ids, so no part of it fits another message.
+ */
 export interface MessageContext {
   conversationId: string;
   messageId: string;
@@ -19,7 +21,7 @@ export interface RecipientDevice {
   publicKey: string;
 }
 
-/** The body is encrypted once; each device finds the key to it in its own slot. */
+/** The body is encrypted once. Each device gets the body's key in its own slot. */
 export interface MessageEnvelope {
   v: typeof ENVELOPE_VERSION | typeof ENVELOPE_V3;
   /** Nonce of the body. */
@@ -55,15 +57,17 @@ export function parseAnyEnvelope(text: string): MessageEnvelope {
   return { v, n, c, k };
 }
 
-/** Names the message in all that is encrypted for it, here in a static envelope. */
+/** Associated data that binds a static envelope to its message. */
 export const associatedData = (context: MessageContext): Uint8Array =>
   nameMessage(ENVELOPE_V2_LABEL, context);
 
-/** The same in the envelope of chat messages. */
+/** Associated data that binds the envelope of a chat message to its message. */
 export const associatedDataV3 = (context: MessageContext): Uint8Array =>
   nameMessage(ENVELOPE_V3_LABEL, context);
 
-/** What a key slot must hold or prove, so that it opens this message only. */
+/**
+ * Hash of the associated data. Key slots are bound to it, so that each opens only its own message.
+ */
 export const slotBinding = (sodium: Sodium, data: Uint8Array): Uint8Array =>
   sodium.crypto_generichash(32, data, null);
 

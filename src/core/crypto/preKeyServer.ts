@@ -5,11 +5,14 @@ import type { PreKeyBundle } from './preKeys';
 export interface PreKeyStatus {
   /** One-time prekeys that nobody has claimed yet. */
   oneTime: number;
-  /** The one that the backend hands out. */
+  /** Id of the signed prekey that other devices get. */
   signedPreKeyId: number | null;
 }
 
-/** What others get of this device's keys. Undefined where an older backend does not report them. */
+/**
+ * This device's keys as other devices get them. Fields are undefined if an older backend does not
+ * report them.
+ */
 export interface PublishedKeys {
   signingKey?: string | null;
   identitySignature?: string | null;
@@ -22,11 +25,11 @@ export interface PublishedPreKey {
   publicKey: string;
 }
 
-/** What the session engine asks of the backend. */
+/** The backend's procedures that the session engine uses. */
 export interface PreKeyServer {
   claimBundles(deviceIds: string[]): Promise<PreKeyBundle[]>;
   publishSigningKey(deviceId: string, signingKey: string, identitySignature: string): Promise<void>;
-  /** Gives the number of unclaimed one-time prekeys. */
+  /** Returns the number of unclaimed one-time prekeys. */
   uploadPreKeys(
     deviceId: string,
     signedPreKey: (PublishedPreKey & { signature: string }) | null,
@@ -35,7 +38,7 @@ export interface PreKeyServer {
   preKeyStatus(deviceId: string): Promise<PreKeyStatus & PublishedKeys>;
 }
 
-/** The backend takes no more one-time prekeys at once. */
+/** The backend accepts at most this many one-time prekeys in one request. */
 const UPLOAD_LIMIT = 100;
 
 export function createPreKeyServer(client: Pick<SupabaseClient<Database>, 'rpc'>): PreKeyServer {
@@ -62,7 +65,7 @@ export function createPreKeyServer(client: Pick<SupabaseClient<Database>, 'rpc'>
     async uploadPreKeys(deviceId, signedPreKey, oneTimePreKeys) {
       let count = 0;
       let at = 0;
-      // Once at least: there may be nothing but a signed prekey.
+      // Send at least one request, because there may be only a signed prekey.
       do {
         const answer = await call('upload_prekeys', {
           p_device_id: deviceId,
@@ -91,7 +94,7 @@ export function createPreKeyServer(client: Pick<SupabaseClient<Database>, 'rpc'>
   };
 }
 
-/** Null for a device that has not published its keys. Whether they are genuine is checked later. */
+/** Returns null if the device has not published its keys. Their signatures are checked later. */
 export function bundleFromRow(row: unknown): PreKeyBundle | null {
   const fields = (row ?? {}) as Record<string, unknown>;
   const needed = ['device_id', 'identity_public_key', 'signing_public_key', 'signed_prekey'];

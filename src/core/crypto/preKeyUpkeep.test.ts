@@ -35,7 +35,9 @@ async function newDevice() {
     server,
     refresh: () =>
       new PreKeyUpkeep({ sodium, local, store, server, now: () => device.now }).refreshPreKeys(),
-    /** What others get; throws when they would refuse it. */
+    /**
+     * Claims this device's keys for another person. Throws if that person's app would refuse them.
+     */
     async claim(by = bela) {
       const [bundle] = await by.claimBundles([data.id]);
       if (!bundle) throw new Error('Nothing is published.');
@@ -51,7 +53,7 @@ test('one-time prekeys are topped up when fewer than 25 are left', async () => {
   const first = await device.refresh();
   expect(first).toEqual({ oneTime: 100, signedPreKeyId: expect.any(Number) });
 
-  // Nobody gets more than ten in a day.
+  // One person can claim at most ten prekeys in a day.
   for (let claims = 0, by = bela; claims < 75; claims++) {
     if (claims % 10 === 0) by = await newServer();
     await device.claim(by);
@@ -59,11 +61,11 @@ test('one-time prekeys are topped up when fewer than 25 are left', async () => {
   expect(await device.refresh()).toEqual({ ...first, oneTime: 25 });
   const { oneTimePreKeyId } = await device.claim();
   expect(await device.refresh()).toEqual({ ...first, oneTime: 100 });
-  // Still held for whoever has claimed it.
+  // The secret half is kept for the person who has claimed the prekey.
   expect(await device.store.get('opk', String(oneTimePreKeyId))).not.toBeNull();
 });
 
-test('the signed prekey changes after a week, and opens late messages for another month', async () => {
+test('a signed prekey is replaced after a week and kept a month for late messages', async () => {
   const device = await newDevice();
   const { signedPreKeyId: first } = await device.refresh();
   const isHeld = async () => (await device.store.get('spk', String(first))) !== null;
@@ -83,13 +85,14 @@ test('the signed prekey changes after a week, and opens late messages for anothe
   expect(await isHeld()).toBe(false);
 });
 
-test('signed prekeys from before all keys were renewed are deleted after a month, too', async () => {
+test('after all keys were renewed, older signed prekeys are deleted a month later', async () => {
   const device = await newDevice();
   await device.refresh();
   await device.store.write([{ ns: 'meta', key: 'prekeys', value: null }]);
   const signedPreKeys = async () => (await device.store.keys('spk')).length;
   await device.refresh();
-  // As of a phone that was off for months: messages that name the old one are still waiting for it.
+  // Like a phone that was off for months. Messages that need the old prekey are still waiting for
+  // it.
   device.now += SIGNED_PREKEY_RETAIN_MS;
   await device.refresh();
   expect(await signedPreKeys()).toBe(3);
@@ -98,7 +101,7 @@ test('signed prekeys from before all keys were renewed are deleted after a month
   expect(await signedPreKeys()).toBe(2);
 });
 
-test('keys that could not be uploaded are uploaded the next time', async () => {
+test('prekeys that could not be uploaded are uploaded at the next refresh', async () => {
   const device = await newDevice();
   const { uploadPreKeys } = device.server;
   device.server.uploadPreKeys = async () => Promise.reject(new Error('fetch failed'));
@@ -110,7 +113,7 @@ test('keys that could not be uploaded are uploaded the next time', async () => {
   await device.claim();
 });
 
-test('however often an upload fails, the keys that others can claim keep their secrets', async () => {
+test('after many failed uploads, the device can still use all claimable prekeys', async () => {
   const device = await newDevice();
   const { local, store, server } = device;
   const { uploadPreKeys } = server;
@@ -133,7 +136,9 @@ test('however often an upload fails, the keys that others can claim keep their s
   expect(await store.get('opk', String(oneTimePreKeyId))).not.toBeNull();
 });
 
-/** Replaces what the device has published, as somebody with its sign-in can. */
+/**
+ * Each replaces a key or signature that the device has published, as somebody with its sign-in can.
+ */
 const INTRUDERS: Record<
   string,
   (device: Awaited<ReturnType<typeof newDevice>>) => Promise<unknown>
@@ -175,7 +180,7 @@ test.each(Object.entries(INTRUDERS))(
   },
 );
 
-test('a new signing key signs a new prekey, as others would refuse the old one', async () => {
+test('a new signing key signs a new prekey, because others would refuse the old one', async () => {
   const device = await newDevice();
   await device.refresh();
   Object.assign(device.local.signing, generateSigningKeyPair(sodium));

@@ -14,22 +14,25 @@ import {
 
 const DAY_MS = 24 * 60 * 60_000;
 export const SIGNED_PREKEY_ROTATE_MS = 7 * DAY_MS;
-/** Messages on their way may still name a replaced one. */
+/** Replaced signed prekeys are kept this long, because late messages may still need them. */
 export const SIGNED_PREKEY_RETAIN_MS = 30 * DAY_MS;
 export const ONE_TIME_PREKEY_TARGET = 100;
 export const ONE_TIME_PREKEY_LOW_WATER = 25;
 export const ONE_TIME_PREKEY_MAX_LOCAL = 500;
 
-/** Where the first ids begin is random, so that they tell nothing about the device's past. */
+/**
+ * The first ids are random numbers up to this one, so that they reveal nothing about the device's
+ * past.
+ */
 const FIRST_IDS = 0xffffff;
 
 interface PreKeyState {
   nextSpkId: number;
   nextOpkId: number;
   currentSpkId: number | null;
-  /** Replaced signed prekeys and when they were. */
+  /** Replaced signed prekeys, and when each was replaced. */
   retired: { id: number; at: number }[];
-  /** The signing key that the backend has. */
+  /** The signing key that this device published last. */
   signingPublished: string | null;
 }
 
@@ -42,18 +45,18 @@ export interface PreKeyUpkeepOptions {
   now?: () => number;
 }
 
-/** Keeps the keys published with which others can open a session while this device is offline. */
+/** Keeps prekeys published, with which others can start a session while this device is offline. */
 export class PreKeyUpkeep {
   readonly #options: PreKeyUpkeepOptions;
   #refreshing: Promise<PreKeyStatus> | null = null;
-  /** Stored, and not known to be published. */
+  /** One-time prekeys that are stored, but perhaps not published. */
   #unpublished: OneTimePreKeyRecord[] = [];
 
   constructor(options: PreKeyUpkeepOptions) {
     this.#options = options;
   }
 
-  /** Whoever asks while it runs shares the result. */
+  /** Calls during a refresh share its result. */
   refreshPreKeys(): Promise<PreKeyStatus> {
     this.#refreshing ??= this.#refresh().finally(() => {
       this.#refreshing = null;
@@ -68,13 +71,13 @@ export class PreKeyUpkeep {
     const { oneTime, signedPreKeyId } = published;
     const status = { oneTime, signedPreKeyId };
     if (await this.#publishSigningKey(state, published)) status.oneTime = 0;
-    // Only now: the answer has told the server's time.
+    // Read the clock after the request, because the response sets the server's time.
     const at = now();
     const writes: StoreWrite[] = [];
 
     const current = await this.#currentSignedPreKey(state);
     let signedPreKey = current;
-    // Also one that was made by a clock that was ahead.
+    // Also replace a prekey with a time far in the future, which comes from a clock that was ahead.
     if (!signedPreKey || Math.abs(at - signedPreKey.createdAt) > SIGNED_PREKEY_ROTATE_MS) {
       signedPreKey = generateSignedPreKey(sodium, state.nextSpkId, local.signing.priv, at);
       writes.push({ ns: 'spk', key: String(signedPreKey.id), value: signedPreKey });
@@ -83,7 +86,8 @@ export class PreKeyUpkeep {
       state.nextSpkId = idAfter(signedPreKey.id);
     }
 
-    // The same for any number of tries: the store would drop older ones that others have claimed.
+    // Retries upload the same keys. With new ones each time, the store would drop older keys that
+    // others have claimed.
     let oneTimePreKeys = this.#unpublished;
     if (status.oneTime >= ONE_TIME_PREKEY_LOW_WATER) oneTimePreKeys = [];
     else if (oneTimePreKeys.length === 0) {
@@ -94,7 +98,8 @@ export class PreKeyUpkeep {
       state.nextOpkId = idAfter(state.nextOpkId + missing);
     }
 
-    // Stored first: a published key that this device does not have leads to unreadable messages.
+    // Store the keys before publishing them. Messages for a published key that this device doesn't
+    // have would be unreadable.
     if (writes.length > 0) await store.write([...writes, stateWrite(state)]);
     this.#unpublished = oneTimePreKeys;
 
@@ -133,8 +138,9 @@ export class PreKeyUpkeep {
   }
 
   /**
-   * Publishes the signing key unless the backend has it: somebody with this device's sign-in can have
-   * replaced it. The backend then forgets all unclaimed one-time prekeys, as this device may have lost them.
+   * Publishes the signing key unless the backend has it, and returns whether it did. Somebody with
+   * this device's sign-in may have replaced the key. The backend then deletes all unclaimed
+   * one-time prekeys, because this device may have lost them.
    */
   async #publishSigningKey(state: PreKeyState, published: PublishedKeys): Promise<boolean> {
     const { sodium, local, store, server } = this.#options;
@@ -154,7 +160,10 @@ export class PreKeyUpkeep {
     return true;
   }
 
-  /** One that an earlier signing key has signed would be refused by everybody. */
+  /**
+   * Returns null if the prekey was signed by an earlier signing key, because all devices would
+   * refuse it.
+   */
   async #currentSignedPreKey({ currentSpkId }: PreKeyState): Promise<SignedPreKeyRecord | null> {
     const { sodium, local, store } = this.#options;
     if (currentSpkId === null) return null;
@@ -167,7 +176,7 @@ export class PreKeyUpkeep {
   async #cleanupPreKeys(state: PreKeyState, at: number): Promise<void> {
     const { store } = this.#options;
     const isOver = ({ at: retiredAt }: { at: number }) => at - retiredAt > SIGNED_PREKEY_RETAIN_MS;
-    // After all keys were renewed, the state no longer names the ones before.
+    // After all keys were renewed, the state no longer lists the earlier signed prekeys.
     const named = new Set([state.currentSpkId, ...state.retired.map(({ id }) => id)]);
     const unnamed = (await store.keys('spk')).map(Number).filter((id) => !named.has(id));
     const retired = [...state.retired, ...unnamed.map((id) => ({ id, at }))];

@@ -37,7 +37,7 @@ const bundle: PreKeyBundle = {
 };
 const pinned = { identityKey: identity.publicKey, signingKey: signing.pub };
 
-test('signatures cover the label, the id and the key, as any Ed25519 can check', () => {
+test("signatures cover the label, the id and the key, and Node's Ed25519 accepts them", () => {
   const publicKey = createPublicKey({
     key: { kty: 'OKP', crv: 'Ed25519', x: signing.pub },
     format: 'jwk',
@@ -57,7 +57,7 @@ test('signatures cover the label, the id and the key, as any Ed25519 can check',
   ).toBe(true);
 });
 
-test('a signature for another id, key or signer is refused without a fuss', () => {
+test('a signature for another id, key or signer is refused without an exception', () => {
   const { pub, signature } = signedPreKey;
   expect(verifySignedPreKey(sodium, signing.pub, 7, pub, signature)).toBe(true);
   expect(verifySignedPreKey(sodium, signing.pub, 8, pub, signature)).toBe(false);
@@ -69,7 +69,7 @@ test('a signature for another id, key or signer is refused without a fuss', () =
   );
 });
 
-test('a good bundle passes, with or without a one-time prekey or a pinned signing key', () => {
+test('a valid bundle passes, with or without a one-time prekey or a pinned signing key', () => {
   for (const change of [
     {},
     { oneTimePreKey: null },
@@ -96,7 +96,7 @@ test.each<[string, Partial<PreKeyBundle>]>([
   );
 });
 
-test('prekey ids start again at 0', () => {
+test('prekey ids continue at 0 after the highest id', () => {
   const preKeys = generateOneTimePreKeys(sodium, 2147483646, 3, 5);
   expect(preKeys.map(({ id }) => id)).toEqual([2147483646, 0, 1]);
   expect(new Set(preKeys.map(({ priv }) => priv)).size).toBe(3);

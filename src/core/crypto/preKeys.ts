@@ -13,18 +13,18 @@ import { SIGNED_PREKEY_CONTEXT } from './labels';
 /** Ids are 32-bit integers in the backend's tables. */
 export const MAX_PREKEY_ID = 0x7fffffff;
 
-/** A key that this device publishes so that others can open a session while it is offline. */
+/** A key that this device publishes so that another one can start a session while it is offline. */
 export interface OneTimePreKeyRecord extends KeyPair {
   id: number;
   createdAt: number;
 }
 
-/** Used by many, and replaced from time to time. */
+/** A signed prekey is used by many devices, and replaced from time to time. */
 export interface SignedPreKeyRecord extends OneTimePreKeyRecord {
   signature: string;
 }
 
-/** Another device's published keys, as the backend hands them out. */
+/** Another device's published keys, as the backend returns them. */
 export interface PreKeyBundle {
   deviceId: string;
   userId: string;
@@ -34,15 +34,15 @@ export interface PreKeyBundle {
   signedPreKeyId: number;
   signedPreKey: string;
   signedPreKeySignature: string;
-  /** Both null when the device has none left. */
+  /** Both are null if the device has no one-time prekeys left. */
   oneTimePreKeyId: number | null;
   oneTimePreKey: string | null;
 }
 
-/** What this device already trusts another one for. */
+/** The keys that this device already trusts for another one. */
 export interface PinnedKeys {
   identityKey: string;
-  /** Null until one was seen. */
+  /** Null until a signing key was seen. */
   signingKey: string | null;
 }
 
@@ -84,7 +84,7 @@ export function generateOneTimePreKeys(
   }));
 }
 
-/** Throws the first reason for which the bundle must not be used. */
+/** Throws an error with the first reason why the bundle must not be used. */
 export function verifyBundle(sodium: Sodium, bundle: PreKeyBundle, pinned: PinnedKeys): void {
   const { identityKey, signingKey, oneTimePreKeyId, oneTimePreKey } = bundle;
 
@@ -104,7 +104,8 @@ export function verifyBundle(sodium: Sodium, bundle: PreKeyBundle, pinned: Pinne
     )
   )
     throw new InvalidBundleError('signed prekey signature is invalid');
-  // An id that no key slot can carry would stop the message for all its other recipients too.
+  // An id that doesn't fit into a key slot would make the message fail for all other recipients,
+  // too.
   if (oneTimePreKey !== null && !(isB64Key(sodium, oneTimePreKey) && isPreKeyId(oneTimePreKeyId)))
     throw new InvalidBundleError('malformed one-time prekey');
 }

@@ -8,7 +8,7 @@ const keyOf = (byte: number) => Buffer.alloc(32, byte).toString('base64url');
 const asha = { userId: 'asha', keys: [keyOf(1), keyOf(200)] };
 const bela = { userId: 'bela', keys: [keyOf(3)] };
 
-/** The same digits by another road: Node's own BLAKE2b and big numbers. */
+/** Computes the digits in another way, with Node's own BLAKE2b and big integers. */
 function expectedDigits({ userId, keys }: typeof asha) {
   const blake = (...parts: (Buffer | string)[]) =>
     createHash('blake2b512')
@@ -23,7 +23,7 @@ function expectedDigits({ userId, keys }: typeof asha) {
     .join('');
 }
 
-test('a fingerprint has 30 digits, whatever the order of the keys', () => {
+test("a fingerprint has 30 digits, which don't depend on the order of the keys", () => {
   const digits = partyFingerprint(sodium, asha.userId, asha.keys);
   expect(digits).toBe(expectedDigits(asha));
   expect(partyFingerprint(sodium, asha.userId, [...asha.keys].reverse())).toBe(digits);

@@ -3,7 +3,7 @@ import { concat, utf8 } from './bytes';
 
 const VERSION = Uint8Array.of(0, 1);
 
-/** Makes it costly to search for keys that share many digits with somebody else's. */
+/** Many rounds make it costly to search for keys that share many digits with somebody else's. */
 const ROUNDS = 5200;
 
 export interface SafetyNumberParty {
@@ -12,7 +12,7 @@ export interface SafetyNumberParty {
   keys: string[];
 }
 
-/** Two people who see the same 60 digits talk to each other and to nobody in between. */
+/** If two people see the same 60 digits, nobody between them can read their messages. */
 export function safetyNumber(
   sodium: Sodium,
   mine: SafetyNumberParty,
@@ -38,6 +38,6 @@ export function partyFingerprint(sodium: Sodium, userId: string, keys: string[])
   return [0, 5, 10, 15, 20, 25].map((at) => fiveDigits(hashAndKeys.subarray(at, at + 5))).join('');
 }
 
-/** The five bytes are one number, too big for the bit operators. */
+/** Reads the five bytes as one number, which is too large for the bit operators. */
 const fiveDigits = (bytes: Uint8Array): string =>
   String(bytes.reduce((value, byte) => value * 256 + byte, 0) % 100_000).padStart(5, '0');

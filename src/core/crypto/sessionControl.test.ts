@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseControlPlaintext, sessionResetPlaintext } from './sessionControl';
 
-test('only the exact text of a device is taken for a control message', () => {
+test('only the exact text that devices send counts as a control message', () => {
   expect(sessionResetPlaintext()).toBe('{"t":"_halu.session","op":"reset"}');
   expect(parseControlPlaintext('{"t":"_halu.session","op":"reset"}')).toBe('reset');
   for (const text of [

@@ -1,10 +1,10 @@
 /**
- * Devices also write to each other without a person having written anything. Such a message is
- * known by how its text begins, so that not every message has to be parsed twice.
+ * Devices also send each other messages that nobody has typed. All of these begin with the same
+ * text, so that other messages don't have to be parsed twice.
  */
 const BEGINNING = '{"t":"_halu.session"';
 
-/** Says nothing more than it does by arriving: a new session is there. */
+/** Needs no other content, because the message itself starts the new session. */
 export const sessionResetPlaintext = (): string =>
   JSON.stringify({ t: '_halu.session', op: 'reset' });
 
@@ -14,7 +14,7 @@ export function parseControlPlaintext(text: string): 'reset' | null {
     const { t, op } = JSON.parse(text);
     return t === '_halu.session' && op === 'reset' ? op : null;
   } catch {
-    // Begins like one but is none.
+    // The text begins like a control message, but is not valid JSON.
     return null;
   }
 }

@@ -89,7 +89,7 @@ async function withStorage(asha: TestDevice, others: TestDevice[]): Promise<Benc
   const bare = bareCalls(sodium, envelope);
   const key = sodium.randombytes_buf(32);
   const seal = (text: string) => {
-    // Each row needs one of its own.
+    // Each row needs its own nonce.
     const nonce = sodium.randombytes_buf(24);
     const box = sodium.crypto_aead_xchacha20poly1305_ietf_encrypt(text, '', null, nonce, key);
     return sodium.to_base64(concat(nonce, box));
@@ -109,7 +109,10 @@ async function withStorage(asha: TestDevice, others: TestDevice[]): Promise<Benc
   );
   await write([...records].map(([id, record]) => ['bare', id, seal(JSON.stringify(record))]));
 
-  /** Each session is read, opened, stepped and sealed once, and all are written in one commit. */
+  /**
+   * The least possible work. Each session is read, decrypted, advanced and encrypted once, and all
+   * are written in one commit.
+   */
   const floor = async () => {
     const rows = await asha.database.all<{ k: string; v: string }>(
       `SELECT k, v FROM ${RATCHET_TABLE} WHERE ns = 'bare'`,
@@ -131,7 +134,7 @@ async function withStorage(asha: TestDevice, others: TestDevice[]): Promise<Benc
   ];
 }
 
-/** What has to be done in any case, with everything at hand: libsodium's part, and the text. */
+/** The unavoidable work without any storage: libsodium's calls and the encoding as text. */
 function bareCalls(sodium: Sodium, envelopeText: string) {
   const envelope = parseAnyEnvelope(envelopeText);
   const key = sodium.randombytes_buf(32);
@@ -148,9 +151,9 @@ function bareCalls(sodium: Sodium, envelopeText: string) {
   const [bodyText, nonceText] = [sodium.to_base64(seal(TEXT)), sodium.to_base64(nonce)];
   const dataText = sodium.to_base64(new Uint8Array(90));
 
-  /** A step of the chain and the keys of one message: four HMACs of two hashes each. */
+  /** Advances the chain and derives the keys of one message, with four HMACs of two hashes each. */
   const takeStep = () => {
-    // A stored session is text: chain key, ratchet key and associated data.
+    // A stored session holds its chain key, ratchet key and associated data as text.
     for (const text of [keyText, keyText, dataText]) sodium.from_base64(text);
     for (let i = 0; i < 4; i++) for (const block of hashed) sodium.crypto_hash(block);
     sodium.to_base64(key);

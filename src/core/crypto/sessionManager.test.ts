@@ -27,7 +27,7 @@ test('a message reaches every device, and each can answer', async () => {
   expect(await bela.reads(await asha.sends('again', bela))).toBe('again');
 });
 
-test('the used one-time prekey goes with the message that used it', async () => {
+test('a one-time prekey is deleted when the message that used it is decrypted', async () => {
   const [asha, bela] = [await testDevice('a'), await testDevice('b')];
   expect(await bela.store.keys('opk')).toEqual(['1', '2', '3']);
   await bela.reads(await asha.sends('hello', bela));
@@ -35,7 +35,7 @@ test('the used one-time prekey goes with the message that used it', async () => 
   expect(bela.events).toEqual([['prekeys consumed']]);
 });
 
-test('a message is decrypted once, however often it arrives', async () => {
+test('a message that arrives several times is decrypted only once', async () => {
   const [asha, bela] = [await testDevice('a'), await testDevice('b')];
   const sent = await asha.sends('hello', bela);
   expect(await Promise.all([bela.reads(sent), bela.reads(sent)])).toEqual(['hello', 'hello']);
@@ -47,13 +47,13 @@ test('a message is decrypted once, however often it arrives', async () => {
   await expect(asha.reads(sent)).rejects.toThrow(new OwnMessageUnavailableError());
 });
 
-test('no envelope is given out unless its session is stored', async () => {
+test('encryption returns no envelope if the session could not be stored', async () => {
   const [asha, bela] = [await testDevice('a'), await testDevice('b')];
   vi.spyOn(asha.store, 'write').mockRejectedValue(new Error('disk is full'));
   await expect(asha.sends('hello', bela)).rejects.toThrow('disk is full');
 });
 
-test('devices that cannot be trusted or reached are left out', async () => {
+test('messages skip devices that cannot be trusted or reached', async () => {
   const [asha, bela, chitra] = [
     await testDevice('a'),
     await testDevice('b'),
@@ -81,7 +81,7 @@ test('devices that cannot be trusted or reached are left out', async () => {
   expect(await asha.reads(await asha.sends('note to myself', asha))).toBe('note to myself');
 });
 
-test('a lost session is put aside each time, and a new one is asked for every ten minutes', async () => {
+test('after a session was lost, a new one is requested at most every ten minutes', async () => {
   const [asha, bela] = [await testDevice('a'), await testDevice('b')];
   await bela.reads(await asha.sends('hello', bela));
   await asha.reads(await bela.sends('answer', asha));
@@ -100,14 +100,14 @@ test('a lost session is put aside each time, and a new one is asked for every te
   expect(await bela.reads(await asha.sends('heard', bela))).toBe('heard');
 });
 
-test('an app that dies at any step goes on from what it has stored', async () => {
+test('an app that was killed at any step continues from what it has stored', async () => {
   for (let steps = 0, died = true; died; steps++) {
     const [asha, bela] = [await testDevice('a'), await testDevice('b')];
     const [first, second] = [await asha.sends('first', bela), await asha.sends('second', bela)];
 
     let left = steps;
     const death = Promise.withResolvers<boolean>();
-    // A dead app gets neither answer nor error.
+    // A killed app gets neither a result nor an error.
     const step = <T>(work: () => Promise<T>) =>
       left-- > 0 ? work() : new Promise<T>(() => death.resolve(true));
     bela.restart({

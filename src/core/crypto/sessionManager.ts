@@ -43,14 +43,14 @@ export const PLAINTEXT_CACHE_TTL_MS = 7 * 24 * 60 * 60_000;
 export const STORY_PLAINTEXT_CACHE_TTL_MS = 2 * 24 * 60 * 60_000;
 export const SESSION_RESET_INTERVAL_MS = 10 * 60_000;
 
-/** The backend takes no more device ids in one question. */
+/** The backend accepts at most this many device ids in one request. */
 const BUNDLES_AT_ONCE = 200;
 
-/** What the key directory vouches for about a device. */
+/** A device's owner and keys, as the key directory knows them. */
 export interface TrustedDevice {
   userId: string;
   identityKey: string;
-  /** Null before one was seen. */
+  /** Null until a signing key was seen. */
   signingKey: string | null;
 }
 
@@ -64,7 +64,7 @@ export interface SessionManagerOptions {
     pinSigningKey(deviceId: string, userId: string, signingKey: string): Promise<void>;
   };
   server: { claimBundles(deviceIds: string[]): Promise<PreKeyBundle[]> };
-  /** Finds out, once, whether the store came back from a backup; then it calls `renewAll`. */
+  /** Checks once whether the store was restored from a backup, and if so, calls `renewAll`. */
   renewIfRestored(): Promise<void>;
   hooks?: {
     log?(message: string, detail?: unknown): void;
@@ -75,14 +75,17 @@ export interface SessionManagerOptions {
 }
 
 /**
- * End-to-end encryption of one account on one device. All state is in the store, and a session is
- * stored before anything encrypted with it leaves: a key that was used twice would give away both
- * messages.
+ * End-to-end encryption of one account on one device. All state is in the store. A session is
+ * stored before anything encrypted with it is sent, because using a key for two messages would
+ * reveal both.
  */
 export class SessionManager {
   readonly #options: SessionManagerOptions;
   readonly #now: () => number;
-  /** By remote device: whoever changes its sessions reads and writes them under this lock. */
+  /**
+   * By id of the remote device. Code that changes a device's sessions reads and writes them under
+   * this lock.
+   */
   readonly #locks = new KeyedMutex();
 
   constructor(options: SessionManagerOptions) {
@@ -94,7 +97,7 @@ export class SessionManager {
     return this.#options.local.deviceId;
   }
 
-  /** Devices that cannot be reached safely are left out; without any left, it fails. */
+  /** Skips devices that can't be reached safely. Throws if none is left. */
   async encrypt(
     context: MessageContext,
     plaintext: string,
@@ -115,14 +118,17 @@ export class SessionManager {
     });
     if (envelope !== null) return envelope;
 
-    // Without the locks, and so the sessions are read again: a message may open one meanwhile.
+    // The keys are loaded without holding the locks. Then the sessions are read again, because a
+    // received message may have started one.
     const bundles = await this.#claimBundles(missing);
     return this.#locks.runAll(ids, async () =>
       this.#encryptFor(targets, await this.#records(targets), bundles, context, plaintext),
     );
   }
 
-  /** With `retry`, a message that failed before does not ask for a new session again. */
+  /**
+   * Set `retry` for a message that failed before, so that it doesn't request a new session again.
+   */
   async decrypt(
     context: MessageContext,
     envelopeText: string,
@@ -141,7 +147,8 @@ export class SessionManager {
     const cached = await this.cachedPlaintext(context);
     if (cached !== null) return cached;
     if (senderDeviceId !== this.deviceId) throw new NotAddressedToDeviceError();
-    // Once this answer is stored, nothing tells any more that the message was not known.
+    // Check for a restored backup first. Once the app has stored that this message is unavailable,
+    // nothing shows any more that this device didn't know it.
     await this.#options.renewIfRestored();
     throw new OwnMessageUnavailableError();
   }
@@ -150,7 +157,7 @@ export class SessionManager {
     return Boolean((await this.#record(deviceId))?.active);
   }
 
-  /** The next message to the device opens a new session. */
+  /** The next message to the device starts a new session. */
   resetSession(deviceId: string): Promise<void> {
     return this.#locks.run(deviceId, async () => {
       const record = await this.#record(deviceId);
@@ -160,8 +167,9 @@ export class SessionManager {
   }
 
   /**
-   * For a store that came back from a backup: what it holds has served since. Every device is written
-   * to with a new session, and new prekeys are published; what is on its way can still be read.
+   * For a store that was restored from a backup, whose keys may have been used since. The next
+   * message to each device starts a new session, and new prekeys are published. Messages that were
+   * already sent to this device can still be read.
    */
   async renewAll(): Promise<void> {
     const { store } = this.#options;
@@ -178,8 +186,8 @@ export class SessionManager {
   }
 
   /**
-   * Puts the session with the sender aside and asks for a new one, at most every ten minutes.
-   * Runs under the lock of that device.
+   * Archives the session with the sender, and requests a new one at most every ten minutes. The
+   * caller holds the lock of the sender's device.
    */
   async markBroken(context: MessageContext): Promise<void> {
     const { store, hooks } = this.#options;
@@ -187,7 +195,7 @@ export class SessionManager {
     const now = this.#now();
     const record = await this.#record(senderDeviceId);
     const lastReset = (await store.get<number>('meta', `reset:${senderDeviceId}`)) ?? 0;
-    // Also when it was noted by a clock that was ahead.
+    // Compare the distance, because a clock that was ahead may have stored a time in the future.
     const isResetDue = Math.abs(now - lastReset) >= SESSION_RESET_INTERVAL_MS;
 
     const writes: StoreWrite[] = [];
@@ -204,7 +212,7 @@ export class SessionManager {
     if (isResetDue) hooks?.onSessionBroken?.(senderDeviceId, context);
   }
 
-  /** All but this device; the first entry of a device counts. */
+  /** All recipients except this device. If a device is listed twice, its first entry counts. */
   #targetsOf(recipients: RecipientDevice[]): RecipientDevice[] {
     const targets = new Map<string, RecipientDevice>();
     for (const recipient of recipients) {
@@ -214,7 +222,7 @@ export class SessionManager {
     return [...targets.values()];
   }
 
-  /** Published keys, by device id. */
+  /** Loads the published keys of these devices, by device id. */
   async #claimBundles(missing: string[]): Promise<Map<string, PreKeyBundle>> {
     const claims = slices(missing, BUNDLES_AT_ONCE).map((ids) =>
       this.#options.server.claimBundles(ids),
@@ -222,7 +230,10 @@ export class SessionManager {
     return new Map((await Promise.all(claims)).flat().map((bundle) => [bundle.deviceId, bundle]));
   }
 
-  /** All sessions are stored in one write: for each on its own, a phone would wait for its disk. */
+  /**
+   * Stores all sessions in one write, because a phone would wait for its disk after each single
+   * one.
+   */
   async #encryptFor(
     targets: RecipientDevice[],
     records: Map<string, SessionRecord>,
@@ -258,7 +269,7 @@ export class SessionManager {
     return serializeEnvelope({ v: ENVELOPE_V3, n, c, k });
   }
 
-  /** Gives null for a device that has no keys or none to be trusted. */
+  /** Returns null if the device has no published keys, or none that can be trusted. */
   async #establish(
     { deviceId, publicKey }: RecipientDevice,
     bundle: PreKeyBundle | undefined,
@@ -303,14 +314,15 @@ export class SessionManager {
     return decryptEnvelope(sodium, envelope, context, deviceId, identity.priv, senderIdentityKey);
   }
 
-  /** Stores the session, the plaintext and the use of a prekey together, or nothing. */
+  /** Stores the session and the plaintext, and deletes a used prekey, all in one write. */
   async #decryptV3(
     context: MessageContext,
     envelope: MessageEnvelope,
     senderIdentityKey: string,
     retry: boolean,
   ): Promise<string> {
-    // Fetched again, or the app was closed before it could store the message.
+    // The message is already decrypted if it is fetched again, or if the app was closed before it
+    // could store the message.
     const cached = await this.cachedPlaintext(context);
     if (cached !== null) return cached;
 

@@ -24,7 +24,7 @@ import {
 const sodium = await getSodium();
 const binding = new Uint8Array(32).fill(7);
 
-/** A device with its published keys and what it holds about the one other device. */
+/** A device with its published keys, and its sessions with the only other device. */
 class Device {
   readonly local: { deviceId: string; identity: ReturnType<typeof generateX25519KeyPair> };
   record: SessionRecord | null = null;
@@ -86,7 +86,7 @@ class Device {
 
 const twoDevices = () => [new Device('asha-phone'), new Device('bela-tablet')] as const;
 
-test('the prekey header travels until the other device has answered', async () => {
+test('the prekey header is sent until the other device has answered', async () => {
   const [asha, bela] = twoDevices();
   asha.opensSession(bela, 3);
   const [first, second] = [asha.writes('first'), asha.writes('second')];
@@ -100,7 +100,7 @@ test('the prekey header travels until the other device has answered', async () =
   expect(asha.writes('third').p).toBeUndefined();
 });
 
-test('two devices that write to each other at once understand each other', async () => {
+test('two devices that start a session at the same time can read each other', async () => {
   const [asha, bela] = twoDevices();
   asha.opensSession(bela);
   bela.opensSession(asha);
@@ -111,7 +111,7 @@ test('two devices that write to each other at once understand each other', async
   expect(await asha.reads(bela.writes('and back'), bela)).toBe('and back');
 });
 
-test('a message on an earlier session makes it the one to answer with', async () => {
+test('a message on an earlier session makes that session active again', async () => {
   const [asha, bela] = twoDevices();
   asha.opensSession(bela);
   await bela.reads(asha.writes('hello'), asha);
@@ -125,7 +125,7 @@ test('a message on an earlier session makes it the one to answer with', async ()
   expect(asha.record?.active?.baseKey).toBe(firstSession);
 });
 
-test('five earlier sessions are kept, each once', () => {
+test('five earlier sessions are kept, without duplicates', () => {
   const [asha, bela] = twoDevices();
   for (let i = 0; i < 7; i++) asha.opensSession(bela);
   const { active, previous = [] } = asha.record ?? {};
@@ -136,7 +136,7 @@ test('five earlier sessions are kept, each once', () => {
   expect(swapped).toEqual({ active: newest, previous: [active, ...previous.slice(1)] });
 });
 
-test('all sessions together keep a thousand keys for late messages, the newest', async () => {
+test('all sessions together keep the newest thousand keys for late messages', async () => {
   const [asha, bela] = twoDevices();
   const writesMany = () => {
     asha.opensSession(bela);
@@ -151,7 +151,7 @@ test('all sessions together keep a thousand keys for late messages, the newest',
     if (slot) expect(await bela.reads(slot, asha)).toMatch(/^message/);
 });
 
-test('a message that no session can open tells why', async () => {
+test('a message that no session can decrypt fails with the error for its reason', async () => {
   const [asha, bela] = twoDevices();
   const stranger = new Device('stranger');
   asha.opensSession(bela, 3);

@@ -29,25 +29,25 @@ import {
   x3dhRespond,
 } from './x3dh';
 
-/** Messages on an older session may still be on their way when a new one takes its place. */
+/** Replaced sessions are kept, because messages that were encrypted with them may still arrive. */
 export const MAX_PREVIOUS_SESSIONS = 5;
 
 export interface SessionState {
   v: 1;
   ratchet: RatchetState;
-  /** Associated data of the agreement that opened the session. */
+  /** Associated data from the key agreement that started the session. */
   ad: string;
-  /** The initiator's ephemeral key: names the session on both devices. */
+  /** The initiator's ephemeral key, which identifies the session on both devices. */
   baseKey: string;
   remoteIdentityKey: string;
-  /** Goes into every slot until the other device has answered. */
+  /** Sent in every slot until the other device has answered. */
   pendingPreKey: X3dhHeader | null;
   createdAt: number;
 }
 
 /** All sessions with one remote device. */
 export interface SessionRecord {
-  /** The one to send with. */
+  /** The session that encrypts new messages. */
   active: SessionState | null;
   /** Newest first. */
   previous: SessionState[];
@@ -56,7 +56,7 @@ export interface SessionRecord {
 export interface SlotReader {
   local: LocalDevice;
   remoteDeviceId: string;
-  /** The key this device trusts for the remote one. */
+  /** The identity key that this device trusts for the remote one. */
   remoteIdentityKey: string;
   loadSignedPreKey(id: number): Promise<SignedPreKeyRecord | null>;
   loadOneTimePreKey(id: number): Promise<OneTimePreKeyRecord | null>;
@@ -67,13 +67,13 @@ export interface OpenedSlot {
   /** The content key. The caller wipes it. */
   payload: Uint8Array;
   record: SessionRecord;
-  /** To be deleted together with storing the record. */
+  /** Id of the used one-time prekey. Delete the prekey in the same write that stores the record. */
   consumedOneTimePreKey?: number;
 }
 
 export const emptyRecord = (): SessionRecord => ({ active: null, previous: [] });
 
-/** Makes the session the one to send with. */
+/** Makes this session the active one. */
 export function installSession(record: SessionRecord | null, session: SessionState): SessionRecord {
   const others = heldSessions(record).filter(({ baseKey }) => baseKey !== session.baseKey);
   const left = MAX_STORED_SKIPPED_KEYS - session.ratchet.skipped.length;
@@ -123,7 +123,10 @@ export function encryptSlot(
   return { slot, record: { ...record, active: { ...active, ratchet: state } } };
 }
 
-/** Waits only for prekeys from the store. Whatever fails, the given record stays good. */
+/**
+ * Never changes the given record, so it is still valid after a failure. Waits only for prekeys from
+ * the store.
+ */
 export async function decryptSlot(
   sodium: Sodium,
   record: SessionRecord | null,
@@ -148,7 +151,7 @@ export async function decryptSlot(
     : openPlainSlot(record, header.dh, reader, openWith);
 }
 
-/** Decrypts with one session, which then is the one to answer with. */
+/** Decrypts the slot with this session, which then becomes the active one. */
 type OpenWith = (session: SessionState) => OpenedSlot;
 
 async function openPreKeySlot(
@@ -169,7 +172,7 @@ async function openPreKeySlot(
   return header.o === undefined ? opened : { ...opened, consumedOneTimePreKey: header.o };
 }
 
-/** The responder's side of a session that the slot opens. */
+/** Creates the responder's side of the session that the header starts. */
 async function answerSession(
   sodium: Sodium,
   header: X3dhHeader,
@@ -218,7 +221,8 @@ function openPlainSlot(
   const failures: { error: DecryptionError; knew: boolean }[] = [];
   for (const session of [...knowing, ...others]) {
     try {
-      // The answer proves that the other device has the session.
+      // The prekey header is no longer needed, because this answer proves that the other device has
+      // the session.
       return openWith({ ...session, pendingPreKey: null });
     } catch (error) {
       if (!(error instanceof DecryptionError)) throw error;
@@ -231,7 +235,7 @@ function openPlainSlot(
 const knowsRatchetKey = ({ dhr, skipped, old = [] }: RatchetState, dh: string): boolean =>
   dhr === dh || skipped.some((key) => key.dh === dh) || old.includes(dh);
 
-/** What the failures of all sessions together say about the message. */
+/** Chooses the error that best explains why no session could decrypt the message. */
 function worstOf(failures: { error: DecryptionError; knew: boolean }[]): DecryptionError {
   const isTooFar = (error: DecryptionError) => error instanceof TooManySkippedMessagesError;
 
@@ -243,15 +247,16 @@ function worstOf(failures: { error: DecryptionError; knew: boolean }[]): Decrypt
   return new SessionMismatchError();
 }
 
-/** Ties the slot to both devices and to one message. */
+/** Associated data that binds the slot to both devices and to one message. */
 const slotData = (sodium: Sodium, session: SessionState, binding: Uint8Array): Uint8Array[] => [
   unb64(sodium, session.ad),
   binding,
 ];
 
 /**
- * With so many keys for late messages in all, those of the newest sessions. Each message reads and
- * writes the whole record, which its sender could otherwise make large enough to keep a phone busy.
+ * Keeps at most `left` keys for late messages, those of the newest sessions. Each message reads and
+ * writes the whole record, so its sender could otherwise make the record large enough to keep a
+ * phone busy.
  */
 function withKeys([session, ...older]: SessionState[], left: number): SessionState[] {
   if (!session) return [];

@@ -14,19 +14,19 @@ import { sessionResetPlaintext } from './sessionControl';
 import { SessionManager } from './sessionManager';
 
 const REFRESH_INTERVAL_MS = 6 * 60 * 60_000;
-/** Several prekeys are often used at once. */
+/** Wait a moment before refreshing, because several prekeys are often used at once. */
 const REFRESH_DELAY_MS = 5000;
 const RETRY_MS = 30_000;
 
-/** Contexts of messages that belong to no conversation, so there is nowhere to answer. */
+/** Contexts of messages outside of conversations, where no session reset can be sent. */
 const NO_CONVERSATION = /^(story|self):/;
 
 interface Engine {
   userId: string;
   deviceId: string;
-  /** For a device without published keys; does not fail. */
+  /** Publishes the first keys of a new device. Never rejects. */
   publishing?: Promise<void>;
-  /** Settles when others can write to this device, or when that has to be tried again. */
+  /** Resolves when others can write to this device, or after a failure that will be retried. */
   ready: Promise<void>;
 }
 
@@ -34,10 +34,13 @@ interface Engine {
 export class SessionService {
   #engine: Engine | null = null;
   #refreshTimer: ReturnType<typeof setInterval> | undefined;
-  /** The next thing to be tried again or done soon. */
+  /** For the next retry or prekey refresh. */
   #soonTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Never fails: it goes on trying until `stop`. Settles when others can write to this device. */
+  /**
+   * Never rejects, and retries until `stop`. Resolves when others can write to this device, or
+   * after the first failure.
+   */
   start(userId: string, deviceId: string): Promise<void> {
     if (this.#engine?.userId === userId && this.#engine.deviceId === deviceId)
       return this.#engine.ready;
@@ -46,7 +49,7 @@ export class SessionService {
     const engine: Engine = { userId, deviceId, ready: Promise.resolve() };
     this.#engine = engine;
     const sessions = this.#open(engine);
-    // At once, so that messages wait for it.
+    // Attach the sessions while they are still being opened, so that messages wait for them.
     cryptoManager.attachSessions(userId, sessions);
     engine.ready = sessions.then(
       () => engine.publishing,
@@ -69,9 +72,9 @@ export class SessionService {
 
   async #open(engine: Engine): Promise<SessionManager> {
     const { userId, deviceId } = engine;
-    // After a failure, such as on a full phone, this opens it again.
+    // Opens the database again if that has failed before, for example on a full phone.
     databaseService.open(userId);
-    // Asked for before anything else: later it could be that of the next account.
+    // Get the database before anything else, because later it could be the next account's.
     const database = await databaseService.db();
     const knownTimes = await readKnownTimes(database);
     const sodium = await getSodium();
@@ -96,7 +99,7 @@ export class SessionService {
       } catch (error) {
         if (this.#engine !== engine) return;
         console.warn('[SessionService] prekey refresh failed:', (error as Error).message);
-        // Without published prekeys nobody can write to a new device.
+        // Retry soon, because nobody can write to a new device without published prekeys.
         refreshIn(RETRY_MS);
       }
     };
@@ -133,7 +136,7 @@ export class SessionService {
 
 export const sessionService = new SessionService();
 
-/** The device to which the store belongs; null when the key to it was lost. */
+/** Id of the device that the store belongs to. Null if the store is new or its key was lost. */
 async function readOwner(store: SqliteRatchetStore): Promise<string | null> {
   try {
     return await store.get<string>('meta', 'owner');
@@ -144,10 +147,10 @@ async function readOwner(store: SqliteRatchetStore): Promise<string | null> {
 }
 
 /**
- * Whether the data of this device came back from a backup, as the profile of a browser can: then the
- * device does not know the last message that it has sent.
+ * Whether this device's data was restored from a backup, as can happen to a browser's profile. The
+ * device then doesn't know the last message that it has sent.
  *
- * @param knownTimes until when each conversation was read at the start
+ * @param knownTimes how far each conversation had been read when the engine started
  */
 async function isFromBackup(
   manager: SessionManager,
@@ -165,8 +168,8 @@ async function isFromBackup(
 }
 
 /**
- * Writes to a device whose last message could not be read, which opens a new session between the
- * two. Nobody else can read it, and no screen shows it.
+ * Sends a control message to a device whose last message could not be read. This starts a new
+ * session between the two. Nobody else can read the message, and no screen shows it.
  */
 async function sendReset(
   manager: SessionManager,

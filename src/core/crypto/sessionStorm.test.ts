@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type Person, people } from '../../../test/person';
 import { oneOf, random, SEED } from '../../../test/random';
 
-/** `SOAK=1` for the long run. */
+/** Set `SOAK=1` for a long run. */
 const COUNT = process.env.SOAK ? 2000 : 100;
 
 interface Letter {
@@ -44,10 +44,10 @@ test(`what arrives can be read, by those it was written for only (SEED=${SEED})`
   const devices = [asha, await asha.takesTablet(), bela, await bela.takesTablet()];
   const ids = devices.map(deviceIdOf);
   const chat = await asha.startsChat(bela);
-  /** What is on its way to each device. */
+  /** Letters that have not arrived yet, for each device. */
   const post = devices.map((): Letter[] => []);
 
-  /** The app may end in the middle; then it starts anew and the work begins again. */
+  /** Sometimes kills the app during the work. Then restarts it and repeats the work. */
   async function insist<Result>(device: Person, work: () => Promise<Result>): Promise<Result> {
     if (random(20) === 0) {
       await device.phone.diesAt(random(12), work);
@@ -56,7 +56,7 @@ test(`what arrives can be read, by those it was written for only (SEED=${SEED})`
     return work();
   }
 
-  /** One of the letters for a device arrives there. */
+  /** Delivers a random one of these letters to the device. */
   async function deliver(device: Person, letters: Letter[]) {
     const [letter] = letters.splice(random(letters.length), 1);
     if (!letter) return;
@@ -67,7 +67,7 @@ test(`what arrives can be read, by those it was written for only (SEED=${SEED})`
   const deliverAll = () => Promise.all(devices.map((device, n) => deliver(device, post[n] ?? [])));
 
   for (let n = 0; n < COUNT; n++) {
-    // Two devices may write at once.
+    // Two devices may write at the same time.
     const writers = new Set([oneOf(devices), oneOf(devices)]);
     const written = [...writers].map((writer) => {
       const to = ids.filter(() => random(5) > 0);
@@ -76,7 +76,7 @@ test(`what arrives can be read, by those it was written for only (SEED=${SEED})`
     for (const letter of await Promise.all(written))
       for (const [to, letters] of post.entries())
         if (ids[to] !== letter.context.senderDeviceId)
-          // Some are lost, and some come twice.
+          // Some letters are lost, and some arrive twice.
           letters.push(...Array(oneOf([0, 1, 1, 1, 1, 1, 1, 2])).fill(letter));
     await deliverAll();
   }

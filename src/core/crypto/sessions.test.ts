@@ -33,7 +33,7 @@ async function send(from: Device, conversationId: string, text: string): Promise
   return id;
 }
 
-/** What a device makes of the messages of a chat; failures by the name of their class. */
+/** Decrypts all messages of a chat. For one that fails, returns the name of the error's class. */
 async function read(on: Device, conversationId: string): Promise<string[]> {
   const { cryptoManager, keyDirectory, supabase } = on.app;
   const { userId, deviceId } = sessionOf(on);
@@ -60,7 +60,7 @@ async function read(on: Device, conversationId: string): Promise<string[]> {
   return texts;
 }
 
-/** How many one-time prekeys others can still claim, and which signed one they get. */
+/** The number of unclaimed one-time prekeys, and the published signed prekey. */
 async function published(on: Device) {
   const { deviceId } = sessionOf(on);
   const { data } = await on.app.supabase
@@ -82,7 +82,7 @@ test('messages reach every device of both people, across restarts', async () => 
     expect(await read(device, chat)).toEqual(['hello', 'and you?']);
 });
 
-test('a phone that has lost its session store gets the next message again', async () => {
+test('a phone without its session store gets a new session after one lost message', async () => {
   expectWarnings(/session with device is broken/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await chatBetween(asha, bela);
@@ -94,19 +94,19 @@ test('a phone that has lost its session store gets the next message again', asyn
   const before = await published(bela.phone);
   bela.phone.secrets.delete(`halu.${bela.id}.ratchet_store_key`);
   await bela.restarts();
-  // All that was published was worth nothing any more.
+  // The published prekeys had become useless, so new ones are published.
   await expect.poll(() => published(bela.phone)).toMatchObject({ one_time_count: 100 });
   expect((await published(bela.phone))?.signed_prekey_id).not.toBe(before?.signed_prekey_id);
 
   await send(asha.phone, chat, 'three');
   expect((await read(bela.phone, chat)).at(-1)).toBe('SessionNotFoundError');
-  // The answer opens a new session by itself.
+  // The phone automatically answers with a control message, which starts a new session.
   await expect.poll(() => read(asha.phone, chat)).toContain('ControlMessageHandled');
   await send(asha.phone, chat, 'four');
   expect((await read(bela.phone, chat)).at(-1)).toBe('four');
 });
 
-test('a database that could not be opened at the start is opened soon after', async () => {
+test('a database that could not be opened at the start is opened 30 seconds later', async () => {
   allowWarnings(/failed|not opened/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await chatBetween(asha, bela);
@@ -126,7 +126,7 @@ test('a database that could not be opened at the start is opened soon after', as
   await expect.poll(texts).toEqual(['hello']);
 });
 
-test('a story that cannot be read asks for no new session: there is no chat to ask in', async () => {
+test('an unreadable story requests no new session, because it belongs to no chat', async () => {
   expectWarnings(/session with device is broken/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   await send(asha.phone, await chatBetween(asha, bela), 'one');
@@ -153,11 +153,11 @@ test('a story that cannot be read asks for no new session: there is no chat to a
   );
   await expect(reading).rejects.toThrow('Prekey not available');
   await new Promise((resolve) => setTimeout(resolve, 300));
-  // Whoever opens a session takes one.
+  // A new session would have claimed one of them.
   expect(await published(asha.phone)).toMatchObject({ one_time_count: 100 });
 });
 
-test('what comes back from a backup uses no key a second time', async () => {
+test('a device that was restored from a backup uses no key a second time', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await chatBetween(asha, bela);
   await send(asha.phone, chat, 'one');
@@ -181,7 +181,7 @@ test('what comes back from a backup uses no key a second time', async () => {
 test.each([
   ['key', 'identity_public_key', () => 'A'.repeat(43)],
   ['owner', 'user_id', ({ id }: Person) => id],
-])('a device that has another %s than before gets nothing', async (_, column, other) => {
+])('nothing is sent to a device that has another %s than before', async (_, column, other) => {
   const [asha, bela, eve] = [await person('asha'), await person('bela'), await person('eve')];
   await send(asha.phone, await chatBetween(asha, bela), 'hello');
   const { deviceId } = sessionOf(bela.phone);
@@ -200,14 +200,14 @@ test.each([
   }
   expect(await known()).toMatchObject({ publicKey: before?.publicKey, userId: bela.id });
 
-  // Nor does it where the known keys cannot be read.
+  // Nothing is sent either if the known keys can't be read.
   await asha.phone.app.databaseService.withConnection((connection) =>
     connection.execute('ALTER TABLE device_keys RENAME TO damaged'),
   );
   await expect(send(asha.phone, chat, 'secret')).rejects.toThrow('no such table');
 });
 
-test('a signing key for which the identity does not vouch is neither shown nor pinned', async () => {
+test('a signing key with an invalid binding is neither pinned nor in safety numbers', async () => {
   expectWarnings(/invalid identity binding/, /rejected prekey bundle/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   const { deviceId } = sessionOf(bela.phone);
@@ -224,7 +224,7 @@ test('a signing key for which the identity does not vouch is neither shown nor p
   expect(await keyDirectory.trusted(deviceId)).toMatchObject({ signingKey: null });
 });
 
-test('both sides work out the same safety number', async () => {
+test("both people's phones compute the same safety number", async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const [seenByAsha, seenByBela] = await Promise.all(
     [asha, bela].map(async ({ phone }) => {

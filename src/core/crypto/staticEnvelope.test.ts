@@ -18,7 +18,7 @@ const envelope = encryptEnvelope(sodium, 'नमस्ते', context, sender.s
 const open = (changes: Partial<MessageEnvelope> = {}, ids = context, from = sender.publicKey) =>
   decryptEnvelope(sodium, { ...envelope, ...changes }, ids, 'tablet', reader.secretKey, from);
 
-test('a device reads what was encrypted for it, and its first entry counts', () => {
+test('a device can read its envelope, and the first entry counts if it is listed twice', () => {
   expect(Object.keys(envelope.k)).toEqual(['tablet']);
   expect(envelope.k.tablet).toHaveLength(139);
   expect(open(parseAnyEnvelope(serializeEnvelope(envelope)))).toBe('नमस्ते');
@@ -45,7 +45,7 @@ test.each<[string, () => string, Error]>([
   expect(attempt).toThrow(error);
 });
 
-test('an envelope for nobody is not written', () => {
+test('encrypting without recipients fails', () => {
   expect(() => encryptEnvelope(sodium, '', context, sender.secretKey, [])).toThrow(
     'No recipient devices to encrypt for',
   );

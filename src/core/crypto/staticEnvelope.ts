@@ -16,8 +16,8 @@ import {
 const SLOT_LEN = KEY_LEN + 32;
 
 /**
- * The envelope without sessions: the content key is sealed from identity key to identity key.
- * Sync between a person's own devices is written in it.
+ * Encrypts without sessions. The content key is encrypted from the sender's identity key to each
+ * recipient's. Used for sync between a person's own devices.
  */
 export function encryptEnvelope(
   sodium: Sodium,

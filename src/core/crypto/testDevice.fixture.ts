@@ -16,7 +16,7 @@ export interface Sent {
   envelope: string;
 }
 
-/** What others know about a device. */
+/** What other devices know about a device. */
 interface Published {
   deviceId: string;
   identity: KeyPair;
@@ -25,13 +25,15 @@ interface Published {
 
 export type TestDevice = Awaited<ReturnType<typeof testDevice>>;
 
-/** The clock of all devices. */
+/** The time on all devices. */
 export const time = { now: 1_800_000_000_000 };
 
 const devices = new Map<string, Published>();
 let messages = 0;
 
-/** A device with its own store. The others find its published keys as if a backend had them. */
+/**
+ * A device with its own store. Other devices find its published keys as if they were on a backend.
+ */
 export async function testDevice(name: string) {
   const sodium = await getSodium();
   const deviceId = `${name}-${devices.size}`;
@@ -89,11 +91,11 @@ export async function testDevice(name: string) {
     pins,
     store,
     database,
-    /** What the engine has reported. */
+    /** Calls of the engine's hooks. */
     events,
     manager: start(),
 
-    /** Starts the engine anew, as after the end of the app, perhaps with another store. */
+    /** Restarts the engine, as after a restart of the app. The store can be replaced. */
     restart(usedStore?: SessionManagerOptions['store']) {
       device.manager = start(usedStore);
     },

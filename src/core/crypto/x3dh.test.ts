@@ -33,7 +33,7 @@ const bundle: PreKeyBundle = {
 const withOneTime = { ...bundle, oneTimePreKeyId: 9, oneTimePreKey: oneTimePreKey?.pub ?? null };
 const pinned = { identityKey: tablet.identity.pub, signingKey: null };
 
-/** The shared secret as Node's own cryptography sees it, from the responder's keys. */
+/** Computes the shared secret from the responder's keys, with Node's own cryptography. */
 function expectedSecret(ek: string, withOneTimePreKey: boolean) {
   const shared = (own: KeyPair, x: string) => {
     const key = { kty: 'OKP', crv: 'X25519' };
@@ -71,7 +71,7 @@ test.each([
   );
 });
 
-test('a key that makes every secret the same is refused, although it is signed', () => {
+test('a key that would make all shared secrets equal is refused, even if it is signed', () => {
   const zero = 'A'.repeat(43);
   const message = Buffer.concat([Buffer.from('Halu-SignedPreKey-1\0\0\0\x07'), Buffer.alloc(32)]);
   const signedPreKeySignature = sodium.to_base64(
@@ -83,7 +83,7 @@ test('a key that makes every secret the same is refused, although it is signed',
   );
 });
 
-test('a session cannot be opened under a second name', () => {
+test('a session cannot be started a second time with another form of its ephemeral key', () => {
   const { header } = x3dhInitiate(sodium, phone, bundle, pinned);
   const key = Buffer.from(header.ek, 'base64url');
   key.writeUInt8(key.readUInt8(31) | 128, 31);

@@ -12,7 +12,7 @@ import {
   verifyBundle,
 } from './preKeys';
 
-/** What the initiator sends along until the responder answers. */
+/** The initiator sends this with each message until the responder has answered. */
 export interface X3dhHeader {
   /** Identity key of the initiator. */
   ik: string;
@@ -20,7 +20,7 @@ export interface X3dhHeader {
   ek: string;
   /** Id of the responder's signed prekey. */
   s: number;
-  /** Id of the responder's one-time prekey, when there was one. */
+  /** Id of the responder's one-time prekey, if there was one. */
   o?: number;
 }
 
@@ -30,15 +30,15 @@ export interface LocalDevice {
 }
 
 export interface Agreement {
-  /** The shared secret. Whoever starts the session with it wipes it. */
+  /** The shared secret. The caller wipes it after starting the session. */
   sk: Uint8Array;
-  /** Names both devices and their keys; goes into every message of the session. */
+  /** Names both devices and their keys. Each message of the session is bound to it. */
   ad: Uint8Array;
 }
 
 /**
- * X3DH lets a device open a session with another one that is offline: its own keys are combined
- * with those that the other one has published.
+ * X3DH lets a device start a session while the other device is offline. It combines this device's
+ * keys with the keys that the other device has published.
  */
 export function x3dhInitiate(
   sodium: Sodium,
@@ -83,7 +83,7 @@ export function x3dhInitiate(
   }
 }
 
-/** The caller has compared `header.ik` with the key it trusts for the remote device. */
+/** The caller must have checked that `header.ik` is the key it trusts for the remote device. */
 export function x3dhRespond(
   sodium: Sodium,
   local: LocalDevice,
@@ -94,7 +94,8 @@ export function x3dhRespond(
 ): Agreement {
   const identityKey = unb64(sodium, header.ik, KEY_LEN);
   const ephemeralKey = unb64(sodium, header.ek, KEY_LEN);
-  // X25519 ignores the highest bit: with it changed, the same session would go by another name.
+  // X25519 ignores the highest bit, so a key with that bit set would start the same session under
+  // another name.
   if ((ephemeralKey[KEY_LEN - 1] ?? 0) > 127) throw new DecryptionError('Malformed key material');
   const exchanges: Exchange[] = [];
   try {
@@ -126,10 +127,10 @@ export function x3dhAssociatedData(
   );
 }
 
-/** Own secret key, other side's public key. */
+/** This device's secret key and the other device's public key. */
 type Exchange = [secret: Uint8Array, publicKey: Uint8Array];
 
-/** The leading 0xff bytes are part of X3DH: no X25519 key begins like that. */
+/** X3DH puts 32 bytes of 0xff before the secrets, because no X25519 key begins like that. */
 function deriveSecret(sodium: Sodium, exchanges: Exchange[]): Uint8Array {
   const input = new Uint8Array(KEY_LEN * (1 + exchanges.length)).fill(0xff, 0, KEY_LEN);
   try {
