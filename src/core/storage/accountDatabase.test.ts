@@ -3,13 +3,14 @@ import { type Connection, openDatabase } from '@/platform/storage/database';
 import { databaseNameOf, openAccountDatabase } from './accountDatabase';
 import { makeFirstRelease } from './firstRelease';
 
-test('a phone of the first release gets the same database as a new one, and keeps it', async () => {
+test('a phone with the first release gets the tables of a new one and keeps its data', async () => {
   const released = await openDatabase(databaseNameOf('old'));
   await makeFirstRelease(released);
   const statements = (await statementsOf(released)).join('\n');
-  // After the release this never changes: phones that have the app would not get it.
+  // Never change this after the release, because phones that already have the app would not get the
+  // change.
   await expect(`${statements}\n`).toMatchFileSnapshot('firstRelease.fixture.sql');
-  // SQLite refuses some steps only where a table has rows.
+  // Add a row to each table, because SQLite refuses some steps only if there are rows.
   const tables = await released.all<{ name: string }>(
     "SELECT name FROM sqlite_master WHERE type = 'table'",
   );
@@ -32,7 +33,7 @@ test('a phone of the first release gets the same database as a new one, and keep
     expect(await open('old')).toEqual({ timers: [{ seconds: 60 }], made });
 });
 
-/** What makes the tables and all that belongs to them, each in one line. */
+/** The statements that create the tables, indexes and triggers, each in one line. */
 async function statementsOf(connection: Connection): Promise<string[]> {
   const rows = await connection.all<{ sql: string }>(
     'SELECT sql FROM sqlite_master WHERE sql IS NOT NULL ORDER BY tbl_name, name',

@@ -5,7 +5,7 @@ import { makeFirstRelease } from './firstRelease';
 import { createSearchIndex } from './searchIndex';
 
 export interface AccountDatabase extends Database {
-  /** False where SQLite comes without full-text search. */
+  /** False if SQLite was built without full-text search. */
   isFtsAvailable: boolean;
 }
 
@@ -20,8 +20,8 @@ const SETTINGS = `
 `;
 
 /**
- * What has changed since the first release, in order: each runs once, on old and new phones alike.
- * One that was released is never edited.
+ * Changes since the first release, in order. Each step runs once, on old and new phones alike.
+ * Never edit a step that was released.
  */
 const LATER_STEPS: string[] = [];
 
@@ -62,9 +62,9 @@ async function openUpToDate(userId: string, name: string): Promise<AccountDataba
 async function bringUpToDate(connection: Connection): Promise<boolean> {
   const row = await connection.first<{ user_version: number }>('PRAGMA user_version');
   const version = row?.user_version ?? 0;
-  // Only until a later step has run: what that drops or renames would come back.
+  // Never run this after a later step, because it would bring back what that step drops or renames.
   if (version <= 1) await makeFirstRelease(connection);
-  // Not at each start: a full phone refuses to write, and would show no chats.
+  // Don't write this at each start. A full phone refuses to write, and would then show no chats.
   if (version === 0) await connection.execute('PRAGMA user_version = 1');
   for (const [index, step] of LATER_STEPS.entries()) {
     const next = index + 2;

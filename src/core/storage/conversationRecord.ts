@@ -7,9 +7,9 @@ export interface ConversationRecord {
   groupName: string | null;
   /** The other person of a direct chat. */
   otherUser?: ConversationMember;
-  /** Without those who have left. */
+  /** Doesn't include members who have left. */
   members: ConversationMember[];
-  /** Of those who have left, by user id: what they wrote stays. */
+  /** Names of members who have left, by user id. Their messages are still shown. */
   formerNames?: Record<string, string>;
   unreadCount: number;
   createdAt: string;
@@ -19,23 +19,28 @@ export interface ConversationRecord {
   /** A time, or "infinity". */
   mutedUntil?: string | null;
   lastMessage?: LastMessage;
-  /** Of a group that was left: the ticks on own messages stay as they were. */
+  /**
+   * The members' marks when this account left the group. The ticks on own messages stay like that.
+   */
   marksAtLeaving?: MemberMarks[];
-  /** A group in which this account no longer is. What is here stays readable, and has no members. */
+  /**
+   * This account has left the group. Its messages on this device stay readable, and `members` is
+   * empty.
+   */
   hasLeft?: true;
-  /** Tells whether the backend still has it like this. Gone once it has been changed here. */
+  /** Shows whether the backend's copy has changed. Missing after a change on this device. */
   version?: number;
 }
 
 export interface LastMessage {
   content: string;
-  /** The line in the chat list, in groups with the sender. */
+  /** The text in the chat list. In groups, it includes the sender. */
   preview: string;
   messageType: MessageType;
   senderName?: string;
   createdAt: string;
   isOwn: boolean;
-  /** Of own messages. */
+  /** Only for own messages. */
   status?: MessageStatus;
 }
 
@@ -47,7 +52,7 @@ export interface UserSummary {
   about: string | null;
 }
 
-/** Also in communities. In direct chats, both are members. */
+/** Role in a group or a community. In direct chats, both people are members. */
 export type GroupRole = 'owner' | 'admin' | 'member';
 
 export interface ConversationMember extends UserSummary, MemberMarks {

@@ -33,7 +33,7 @@ async function storedTimer(userId: string) {
 test.each([
   ['is not a database any more', 0, 100],
   ['is malformed', 100, 9 * PAGE_BYTES],
-])('a file that %s is set aside, and a new one begun', async (what, begin, end) => {
+])('a file that %s is set aside, and a new one is created', async (what, begin, end) => {
   const userId = idFor(what);
   const service = await storedTimer(userId);
   damage(fileOf(userId), begin, end);
@@ -53,7 +53,7 @@ test.each([
 test.for([
   { damaged: 'sqlite_autoindex_messages_1', isWhole: true },
   { damaged: 'messages', isWhole: false },
-])('a damaged page of $damaged costs only the messages on it', async ({ damaged, isWhole }) => {
+])('only the messages on a damaged page of $damaged are lost', async ({ damaged, isWhole }) => {
   const service = new DatabaseService();
   onTestFinished(() => service.close());
   service.open(damaged);
@@ -76,7 +76,7 @@ test.for([
   const page = Number(leaves[Math.floor(leaves.length / 2)]?.page);
   damage(fileOf(damaged), (page - 1) * PAGE_BYTES, page * PAGE_BYTES);
 
-  // Damage shows when the page is read.
+  // SQLite notices the damage only when it reads the page.
   service.open(damaged);
   await service.replaceDamaged();
   service.open(damaged);
@@ -91,12 +91,12 @@ test.for([
     (await service.withConnection(({ all }) => all(`SELECT 1 FROM ${table}`))).length;
   // Otherwise the daily backup would replace one that still has the lost messages.
   expect(await countRows('own_backups')).toBe(isWhole ? 1 : 0);
-  // An old session would use a key twice.
+  // Sessions are not copied, because an old session would use a key twice.
   expect(await countRows('halu_ratchet_kv')).toBe(0);
 });
 
 test.each(['database or disk is full', 'disk I/O error', 'database is locked', 'malformed JSON'])(
-  'for "%s" nothing is set aside',
+  'after the error "%s", the database is not set aside',
   async (failure) => {
     const userId = idFor(failure);
     const service = await storedTimer(userId);
@@ -111,7 +111,7 @@ test.each(['database or disk is full', 'disk I/O error', 'database is locked', '
   },
 );
 
-test('a damaged search index costs no message', async () => {
+test('a damaged search index is rebuilt without losing messages', async () => {
   const service = await storedTimer('index');
   service.open('index');
   await service.withConnection((database) =>
@@ -141,7 +141,7 @@ test.for<[string, (file: string) => void, ...RegExp[]]>([
   ['is damaged', (file) => damage(file, 100, 9 * PAGE_BYTES), /\[AccountDatabase\] damaged/],
   ['was emptied', (file) => writeFileSync(file, '')],
 ])(
-  'whose database %s is told, offered the backup, and goes on with everybody',
+  'a person whose database %s is offered the backup, and can go on chatting',
   async ([, harm, ...warnings]) => {
     const [asha, bela] = await people('asha', 'bela');
     const chat = await asha.startsChat(bela);

@@ -24,20 +24,21 @@ export const dismissLostChats = (userId: string): Promise<void> =>
   keyValueStore.removeItem(noteOf(userId));
 
 /**
- * For a closed database that SQLite has called damaged. It is set aside, and the next opening makes
- * a new one with all rows that can still be read. That knows no sessions, so others open new ones
- * with this device, and no key is used twice.
+ * Sets a closed database aside if it is damaged. When the account's database is opened next, a new
+ * one is created with all rows that can still be read. Sessions are not copied, so other devices
+ * start new ones with this device, and no key is used twice.
  */
 export async function replaceIfDamaged(userId: string, name: string): Promise<void> {
   if (await isSound(name)) return;
-  // First, so that it is also said when the app ends in between.
+  // Store the note first, so that the person is told even if the app is killed in between.
   await keyValueStore.setItem(noteOf(userId), SET_ASIDE);
   await setDatabaseAside(name);
 }
 
 /**
- * For a new database, in the transaction that makes its tables: if the app ends, the next opening
- * tries again. Returns true if everything was recovered from the database before it.
+ * Copies rows from the database that was set aside to a new one. Call it in the transaction that
+ * creates the tables, so that the next start retries if the app is killed. Returns true if
+ * everything was recovered.
  */
 export async function recoverChats(
   userId: string,
@@ -46,7 +47,7 @@ export async function recoverChats(
 ): Promise<boolean> {
   const note = noteOf(userId);
   if ((await keyValueStore.getItem(note)) !== SET_ASIDE) {
-    // A device that has used a database before has lost its chats.
+    // If this device has used a database before, its chats are lost.
     if (await cryptoManager.hasSessionStoreKey(userId)) await keyValueStore.setItem(note, '1');
     return false;
   }
@@ -62,7 +63,8 @@ async function isSound(name: string): Promise<boolean> {
   let database: Database | undefined;
   try {
     database = await openDatabase(name);
-    // SQLite says the same of a search index that does not fit, and that is built anew.
+    // Drop the search index first. SQLite also reports damage if only the index doesn't match, and
+    // the index can be rebuilt.
     await dropSearchIndex(database);
     const [row] = await database.all<object>('PRAGMA integrity_check(1)');
     return Object.values(row ?? {})[0] === 'ok';

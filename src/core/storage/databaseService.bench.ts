@@ -7,7 +7,7 @@ const WORDS =
     ' ',
   );
 
-/** What must not take longer when there are a hundred times as many messages. */
+/** Measures work that must not take longer with a hundred times as many messages. */
 export async function bench(): Promise<BenchRow[]> {
   for (const [account, count] of [
     ['few', 1000],

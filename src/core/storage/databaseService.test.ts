@@ -52,7 +52,7 @@ const found = async (service: DatabaseService, query: string) =>
     return rows.map(({ id }) => id);
   });
 
-test('a message comes back as it was saved, and keeps its star when it is saved again', async () => {
+test('a message is read as it was saved, and keeps its star when it is saved again', async () => {
   const { service } = newAccount();
   const full = message('1', {
     senderName: 'Bela',
@@ -110,7 +110,7 @@ test('pages show the newest messages, oldest first, without deleted and expired 
   ]);
 });
 
-test('the chat list forgets a message as soon as it expires', async () => {
+test('last messages and unread counts leave out expired and deleted messages', async () => {
   const { service } = newAccount();
   await service.saveMessages([
     message('1'),
@@ -136,7 +136,7 @@ test('the chat list forgets a message as soon as it expires', async () => {
   expect(await service.getUnreadCounts()).toEqual(new Map([['zebra', 1]]));
 });
 
-test('an expired message leaves nothing behind, neither text nor edits', async () => {
+test('purging an expired message removes its text and its edits from the file', async () => {
   const { service, userId } = newAccount();
   noticeServerTime(Date.now());
   await service.saveMessages([
@@ -194,7 +194,7 @@ test('a vowel sign does not end a word, and only beginnings of words are found',
   for (const part of ['न्दी', 'स्ते', 'दी']) expect(await found(service, part)).toEqual([]);
 });
 
-test('the search index follows the messages, whoever changes them', async () => {
+test('the search index is updated with every change of a message', async () => {
   const { service } = newAccount();
   const run = (sql: string) => service.withConnection((database) => database.run(sql));
   await service.saveMessages([
@@ -221,7 +221,7 @@ test('the search index follows the messages, whoever changes them', async () => 
   expect(await found(service, 'cherry')).toEqual([]);
 });
 
-test('a database from before the later columns and the index keeps its messages', async () => {
+test('a database without the later columns and the search index keeps its messages', async () => {
   const { service, userId } = newAccount();
   await service.saveMessage(message('1', { content: 'old text' }));
   await service.withConnection((database) =>
@@ -241,7 +241,7 @@ test('a database from before the later columns and the index keeps its messages'
   expect(await found(service, 'old')).toEqual(['1']);
 });
 
-test('the first key of a device stays, and so does its revocation', async () => {
+test('a device keeps the first key that was seen, and stays revoked', async () => {
   const { service } = newAccount();
   const key = { deviceId: 'tablet', userId: 'bela', publicKey: 'first', revokedAt: null };
   const database = await service.db();
@@ -286,7 +286,7 @@ test('a list of conversations that cannot be stored leaves the cache as it was',
   expect(await service.getCachedConversations()).toEqual([newer, older]);
 });
 
-test('media of a message count until it is deleted, whatever else is stored', async () => {
+test('live media ids exclude deleted messages and invalid data', async () => {
   const { service } = newAccount();
   await service.withConnection((database) =>
     database.runMany(
@@ -303,7 +303,7 @@ test('media of a message count until it is deleted, whatever else is stored', as
   expect(await service.getLiveMediaIds()).toEqual(new Set(['kept']));
 });
 
-test('a closed database answers like an empty one and says so', async () => {
+test('a closed database returns what an empty one would, and logs a warning', async () => {
   const { service } = newAccount();
   await service.close();
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -330,7 +330,7 @@ test('each account has its own messages', async () => {
   expect(await service.getMessage('1')).toEqual(message('1'));
 });
 
-test('a database that does not open is tried again at the next sign-in', async () => {
+test('a database that could not be opened is opened at the next sign-in', async () => {
   const userId = `user-${++accounts}`;
   const inTheWay = await openDatabase(`halu_${userId}.db`);
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -347,12 +347,13 @@ test('a database that does not open is tried again at the next sign-in', async (
   await service.close();
 });
 
-test('a deleted text leaves the log with the next start, when the phone died before it was emptied', async () => {
+test('a text is removed from the log at the next start if the app was killed before', async () => {
   const { service, userId } = newAccount();
   await service.emptyLog();
   await service.saveMessage(message('1', { content: 'secretword' }));
   await service.withConnection((database) => database.run('DELETE FROM messages'));
-  // As the files are after a death: closing the database would empty the log.
+  // Copy the files as they are after the app was killed, because closing the database would empty
+  // the log.
   const fileOf = (account: string, ending: string) =>
     path.join(thisDevice.folder, `halu_${account}.db${ending}`);
   for (const ending of ['', '-wal'])
@@ -365,7 +366,7 @@ test('a deleted text leaves the log with the next start, when the phone died bef
   await expect.poll(hasText).toBe(false);
 });
 
-test('erasing all data leaves no text in the files, and a database that works', async () => {
+test('erasing all data leaves no text in the files, and the database still works', async () => {
   const { service, userId } = newAccount();
   await service.saveMessages([message('1', { content: 'secretword' })]);
   await service.withConnection((database) =>

@@ -29,20 +29,20 @@ export interface Unread {
   count: number;
 }
 
-/**
- * The database of the signed-in account. Its questions never fail: what goes wrong is logged, and
- * the answer is that of an empty database. `withConnection` and `clearAllData` do fail.
- */
 export const SAVE_TIMER =
   'REPLACE INTO conversation_settings (conversation_id, timer_seconds) VALUES (?, ?)';
 
+/**
+ * The database of the signed-in account. Reads and writes never throw. A failure is logged, and the
+ * result is that of an empty database. `withConnection` and `clearAllData` do throw.
+ */
 export class DatabaseService {
   #current: { userId: string; database: Promise<AccountDatabase> } | null = null;
   #closed = Promise.resolve();
   /** Why the last opening failed. */
   #failure: unknown;
 
-  /** Nobody waits for it: what is asked meanwhile runs when the database is open. */
+  /** Opens the database in the background. Calls that are made before it is open wait for it. */
   open(userId: string): void {
     if (this.#current?.userId === userId) return;
     const database = this.close().then(() => openAccountDatabase(userId));
@@ -50,27 +50,30 @@ export class DatabaseService {
     this.#current = current;
     this.#failure = undefined;
     database.then(
-      // The app may have ended between a removal and this.
+      // The app may have been killed after a deletion, but before the log was emptied.
       () => this.emptyLog(),
       (error) => {
         console.warn('[DatabaseService] open failed:', error);
         this.#failure = error;
-        // The next call tries again.
+        // Lets the next call of `open` retry.
         if (this.#current === current) this.#current = null;
       },
     );
   }
 
-  /** From now on it counts as closed, although what was asked before is still answered. */
+  /** Marks the database as closed at once. Earlier calls are still finished. */
   close(): Promise<void> {
     const closing = this.#current?.database;
     this.#current = null;
-    // One that did not open need not be closed.
+    // A database that could not be opened doesn't have to be closed.
     if (closing) this.#closed = closing.then((database) => database.close()).catch(() => {});
     return this.#closed;
   }
 
-  /** After `damaged` of the open database. Nothing is open then, and the app has to start again. */
+  /**
+   * Call this after the open database has reported its damage through `damaged`. Afterwards no
+   * database is open, and the app has to restart.
+   */
   async replaceDamaged(): Promise<void> {
     const { userId } = this;
     await this.close();
@@ -81,7 +84,7 @@ export class DatabaseService {
     return this.#current !== null;
   }
 
-  /** Whose database is open. */
+  /** Id of the user whose database is open. */
   get userId(): string | undefined {
     return this.#current?.userId;
   }
@@ -91,7 +94,7 @@ export class DatabaseService {
     return this.#current?.database ?? Promise.reject(notOpened());
   }
 
-  /** For own statements. Failures rise. */
+  /** Runs the caller's own statements, and throws if they fail. */
   async withConnection<T>(work: (database: AccountDatabase) => Promise<T>): Promise<T> {
     return work(await this.db());
   }
@@ -114,7 +117,7 @@ export class DatabaseService {
     return this.#run('saveMessage', SAVE_MESSAGE, messageValues(message));
   }
 
-  /** Many at once; all of them or none. */
+  /** Stores all of these messages, or none if one of them fails. */
   saveMessages(messages: MessageRecord[]): Promise<void> {
     return this.#transaction('saveMessages', undefined, (connection) =>
       connection.runMany(SAVE_MESSAGE, messages.map(messageValues)),
@@ -126,7 +129,7 @@ export class DatabaseService {
     return this.safe('getMessage', null, (database) => readMessage(database, id));
   }
 
-  /** The newest messages, or the newest before a time; oldest first. */
+  /** The newest messages, or the newest before a time. Sorted from the oldest to the newest. */
   getMessages(conversationId: string, limit = 50, before = END_OF_TIME): Promise<MessageRecord[]> {
     return this.safe('getMessages', [], async (database) => {
       const rows = await database.all<MessageRow>(
@@ -141,7 +144,7 @@ export class DatabaseService {
     });
   }
 
-  /** Of all conversations, newest first. */
+  /** Messages of one type in all conversations, newest first. */
   getMessagesByType(type: MessageType, limit = 200): Promise<MessageRecord[]> {
     return this.safe('getMessagesByType', [], async (database) => {
       const rows = await database.all<MessageRow>(
@@ -173,7 +176,8 @@ export class DatabaseService {
   /** The newest message of each conversation, by conversation id. Null means "not known". */
   getLastMessages(): Promise<LastMessages | null> {
     return this.safe<LastMessages | null>('getLastMessages', null, async (database) => {
-      // Goes from conversation to conversation along the index instead of reading every message.
+      // Steps through the index from conversation to conversation, instead of reading every
+      // message.
       const rows = await database.all<MessageRow>(
         `WITH RECURSIVE conversations (id) AS (
           SELECT min(conversation_id) FROM messages
@@ -206,7 +210,10 @@ export class DatabaseService {
     });
   }
 
-  /** Null means "not known": a cache must not be cleared because of it. */
+  /**
+   * Ids of the attachments of all messages. Null means "not known", and then no cache must be
+   * cleared.
+   */
   getLiveMediaIds(): Promise<Set<string> | null> {
     return this.safe<Set<string> | null>('getLiveMediaIds', null, async (database) => {
       const rows = await database.all<{ id: unknown }>(
@@ -222,9 +229,9 @@ export class DatabaseService {
     return this.#run('updateMessageMedia', sql, [JSON.stringify(media), id]);
   }
 
-  // These three and `setDisappearingTimer` write on this device only, and nobody hears of it. People
-  // change a message or a timer through `messageRepository`: `react`, `sendControl` and
-  // `setDisappearingTimer` there tell all devices.
+  // The next three methods and `setDisappearingTimer` change only this device's database. When
+  // people change a message or a timer, call `react`, `sendControl` or `setDisappearingTimer` of
+  // `messageRepository`, which inform all devices.
 
   updateMessageStatus(id: string, status: MessageStatus): Promise<void> {
     const sql = 'UPDATE messages SET status = ? WHERE id = ?';
@@ -242,7 +249,10 @@ export class DatabaseService {
     return this.#run('setReactions', sql, [json, id]);
   }
 
-  /** Gives the time of the newest message, up to which the conversation is now read. */
+  /**
+   * Marks the conversation as read. Returns the time of its newest message, up to which it is now
+   * read.
+   */
   markConversationRead(conversationId: string): Promise<string | null> {
     return this.#transaction('markConversationRead', null, async (connection) => {
       await connection.run(MARK_READ, [conversationId]);
@@ -277,13 +287,14 @@ export class DatabaseService {
     await this.emptyLog();
   }
 
-  /** What the conversation has had until now is not loaded again. */
+  /** Deletes the conversation's messages on this device. They are not loaded again. */
   async clearConversation(conversationId: string): Promise<void> {
     await this.#transaction('clearConversation', undefined, async (connection) => {
       await clearKnownHistory(connection, conversationId);
       for (const table of ['message_edits', 'message_stars', 'message_updates', 'newer_payloads'])
         await connection.run(`DELETE FROM ${table} WHERE conversation_id = ?`, [conversationId]);
-      // An own message that was not read back yet would come again, and without its text.
+      // Keep the rows of own messages that were not yet read back from the backend. Otherwise, they
+      // would be loaded again, without their text.
       await connection.run(
         `DELETE FROM messages WHERE conversation_id = ?1 AND NOT (
           is_own = 1 AND status NOT IN ('sending', 'failed') AND created_at > coalesce(
@@ -293,7 +304,7 @@ export class DatabaseService {
         [conversationId],
       );
       await connection.run(`${HIDE_MESSAGES} WHERE conversation_id = ?`, [now(), conversationId]);
-      // A group that was left is kept for what was written there.
+      // A group that was left is kept only for its messages, so it is removed with them.
       await connection.run(
         "DELETE FROM conversations_cache WHERE id = ? AND json ->> '$.hasLeft'",
         [conversationId],
@@ -303,8 +314,9 @@ export class DatabaseService {
   }
 
   /**
-   * Returns how many expired messages were deleted: none before the backend has told the time, because
-   * a wrong clock would delete messages too early. The demo has no backend and uses the device's clock.
+   * Returns how many expired messages were deleted. Deletes none before the backend has reported
+   * its time, because a wrong clock would delete messages too early. The demo has no backend and
+   * uses the device's clock.
    */
   async purgeExpired({ isDemo = false } = {}): Promise<number> {
     if (!isServerTimeKnown() && !isDemo) return 0;
@@ -324,11 +336,11 @@ export class DatabaseService {
   }
 
   /**
-   * Once a removal is stored: the log beside the database still has the old pages, until later
-   * writes cover them.
+   * Call this after a deletion was stored. The log beside the database still contains the old
+   * pages, until later writes replace them.
    */
   async emptyLog(): Promise<void> {
-    // Closing empties it, too.
+    // Closing the database empties the log, too.
     if (this.isOpen) await this.safe('emptyLog', undefined, ({ execute }) => execute(EMPTY_LOG));
   }
 
@@ -341,7 +353,10 @@ export class DatabaseService {
     });
   }
 
-  /** Replaces the whole cache. What only this device knows is worked out anew when it is read. */
+  /**
+   * Replaces the whole cache. Last messages and unread counts are left out, because they are
+   * computed from this device's messages when the cache is read.
+   */
   saveConversations(conversations: ConversationRecord[]): Promise<void> {
     return this.#transaction('saveConversations', undefined, async (connection) => {
       await connection.run('DELETE FROM conversations_cache');
@@ -356,7 +371,10 @@ export class DatabaseService {
     });
   }
 
-  /** Null means "not known": some are stored nowhere else. */
+  /**
+   * Null means "not known". Some conversations are stored only here, so a failure must not look
+   * like an empty list.
+   */
   getCachedConversations(): Promise<ConversationRecord[] | null> {
     return this.safe<ConversationRecord[] | null>(
       'getCachedConversations',
@@ -380,7 +398,7 @@ export class DatabaseService {
     });
   }
 
-  /** Null: no longer verified. */
+  /** Null means that the number is no longer verified. */
   setVerifiedSafetyNumber(userId: string, number: string | null): Promise<void> {
     return number === null
       ? this.#run('setVerifiedSafetyNumber', 'DELETE FROM safety_numbers WHERE user_id = ?', [
@@ -393,7 +411,7 @@ export class DatabaseService {
         );
   }
 
-  /** In seconds; 0 when messages stay. */
+  /** In seconds. 0 if messages don't disappear. */
   getDisappearingTimer(conversationId: string): Promise<number> {
     return this.safe('getDisappearingTimer', 0, async (database) => {
       const row = await database.first<{ timer_seconds: number }>(
@@ -437,11 +455,11 @@ export class DatabaseService {
     );
   }
 
-  /** Fails when anything is left: the person was promised that nothing is. */
+  /** Throws if any data is left, because the person was promised that everything is erased. */
   clearAllData(): Promise<void> {
     return this.withConnection(async (database) => {
       await database.transaction(async (connection) => {
-        // Taking word by word out of the index would take minutes.
+        // Drop the search index first, because removing its words one by one would take minutes.
         await dropSearchIndex(connection);
         const tables = await connection.all<{ name: string }>(
           "SELECT name FROM sqlite_master WHERE type = 'table'",
@@ -472,7 +490,7 @@ export const databaseService = new DatabaseService();
 
 const EMPTY_LOG = 'PRAGMA wal_checkpoint(TRUNCATE)';
 
-/** Takes the current time. */
+/** The parameter is the current time. */
 const IS_UNREAD = `is_read = 0 AND is_own = 0 AND message_type <> 'system'
   AND revoked_at IS NULL AND ${IS_LIVE}`;
 
@@ -483,7 +501,7 @@ const HIDE_MESSAGES = `
   SET deleted_at = ?, content = NULL, media_json = NULL, reply_preview = NULL, ext_json = NULL
 `;
 
-/** Later than any time, as times are compared: as texts. */
+/** Later than any time, because times are compared as texts. */
 const END_OF_TIME = '9999';
 
 const now = () => new Date(serverNow()).toISOString();

@@ -1,6 +1,6 @@
 import type { Connection } from '@/platform/storage/database';
 
-/** The identity key by which this device knows another one. */
+/** Another device's identity key, as this device knows it. */
 export interface DeviceKey {
   deviceId: string;
   userId: string;
@@ -8,7 +8,7 @@ export interface DeviceKey {
   revokedAt?: string | null;
 }
 
-/** Of those devices that are known, by device id. */
+/** Keys by device id, without unknown devices. */
 export async function getDeviceKeys(
   connection: Connection,
   deviceIds: string[],
@@ -22,7 +22,7 @@ export async function getDeviceKeys(
   return new Map(keys.map((key) => [key.deviceId, key]));
 }
 
-/** Those of a person that are not known to be revoked. */
+/** Keys of a person's devices that are not known to be revoked. */
 export const getActiveDeviceKeys = (connection: Connection, userId: string): Promise<DeviceKey[]> =>
   connection.all<DeviceKey>(
     `SELECT device_id AS deviceId, user_id AS userId, public_key AS publicKey
@@ -30,7 +30,7 @@ export const getActiveDeviceKeys = (connection: Connection, userId: string): Pro
     [userId],
   );
 
-/** The first key seen for a device stays; all that can be added is that it was revoked. */
+/** Keeps the first key that was seen for a device. Later calls can only add that it was revoked. */
 export const saveDeviceKeys = (connection: Connection, keys: DeviceKey[]): Promise<void> =>
   connection.runMany(
     `INSERT INTO device_keys (device_id, user_id, public_key, revoked_at) VALUES (?, ?, ?, ?)

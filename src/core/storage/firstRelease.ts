@@ -2,12 +2,12 @@ import type { Connection } from '@/platform/storage/database';
 import { RATCHET_TABLE } from './sealedSessionStore';
 
 /**
- * The database of an account as the first release makes it. Until that release, tables and columns
- * are added and changed here; afterwards this file is never edited, and each change is one of the
- * `LATER_STEPS` in `accountDatabase.ts`. CONTRIBUTING.md says how.
+ * Creates an account's database as it is in the first release. Until that release, add and change
+ * tables and columns here. Afterwards, never edit this file, but add each change to `LATER_STEPS`
+ * in `accountDatabase.ts`. CONTRIBUTING.md says how.
  *
- * Device links and backups copy rows under the names of these tables and columns, so they cannot
- * change.
+ * Device links and backups copy rows under the names of these tables and columns, so the names
+ * can't change.
  */
 export async function makeFirstRelease(connection: Connection): Promise<void> {
   await connection.execute(MESSAGES);
@@ -219,8 +219,8 @@ const OTHER_TABLES = `
 `;
 
 /**
- * However a message goes, the copies of its text go with it: in quotes, as it was decrypted, and in
- * edits that this version can't read.
+ * When a message is deleted in any way, this deletes the copies of its text. They are in quotes,
+ * among the decrypted texts, and in edits that this version can't read.
  */
 const FORGET_COPIES = `
   UPDATE messages SET reply_preview = NULL WHERE reply_to_id = old.id;

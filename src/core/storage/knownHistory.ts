@@ -12,7 +12,7 @@ export interface Span {
 
 /** The newest span, and until when this device has read the conversation. */
 export interface KnownHistory extends Span {
-  /** What is not newer was cleared here and never comes back. */
+  /** Messages up to this time were cleared on this device, and never come back. */
   clearedAt: string | null;
 }
 
@@ -26,7 +26,7 @@ export const readKnownHistory = (
     [conversationId],
   );
 
-/** Until when these conversations have been read, or all of them; by id. */
+/** Until when these conversations have been read, by id. Without `ids`, all conversations. */
 export async function readKnownTimes(
   connection: Connection,
   ids?: string[],
@@ -39,7 +39,7 @@ export async function readKnownTimes(
   return new Map(rows.map(({ id, until }) => [id, until]));
 }
 
-/** Of those among these conversations that were cleared, by id. */
+/** When these conversations were cleared, by id. Leaves out conversations that never were. */
 export async function readClearingTimes(
   connection: Connection,
   ids: string[],
@@ -64,7 +64,10 @@ export async function advanceKnownTimes(
   );
 }
 
-/** For a device that is there since `linkedAt`: nothing older was written for it. */
+/**
+ * Starts a conversation's history at the time when this device was linked. Older messages were not
+ * encrypted for this device.
+ */
 export async function beginKnownHistory(
   connection: Connection,
   conversationId: string,
@@ -80,7 +83,7 @@ export async function clearKnownHistory(
   connection: Connection,
   conversationId: string,
 ): Promise<void> {
-  // In the demo, nothing was ever read from a backend.
+  // Only needed in the demo, where nothing was ever read from a backend.
   await connection.run(
     `INSERT OR IGNORE INTO known_history (conversation_id, since, until)
     SELECT conversation_id, '', max(created_at) FROM messages
@@ -94,7 +97,7 @@ export async function clearKnownHistory(
   await addSpan(connection, conversationId, { since: '', until: END });
 }
 
-/** These conversations have lost messages, so they are read again from the backend. */
+/** Makes the app read these conversations from the backend again, because messages were lost. */
 export async function restartKnownHistory(
   connection: Connection,
   conversationIds: string[],
@@ -103,14 +106,14 @@ export async function restartKnownHistory(
   const areThese = 'conversation_id IN (SELECT value FROM json_each(?))';
   await connection.run(`DELETE FROM earlier_history WHERE ${areThese}`, ids);
   await connection.run(`DELETE FROM known_history WHERE cleared_at IS NULL AND ${areThese}`, ids);
-  // What was cleared does not come back.
+  // Messages that were cleared must not come back.
   await connection.run(
     `UPDATE known_history SET since = '', until = cleared_at WHERE ${areThese}`,
     ids,
   );
 }
 
-/** The chat was cleared at this time on the device from which its history has come. */
+/** Stores when the chat was cleared on the device that its history was copied from. */
 export async function adoptClearing(
   connection: Connection,
   conversationId: string,

@@ -1,4 +1,4 @@
-/** The structured part of messages that are more than text or a file, with what others made of it. */
+/** The data of cards, such as polls and payments, with the votes and answers of others. */
 export type MessageExt =
   | { t: 'sticker'; ref?: { pack: string; id: string }; emoji?: string }
   | { t: 'gif'; title?: string }
@@ -16,7 +16,7 @@ export type PaymentCard = {
   currency: 'INR';
   note?: string;
   payeeName?: string;
-  /** The one person it is meant for. */
+  /** The only person that the payment is meant for. */
   to?: string;
 } & ({ method: 'upi'; payeeVpa: string } | { method: 'link'; linkUrl: string; linkId?: string });
 
@@ -25,7 +25,7 @@ export type PaymentStatus = 'pending' | 'paid' | 'failed' | 'declined' | 'cancel
 export interface PaymentState {
   status: PaymentStatus;
   txnRef?: string;
-  /** The payee has confirmed it. */
+  /** The payee has confirmed the payment. */
   verified?: true;
   updatedBy?: string;
   updatedAt?: string;
@@ -38,13 +38,16 @@ export interface PollCard {
   ends?: string;
 }
 
-/** By user id. No options: taken back. It stays, or an older vote that comes late would count. */
+/**
+ * By user id. A withdrawn vote has no options. It is kept, because otherwise an older vote that
+ * arrives late would count.
+ */
 export type PollVotes = Record<string, { opts: string[]; at: string }>;
 
 export interface LocationCard {
   lat: number;
   lng: number;
-  /** Metres. */
+  /** Accuracy in metres. */
   acc?: number;
   name?: string;
   address?: string;
@@ -66,5 +69,5 @@ export interface EventCard {
   allDay?: true;
 }
 
-/** By user id. Null: taken back, as with votes. */
+/** By user id. A withdrawn answer is null, and kept for the same reason as a withdrawn vote. */
 export type EventRsvps = Record<string, { r: 'going' | 'maybe' | 'no' | null; at: string }>;

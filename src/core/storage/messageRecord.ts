@@ -7,25 +7,25 @@ export type MessageType =
   | 'voice'
   | 'document'
   | 'system'
-  /** Could not be read; its content says why. */
+  /** A message that could not be read. Its content says why. */
   | 'unavailable'
   | MessageExt['t'];
 
-/** Of a text, a caption and a draft. */
+/** Longest text, caption or draft. */
 export const MAX_TEXT_LENGTH = 5000;
 
 export type MessageStatus = 'sending' | 'sent' | 'delivered' | 'read' | 'failed';
 
-/** Where an attachment lies and how to decrypt it. Travels inside the message. */
+/** Where an attachment is stored and how to decrypt it. Sent inside the encrypted message. */
 export interface MessageMedia {
   mediaId: string;
   objectId: string;
-  /** Version of the attachment format; absent for files that were encrypted in one piece. */
+  /** Version of the attachment format. Missing for files that were encrypted in one piece. */
   v?: 2;
   chunkSize?: number;
   key: string;
   nonce: string;
-  /** Of the encrypted file. */
+  /** Hash of the encrypted file. */
   hash: string;
   mimeType: string;
   size: number;
@@ -53,7 +53,7 @@ export interface MessageRecord {
   content?: string;
   messageType: MessageType;
   media?: MessageMedia & {
-    /** The sender's own, readable copy. */
+    /** Address of the sender's own, unencrypted copy. */
     localUri?: string;
     /** When a received voice note was first played here. */
     playedAt?: string;
@@ -74,7 +74,7 @@ export interface MessageRecord {
   revokedAt: string | null;
   forwardCount?: number;
   starred?: true;
-  /** The server's sentence for why it has just failed. Not stored. */
+  /** The server's explanation why sending has just failed. Not stored. */
   refusal?: string;
 }
 
@@ -94,12 +94,15 @@ export interface ServerMessageRow {
 }
 
 export interface SendOptions {
-  /** Of the new message. */
+  /** Id of the new message. */
   id?: string;
   replyTo?: MessageRecord | null;
-  /** Of an attachment that has been uploaded. */
+  /** Id of the uploaded attachment. */
   mediaId?: string | null;
   localUri?: string;
-  /** Noted in `sync_state` together with the message: it was written, wherever the app ends. */
+  /**
+   * Stored in `sync_state` together with the message. It proves that the message was written, even
+   * if the app is killed right afterwards.
+   */
   mark?: string;
 }

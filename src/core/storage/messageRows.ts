@@ -26,7 +26,7 @@ export interface MessageRow {
   starred?: number | null;
 }
 
-/** Messages as `m` with their stars as `s`; conditions, order and limit follow. */
+/** Selects messages as `m` with their stars as `s`. Append conditions, order and limit. */
 export const MESSAGE_SELECT = `
   SELECT m.*, s.starred
   FROM messages m
@@ -75,7 +75,7 @@ export const SAVE_MESSAGE = `
     forward_count = excluded.forward_count
 `;
 
-/** In the order of `SAVE_MESSAGE`. */
+/** Values for `SAVE_MESSAGE`, in its order. */
 export const messageValues = (message: MessageRecord): Value[] => [
   message.id,
   message.conversationId,
@@ -99,7 +99,7 @@ export const messageValues = (message: MessageRecord): Value[] => [
   message.forwardCount ?? null,
 ];
 
-/** Throws when media or reactions are no JSON; an unreadable `ext` is left out. */
+/** Throws if media or reactions are not valid JSON. Leaves out an `ext` that can't be read. */
 export function rowToMessage(row: MessageRow): MessageRecord {
   return {
     id: row.id,

@@ -9,8 +9,8 @@ const ROWS_AT_ONCE = 500;
 const MAX_ROW_ID = 2 ** 40;
 
 /**
- * Copies all rows that can still be read to a new database, except the sessions with other devices:
- * an old state would use a key twice. Returns false if rows are missing.
+ * Copies all rows that can still be read to a new database, except the sessions with other devices,
+ * because an old session would use a key twice. Returns false if rows are missing.
  */
 export async function recoverRows(damaged: Connection, target: Connection): Promise<boolean> {
   const existing = await orNull(readTableNames(damaged));
@@ -22,7 +22,7 @@ export async function recoverRows(damaged: Connection, target: Connection): Prom
   if (incomplete.includes('messages'))
     await restartKnownHistory(target, await findIncompleteChats(damaged, target));
   if (incomplete.length === 0) return true;
-  // The backup may have what is missing here, so it isn't replaced without a question.
+  // Makes the app ask before it replaces a backup, because the backup may have the missing rows.
   await target.run('DELETE FROM own_backups');
   return false;
 }
@@ -34,7 +34,7 @@ async function readTableNames(connection: Connection): Promise<string[]> {
 
 async function copyTable(damaged: Connection, target: Connection, table: string) {
   const columns = await target.all<{ name: string }>(`PRAGMA table_info(${table})`);
-  // By the row's id, because an index can be damaged, too.
+  // Read by rowid, because an index can be damaged, too.
   const readFrom = (id: number, limit: number) =>
     orNull(
       damaged.all<Row>(
@@ -79,7 +79,10 @@ async function findReadable(unreadable: number, canRead: (id: number) => Promise
   return high;
 }
 
-/** An index still counts the messages that are lost. Without it, any chat may lack some. */
+/**
+ * Compares the number of messages with an index, which still counts the lost ones. If the index
+ * can't be read either, returns all chats.
+ */
 async function findIncompleteChats(damaged: Connection, target: Connection): Promise<string[]> {
   const indexed = await orNull(countByChat(damaged));
   if (!indexed) return [...(await readKnownTimes(target)).keys()];
@@ -95,7 +98,7 @@ async function countByChat(connection: Connection): Promise<Map<string, number>>
   return new Map(rows.map(({ id, count }) => [id, count]));
 }
 
-/** Null if SQLite calls the file damaged. */
+/** Returns null if SQLite reports that the file is damaged. */
 const orNull = <Result>(reading: Promise<Result>): Promise<Result | null> =>
   reading.catch((error) => {
     if (isDamage(error)) return null;

@@ -34,7 +34,7 @@ function newStore() {
   };
 }
 
-test('values are found until they expire or are deleted, and then leave the file', async () => {
+test('values can be read until they expire or are deleted, and are then purged', async () => {
   const { store, clock, keysOfAllRows } = newStore();
   await store.write([
     { ns: 'meta', key: 'kept', value: { deep: ['नमस्ते', 1, null] } },
@@ -59,7 +59,7 @@ test('values are found until they expire or are deleted, and then leave the file
   expect(await keysOfAllRows()).toEqual([]);
 });
 
-test('a write is kept whole or not at all, however long', async () => {
+test('a write with thousands of entries stores either all of them or none', async () => {
   const { store, service } = newStore();
   const entries = Array.from({ length: 6000 }, (_, i) => ({ ns: 'opk', key: `${i}`, value: i }));
   await store.write(entries);
@@ -75,7 +75,7 @@ test('a write is kept whole or not at all, however long', async () => {
   expect(await store.get('opk', '0')).toBe(0);
 });
 
-test('a row opens only in its own place and with its own key', async () => {
+test('a value can be decrypted only in its own row and with the right key', async () => {
   const { store, open, service } = newStore();
   await store.write([{ ns: 'session', key: 'phone', value: 'secret' }]);
   await service.withConnection((database) =>
@@ -89,7 +89,7 @@ test('a row opens only in its own place and with its own key', async () => {
   expect(await store.get('session', 'phone')).toBe('secret');
 });
 
-test('a decrypted text goes ten minutes after its message, a story by its own time', async () => {
+test('decrypted texts without a message are purged after ten minutes, except stories', async () => {
   const { store, open, service, clock, keysOfAllRows } = newStore();
   const gone: Record<string, string> = {
     deleted: "deleted_at = '2026'",
@@ -113,7 +113,7 @@ test('a decrypted text goes ten minutes after its message, a story by its own ti
   await store.purge(start + 10 * MINUTE - 1);
   expect(await keysOfAllRows()).toHaveLength(6);
 
-  // Right after the start, messages that were decrypted before a crash are still to be stored.
+  // Right after a start, messages that were decrypted before a crash may still have to be stored.
   clock.now = start + 60 * MINUTE;
   await open().purge(clock.now);
   expect(await keysOfAllRows()).toHaveLength(6);

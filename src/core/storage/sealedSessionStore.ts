@@ -7,7 +7,7 @@ import type { Connection, Database } from '@/platform/storage/database';
 
 export const RATCHET_TABLE = 'halu_ratchet_kv';
 
-/** How long a decrypted text may wait for its message to be stored. */
+/** How long a decrypted text is kept while its message is not stored. */
 const ORPHAN_AGE_MS = 10 * 60_000;
 
 export interface StoreWrite {
@@ -21,7 +21,9 @@ export interface StoreWrite {
   expiresAt?: number;
 }
 
-/** What the session engine keeps: every value is sealed before it reaches the database. */
+/**
+ * Stores the session engine's data. Every value is encrypted before it is written to the database.
+ */
 export class SqliteRatchetStore {
   readonly #sodium: Sodium;
   readonly #storeKey: Uint8Array;
@@ -41,12 +43,12 @@ export class SqliteRatchetStore {
     this.#connect = connection;
   }
 
-  /** The caller knows what it has stored there. */
+  /** The type is not checked, because the caller knows what it has stored. */
   async get<T>(ns: string, key: string): Promise<T | null> {
     return (await this.getAll<T>(ns, [key])).get(key) ?? null;
   }
 
-  /** The values of those keys that have one. */
+  /** Values by key, without keys that have no value. */
   async getAll<T>(ns: string, keys: string[]): Promise<Map<string, T>> {
     const database = await this.#connect();
     const rows = await database.all<{ k: string; v: string }>(
@@ -69,8 +71,8 @@ export class SqliteRatchetStore {
   }
 
   /**
-   * One statement, so all entries are kept or none: a session, the text that it decrypted and the
-   * prekey that it used up belong together.
+   * Writes all entries in one statement, so that either all or none are stored. A session, the text
+   * that it decrypted and the prekey that it used up belong together.
    */
   async write(entries: StoreWrite[]): Promise<void> {
     if (entries.length === 0) return;
@@ -87,12 +89,13 @@ export class SqliteRatchetStore {
     );
   }
 
-  /** Removes what is deleted or expired, and decrypted texts whose message is gone. */
+  /** Removes deleted and expired values, and decrypted texts whose message no longer exists. */
   async purge(at: number): Promise<void> {
     const database = await this.#connect();
     await database.run(`DELETE FROM ${RATCHET_TABLE} WHERE v = '' OR exp <= ?`, [at]);
 
-    // After a crash, these texts are all that is left of messages that were not stored in time.
+    // Don't remove texts right after a start. After a crash, they can be the only copies of
+    // messages that were not stored in time.
     this.#firstPurgeAt ??= at;
     if (this.#firstPurgeAt > at - ORPHAN_AGE_MS) return;
     await database.run(
@@ -113,7 +116,7 @@ export class SqliteRatchetStore {
   }
 }
 
-/** Removes the decrypted texts of what is gone, by the ids of its rows. */
+/** Removes the decrypted texts of deleted messages or stories, by their ids. */
 export async function forgetPlaintexts(connection: Connection, ids: string[]): Promise<void> {
   await connection.run(
     `DELETE FROM ${RATCHET_TABLE} WHERE ref IN (SELECT value FROM json_each(?))`,
@@ -121,7 +124,7 @@ export async function forgetPlaintexts(connection: Connection, ids: string[]): P
   );
 }
 
-/** Base64 of nonce and ciphertext. */
+/** Encrypts a value. Returns the nonce and the ciphertext together in base64. */
 export function sealRow(
   sodium: Sodium,
   storeKey: Uint8Array,
@@ -163,5 +166,5 @@ export function openRow(
   }
 }
 
-/** Bound to the value, so that a row cannot take the place of another. */
+/** Associated data that binds a value to its row, so that it can't be moved to another one. */
 const placeOf = (ns: string, key: string): string => [STORE_LABEL, ns, key].join('|');

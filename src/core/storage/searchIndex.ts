@@ -1,9 +1,9 @@
 import type { Connection } from '@/platform/storage/database';
 
 /**
- * Full-text index over the messages. It follows them by itself, whoever changes them, and holds
- * words only: rows are found by their rowid, which VACUUM would change, so nobody may run it.
- * Gives false where SQLite has no full-text search.
+ * Creates the full-text index of the messages. Triggers update it with every change of a message.
+ * The index stores only words, and finds messages by their rowid. Never run VACUUM, because it
+ * would change the rowids. Returns false if SQLite has no full-text search.
  */
 export async function createSearchIndex(connection: Connection): Promise<boolean> {
   const [existing] = await connection.all(
@@ -17,7 +17,8 @@ export async function createSearchIndex(connection: Connection): Promise<boolean
 
   const spelling = replaceSpellings();
   const [text, newText, oldText] = ['content', 'new.content', 'old.content'].map(spelling);
-  // Marks belong to words: without them every vowel sign of the Indic scripts would end one.
+  // Marks ("M*") belong to words. Otherwise, every vowel sign of the Indic scripts would end a
+  // word.
   await connection.execute(`
     CREATE VIRTUAL TABLE messages_fts USING fts5 (
       content,
@@ -55,8 +56,8 @@ export async function dropSearchIndex(connection: Connection): Promise<void> {
 }
 
 /**
- * Unicode writes some Indic letters in two ways, and keyboards use both. Searches are spelled in
- * its form C; the SQL that this gives spells a column like that.
+ * Unicode has two spellings for some Indic letters, and keyboards use both. Searches use its
+ * normalization form C. The returned function builds the SQL that converts a column to that form.
  */
 export function replaceSpellings(): (column: string) => string {
   const spellings = letters(0x0900, 0x0d7f).flatMap((letter) => {
@@ -64,7 +65,8 @@ export function replaceSpellings(): (column: string) => string {
     const others = [letter, letter.normalize('NFD')].filter((other) => other !== wanted);
     return others.map((other) => ({ other, wanted }));
   });
-  // A vowel sign of Kannada has three parts, and the first two are another sign.
+  // Replace the longest spellings first. One vowel sign of Kannada has three parts, and the first
+  // two are another sign.
   spellings.sort((one, next) => next.other.length - one.other.length);
   return (column) =>
     spellings.reduce(
