@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { onServer } from '../test/sharedDatabase.ts';
 
-/** Somebody before a browser or a phone. */
+/** A person who uses the app, in a browser or on a phone. */
 interface User {
   sees(text: string): Promise<void>;
   presses(label: string): Promise<void>;
@@ -17,7 +17,7 @@ export interface Account {
 export const PASSWORD = 'Correct-Horse-7';
 const PATIENCE_MS = 60_000;
 
-/** Makes an account and lands in the empty list of chats. Then others can write to it. */
+/** Creates an account, and waits until its keys are published, so that others can write to it. */
 export async function signUp(user: User & { name: string; username: string }) {
   await user.presses('Create an account');
   await user.fillsIn('Display name', user.name);
@@ -30,7 +30,10 @@ export async function signUp(user: User & { name: string; username: string }) {
   await untilPublished(user.username, 1);
 }
 
-/** As a further device of the account. Then others can write to it. */
+/**
+ * Signs in on another device, and waits until its keys are published, so that others can write to
+ * it.
+ */
 export async function signIn(user: User, { username, email, password }: Account) {
   const before = await countPublished(username);
   await user.fillsIn('Email', email);
@@ -39,7 +42,7 @@ export async function signIn(user: User, { username, email, password }: Account)
   await untilPublished(username, before + 1);
 }
 
-/** A new device shows its chats before it has published its keys. */
+/** Waits until this many devices have published their keys. A new one shows its chats earlier. */
 export async function untilPublished(username: string, devices: number) {
   const end = Date.now() + PATIENCE_MS;
   while ((await countPublished(username)) < devices) {

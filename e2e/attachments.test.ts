@@ -5,7 +5,7 @@ import { desktop, visitor } from './visitor.ts';
 
 type Visitor = Awaited<ReturnType<typeof visitor>>;
 
-test('photos, videos, documents and voice notes go both ways', async () => {
+test('two people send each other photos, videos, documents and voice messages', async () => {
   const [asha, bela] = await twoInAChat();
   const photo = await asha.page.screenshot({ type: 'jpeg' });
   await asha.attaches('Gallery', 'beach.jpg', 'image/jpeg', photo);
@@ -16,7 +16,7 @@ test('photos, videos, documents and voice notes go both ways', async () => {
   expect((await saved).suggestedFilename()).toBe('beach.jpg');
   await bela.presses('Back');
 
-  // A computer has no camera app: Halu brings its own.
+  // A computer has no camera app, so Halu shows its own camera.
   await bela.presses('Camera');
   await bela.presses('Video');
   await hasRecorded(bela);
@@ -56,14 +56,14 @@ test('photos, videos, documents and voice notes go both ways', async () => {
   await bela.sees('Recording failed. Please try again.');
 });
 
-test('a recording is held, locked and thrown away by finger, mouse and keyboard', async () => {
+test('a voice message is recorded by finger or keyboard, and can be locked or cancelled by sliding', async () => {
   const [asha, bela] = await twoInAChat();
   await allowsMicrophone(asha);
 
   const finger = await fingerOn(asha.page.getByLabel('Record voice message'));
   await finger.presses();
   await asha.sees('Slide to cancel');
-  // So long a press opens menus elsewhere.
+  // Elsewhere, such a long press opens a menu. Here, it must not.
   await sleep(900);
   await finger.slides(-120, 0);
   await asha.page.getByRole('timer').waitFor({ state: 'detached' });
@@ -82,12 +82,12 @@ test('a recording is held, locked and thrown away by finger, mouse and keyboard'
   await keyboard.down(' ');
   await hasRecorded(bela);
   await keyboard.up(' ');
-  // The first recording was thrown away.
+  // Only two voice messages arrive, because the first recording was cancelled.
   const notes = asha.page.getByLabel('Play voice message');
   await expect.poll(() => notes.count(), { timeout: 10_000 }).toBe(2);
 });
 
-test('what could not be uploaded is sent again', async () => {
+test('a photo that could not be uploaded offline is sent by "Retry"', async () => {
   const [asha, bela] = await twoInAChat();
   const photo = await asha.page.screenshot({ type: 'jpeg' });
   await asha.page.context().setOffline(true);
@@ -99,7 +99,7 @@ test('what could not be uploaded is sent again', async () => {
   asha.errors.length = 0;
 });
 
-test('a voice message that was not sent waits in its chat while the person types, also after a reload', async () => {
+test('an unsent voice message stays in its chat while the person types, also after a reload', async () => {
   const [asha, bela] = await twoInAChat();
   await allowsMicrophone(bela);
   await bela.presses('Record voice message');
@@ -109,7 +109,7 @@ test('a voice message that was not sent waits in its chat while the person types
   await bela.sees('Upload failed');
   await bela.presses('Cancel');
   await bela.sees('Send voice message');
-  // On a phone it is the back key, with which people leave a chat.
+  // Escape must not discard the recording: on a phone it is the back key, which leaves the chat.
   await bela.page.keyboard.press('Escape');
   await bela.page.context().setOffline(false);
 
@@ -118,11 +118,11 @@ test('a voice message that was not sent waits in its chat while the person types
   async function writes(text: string) {
     await waiting.waitFor();
     await field.and(bela.page.locator(':focus')).waitFor();
-    // A finger, which has no keyboard yet, reaches the field below the recording.
+    // The recording must not cover the text field, because a tap there opens a phone's keyboard.
     await field.click({ trial: true });
     await bela.page.keyboard.type(` ${text}`);
     await waiting.waitFor({ state: 'detached' });
-    // The recording takes the place of "Send", where the second click falls.
+    // After the first click, the recording replaces "Send". The second click must not send it.
     await bela.page.getByRole('button', { name: 'Send', exact: true }).dblclick();
     await asha.sees(text);
   }
@@ -138,7 +138,7 @@ test('a voice message that was not sent waits in its chat while the person types
   bela.errors.length = 0;
 });
 
-test('a link from outside cannot make Halu show anything', async () => {
+test('a link from another site cannot make Halu open a file or load anything', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const asked: string[] = [];
@@ -150,7 +150,7 @@ test('a link from outside cannot make Halu show anything', async () => {
   await asha.sees('No chats yet');
 });
 
-/** One on a phone, the other at a computer. */
+/** Asha uses a phone, Bela a computer. */
 async function twoInAChat(): Promise<[Visitor, Visitor]> {
   const [asha, bela] = await Promise.all([visitor('asha'), visitor('bela', desktop)]);
   await Promise.all([asha.signsUp(), bela.signsUp()]);
@@ -160,19 +160,19 @@ async function twoInAChat(): Promise<[Visitor, Visitor]> {
   return [asha, bela];
 }
 
-/** The first press only asks for the microphone. */
+/** Presses the microphone button once, because the first press only asks for permission. */
 async function allowsMicrophone(somebody: Visitor) {
-  // With a fake microphone, newer browsers say that the person has agreed before.
+  // With a fake microphone, newer browsers report that permission was already granted.
   await somebody.page.evaluate(() => {
     navigator.permissions.query = async () => ({ state: 'prompt' }) as PermissionStatus;
   });
   await somebody.presses('Record voice message');
-  // Until the browser has answered, it shows the lock, and takes no further press.
+  // Until the browser has answered, the button also shows the lock and ignores presses.
   const place = somebody.page.getByLabel('Record voice message').locator('..');
   await expect.poll(() => place.locator('svg').count()).toBe(1);
 }
 
-/** The time begins when the microphone has opened, which is after the press. */
+/** Waits until something is recorded. The timer starts only when the microphone has opened. */
 const hasRecorded = ({ page }: Visitor) =>
   page
     .getByRole('timer')

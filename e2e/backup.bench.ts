@@ -5,10 +5,10 @@ import { remembers } from '../test/history.ts';
 import { person } from '../test/person.ts';
 
 const PASSPHRASE = 'six words that nobody would guess';
-/** Longer than this, and a press feels lost. */
+/** When the screen freezes for longer than this, a tap seems to be ignored. */
 const ALIVE_MS = 200;
 
-/** 100,000 messages in the real screens, from the press on: the key is derived in that time, too. */
+/** Restores and backs up 100,000 messages in the real screens. This includes deriving the key. */
 export async function bench(): Promise<BenchRow[]> {
   const [asha, bela] = [await person('asha'), await person('bela')];
   await remembers(asha, await asha.startsChat(bela), 100_000);
@@ -19,7 +19,7 @@ export async function bench(): Promise<BenchRow[]> {
   try {
     const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
     page.setDefaultTimeout(180_000);
-    // The browser would spend seconds on reporting a large body to the tool that drives it.
+    // Send a Blob, because the browser would spend seconds on reporting a large text to Playwright.
     await page.addInitScript(() => {
       const send = fetch;
       globalThis.fetch = (address, init) =>
@@ -53,7 +53,9 @@ export async function bench(): Promise<BenchRow[]> {
   }
 }
 
-/** From the press on one button until another is there. */
+/**
+ * Presses the first button, and measures freezes and progress steps until the last one is shown.
+ */
 async function watch(page: Page, work: string, first: string, last: string): Promise<BenchRow[]> {
   const watching = page.evaluate(async (end) => {
     const steps = new Set<string | null | undefined>();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { PASSWORD } from './accountSteps.ts';
 
-/** Lands in the empty list of chats. */
+/** Creates an account. Ends in the empty list of chats. */
 export async function signUp(page: Page, username: string) {
   await page.getByText('Create an account').click();
   const entries = {

@@ -6,7 +6,7 @@ import { desktop, site, visitor } from './visitor.ts';
 const APP = 'https://app.example.com';
 const ELSEWHERE = 'https://elsewhere.example.com';
 
-test('a person makes a bot and talks to its program, until the token is replaced', async () => {
+test('a new bot answers its owner until its token is replaced', async () => {
   const asha = await visitor('asha', desktop);
   await asha.signsUp();
   await asha.opensHalu('/bots');
@@ -36,7 +36,7 @@ test('a person makes a bot and talks to its program, until the token is replaced
   await asha.presses('Send');
   await asha.sees('Hello, asha!');
 
-  // What comes while it is away is answered later, and nothing twice.
+  // Messages that arrive while the program is stopped are answered later, and none twice.
   await program.stop();
   await asha.writes('/help');
   program = run();
@@ -56,7 +56,7 @@ test('a person makes a bot and talks to its program, until the token is replaced
   await asha.sees('You have no bots yet');
 });
 
-test('a mini app that misbehaves gets no more than its share', async () => {
+test('a mini app cannot send too many messages, and gets no answers after moving to another site', async () => {
   const [asha, owner] = await Promise.all([visitor('asha'), person('owner')]);
   const name = `Shop ${owner.username.slice(-8)}`;
   const bot = { name, username: `${owner.username}_bot`, commands: [], isPublic: true };
@@ -77,7 +77,7 @@ test('a mini app that misbehaves gets no more than its share', async () => {
     .toBe(1);
   await asha.presses('Chat');
 
-  /** Runs in the page, where each outcome is added to `heard` as it comes. */
+  /** Runs these calls in the mini app's page, and returns the results of all calls so far. */
   async function page(origin: string, calls = '[]') {
     const find = () => asha.page.frames().find((frame) => frame.url().startsWith(origin));
     await expect.poll(find).toBeDefined();
@@ -103,7 +103,7 @@ test('a mini app that misbehaves gets no more than its share', async () => {
   await page(APP, `(setTimeout(() => location.assign('${ELSEWHERE}/b')), [])`);
   await page(ELSEWHERE, '[Halu.getUser(), Halu.close()]');
   await asha.sees('Your mini app sent: {"n":1}');
-  // Messages are handled in their order: once this one has come, the two before had their turn.
+  // Messages are handled in order, so after this one, the two calls above have been handled.
   const marked = asha.page.evaluate(`new Promise((done) =>
     addEventListener('message', ({ data }) => data === 'mark' && setTimeout(done, 100)))`);
   await page(ELSEWHERE, `(parent.postMessage('mark', '*'), [])`);

@@ -4,11 +4,11 @@ import { phone, type Visitor, visitor } from './visitor.ts';
 declare global {
   var connections: RTCPeerConnection[];
   var sockets: Set<WebSocket>;
-  /** The port of the relay through which alone calls may go. */
+  /** If set, calls connect only through the relay on this port. */
   var relayPort: number | undefined;
 }
 
-/** Somebody with an account, a camera and a microphone, whose connections can be looked into. */
+/** A signed-up person with a camera and a microphone, whose connections a test can inspect. */
 export async function caller(name: string, screen = phone): Promise<Visitor> {
   const person = await visitor(name, { ...screen, permissions: ['camera', 'microphone'] });
   await person.page.evaluate(watchConnections);
@@ -24,7 +24,7 @@ function watchConnections() {
     send.call(this, data);
   };
 
-  // All pages share one camera, which has the shape that the first of them has asked for.
+  // All pages share one camera, whose aspect ratio is set by the first request. Always request 4:3.
   const { getUserMedia } = MediaDevices.prototype;
   MediaDevices.prototype.getUserMedia = function ({ audio, video } = {}) {
     const shaped = video && { ...Object(video), aspectRatio: { exact: 4 / 3 } };
@@ -42,7 +42,7 @@ function watchConnections() {
   };
 }
 
-/** What has arrived so far over each open connection. */
+/** Sound and frames received so far over each open connection, and the connection's path. */
 export const received = (person: Visitor) =>
   person.page.evaluate(() => {
     const open = connections.filter(({ signalingState }) => signalingState !== 'closed');
@@ -64,7 +64,7 @@ export const received = (person: Visitor) =>
     );
   });
 
-/** Waits until more of each of these has come from each of so many others. */
+/** Waits until more sound or frames have arrived from this number of other people. */
 export async function gets(person: Visitor, kinds: ('sound' | 'frames')[], others = 1) {
   const before = await received(person);
   const grown = async () =>
@@ -76,7 +76,7 @@ export async function gets(person: Visitor, kinds: ('sound' | 'frames')[], other
     .toBe(others);
 }
 
-/** A control of a call, which may have faded away. */
+/** Clicks a control of the call, even if the controls have faded out. */
 export async function uses(person: Visitor, label: string) {
   await person.sees(label);
   await person.page.getByRole('button', { name: label, exact: true }).dispatchEvent('click');

@@ -8,12 +8,14 @@ import { phone, Visitor } from './visitor.ts';
 const TURNS = 9;
 
 declare global {
-  /** Makes the bare offer. */
+  /** Opens the camera and sends the offer of the bare connection. */
   var dial: () => Promise<void>;
   var hangUp: () => void;
 }
 
-/** Each turn has one video call: while it rings, two bare connections use its topic first. */
+/**
+ * Measures one video call per turn. While it rings, two bare connections are made over its topic.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const browser = await chromium.connect(await askService('browser'));
   const start = async (name: string) => {
@@ -48,7 +50,7 @@ export async function bench(): Promise<BenchRow[]> {
       for (const { page } of [asha, bela]) await page.evaluate(() => hangUp());
       return ms;
     };
-    // The first one wakes camera and sound for whichever comes after it.
+    // Don't measure the first connection, because it also has to start the camera and the sound.
     await connectBare();
     floors.push(await connectBare());
 
@@ -66,14 +68,14 @@ const untilFirstFrame = (page: Page, how: 'bare' | 'app') =>
     const begin = performance.now();
     if (way === 'bare') void dial();
     else document.querySelector<HTMLElement>('[aria-label="Accept"]')?.click();
-    // The own picture is the mirrored one.
+    // Skip the mirrored video, which is the person's own camera.
     const isShown = (video: HTMLVideoElement) => !video.style.transform && video.readyState >= 2;
     while (![...document.querySelectorAll('video')].some(isShown))
       await new Promise((resolve) => setTimeout(resolve, 4));
     return performance.now() - begin;
   }, how);
 
-/** As in the app, the topic is joined and the caller's camera is on before the call is accepted. */
+/** As in the app, joins the topic and opens the caller's camera before the call is accepted. */
 async function prepareBare(side: {
   callId: string;
   token: string;

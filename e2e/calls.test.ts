@@ -7,11 +7,11 @@ import { PASSWORD } from './accountSteps.ts';
 import { caller, gets, received, uses } from './caller.ts';
 import { desktop, idOf, type Visitor } from './visitor.ts';
 
-test('two people hear and see each other, switch cameras on at once, and share a screen', async () => {
+test('two people hear and see each other, even if both turn their cameras on at once, and share a screen', async () => {
   const both = await twoInAChat();
   const [asha, bela] = both;
   const said = await listenOnSocket(asha);
-  // The second press finds the call on its way.
+  // The second click must not start another call.
   await asha.page.getByRole('button', { name: 'Voice call' }).dblclick();
   await asha.sees('Ringing…');
   await bela.sees('Incoming voice call');
@@ -22,7 +22,7 @@ test('two people hear and see each other, switch cameras on at once, and share a
   await Promise.all(both.map((one) => gets(one, ['sound', 'frames'])));
   await expect.poll(() => picturesPlaying(asha)).toBe(2);
   await asha.page.evaluate(losesMicrophone);
-  // The first sound may still come from the lost one.
+  // Check twice, because the first sound may still be from the lost microphone.
   for (const _ of [1, 2]) await gets(bela, ['sound']);
   await uses(bela, 'Share screen');
   await expect.poll(() => received(asha)).toMatchObject([{ shape: '1.78' }]);
@@ -48,7 +48,7 @@ test('two people hear and see each other, switch cameras on at once, and share a
   for (const one of both) await expect.poll(() => received(one)).toEqual([]);
 });
 
-test('somebody without a camera sees the others, whoever calls', async () => {
+test('a person without a camera sees the other one in a video call, whoever calls', async () => {
   const both = await twoInAChat();
   const [asha, bela] = both;
   await bela.page.evaluate(() => {
@@ -67,7 +67,7 @@ test('somebody without a camera sees the others, whoever calls', async () => {
   }
 });
 
-test('calls that do not come about say why, and stand in the history', async () => {
+test('a call that is not connected shows the reason, and is listed in the call history', async () => {
   const [asha, [bela, chitra]] = await Promise.all([caller('asha'), people('bela', 'chitra')]);
   const ashaId = await idOf(asha, bela);
   const rings = async (from: Person, peerId: string) => {
@@ -86,7 +86,7 @@ test('calls that do not come about say why, and stand in the history', async () 
   const { callService } = bela.phone.app;
 
   await rings(bela, ashaId);
-  // It is shown only for a moment.
+  // Wait for all at once, because the ended call is shown only for a moment.
   await Promise.all([
     bela.seesCall({ endReason: 'declined' }),
     ends('Declined'),
@@ -126,7 +126,7 @@ test('calls that do not come about say why, and stand in the history', async () 
   await expect.poll(kinds).toEqual(['Outgoing', 'Outgoing', 'Incoming', 'Missed', 'Incoming']);
 });
 
-test('a call through the relay alone comes back after its path and the socket were cut', {
+test('a call through the relay reconnects after losing both its path and the sockets', {
   timeout: 240_000,
 }, async () => {
   const relay = await startTurnServer();
@@ -144,9 +144,9 @@ test('a call through the relay alone comes back after its path and the socket we
   await sleep(2000);
   await Promise.all([
     ...both.map((one) => one.sees('Reconnecting…')),
-    // So that it is gone when the devices first try for a new path.
+    // Asha's socket is closed when the devices first try to reconnect.
     losesSocket(asha, 10_000),
-    // As when a computer changes its network: the browser keeps the socket.
+    // Bela's socket stays open but is dead, as when a computer changes its network.
     bela.page.evaluate(() => {
       for (const socket of sockets) Object.assign(socket, { send() {}, onmessage: null });
     }),
@@ -174,7 +174,7 @@ test(`${CROWD} people join at once, and each has all others`, {
   await host.opens(group);
   await host.sends(group, 'Call?');
   const [first, ...others] = everybody as [Visitor, ...Visitor[]];
-  // Eight browsers with pictures are more than one machine can carry.
+  // Eight browsers with video are too much for one machine, so they only use sound.
   const hasPictures = CROWD <= 3;
   await first.opensChat('Hikers');
   await first.presses('Start group call');
@@ -215,7 +215,7 @@ const picturesPlaying = ({ page }: Visitor) =>
     (all) => all.filter((one) => one.getVideoPlaybackQuality().totalVideoFrames > 0).length,
   );
 
-/** As when a headset is pulled out. */
+/** Ends the microphone's track, as when a headset is unplugged. */
 function losesMicrophone() {
   for (const { track } of connections.flatMap((connection) => connection.getSenders())) {
     if (track?.kind !== 'audio') continue;
@@ -224,7 +224,7 @@ function losesMicrophone() {
   }
 }
 
-/** All that goes over the socket from now on, either way. */
+/** Collects all messages that the page sends and receives over WebSockets from now on. */
 async function listenOnSocket({ page }: Visitor): Promise<string[]> {
   const said: string[] = [];
   const session = await page.context().newCDPSession(page);

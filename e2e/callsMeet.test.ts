@@ -3,13 +3,13 @@ import { signedIn, spaceOfTwo } from './spaces/channelScenes.ts';
 import { desktop, phone, type Visitor } from './visitor.ts';
 
 declare global {
-  /** All that the page has ever captured. */
+  /** All camera and microphone tracks that the page has opened. */
   var tracks: MediaStreamTrack[];
 }
 
 const REFUSAL = 'Not available during a call.';
 
-test('a call ends the camera and comes over a sheet; nothing records during it; it ends with its tab', async () => {
+test('a call stops a video recording, keeps an open sheet, blocks voice messages, and ends with its tab', async () => {
   const { asha, bela } = await twoWithAChat();
   await asha.page.evaluate(watchCapture);
   await asha.opensChat('Bela');
@@ -40,11 +40,11 @@ test('a call ends the camera and comes over a sheet; nothing records during it; 
   await asha.sees(REFUSAL);
   await capturing(asha).toEqual(['audio']);
 
-  // Without a word from the tab it would be "Connection lost", half a minute later.
+  // The closing tab ends the call. Otherwise Bela would see "Connection lost" half a minute later.
   await Promise.all([bela.sees('Call ended'), asha.page.close({ runBeforeUnload: true })]);
 });
 
-test('a voice room is left for a call that is accepted, and not entered during it', async () => {
+test('accepting a call leaves the voice channel, and nobody can join one during a call', async () => {
   const { asha, bela, scene } = await twoWithAChat();
   const space = () => scene.bela.does.getSnapshot(scene.spaceId);
   const inVoice = () => expect.poll(async () => (await space()).voiceStates);
@@ -69,7 +69,7 @@ test('a voice room is left for a call that is accepted, and not entered during i
   await inVoice().toHaveLength(1);
 });
 
-/** Asha has a computer. Bela has their chat open on a phone. */
+/** Asha uses a computer. Bela has the chat with her open on a phone. */
 async function twoWithAChat() {
   const scene = await spaceOfTwo('community');
   const permissions = ['camera', 'microphone'];
@@ -82,7 +82,7 @@ async function twoWithAChat() {
   return { asha, bela, scene };
 }
 
-/** What could be pressed if the way back to the call did not lie there. */
+/** Buttons, fields and headings that are covered by the bar "Return to call". */
 const coveredByBar = ({ page }: Visitor) =>
   page.getByLabel('Return to call').evaluate((bar) => {
     const { bottom } = bar.getBoundingClientRect();

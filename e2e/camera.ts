@@ -1,7 +1,7 @@
 import jsQR from 'jsqr';
 import type { Visitor } from './visitor.ts';
 
-/** A photo of the QR code on somebody's screen, with some of what lies around it. */
+/** A photo of the QR code on a person's screen, with some of its surroundings. */
 export async function photoOfCode({ page }: Visitor): Promise<Buffer> {
   const code = page.getByRole('img', { name: 'QR code' }).filter({ visible: true });
   await code.scrollIntoViewIfNeeded();
@@ -9,7 +9,7 @@ export async function photoOfCode({ page }: Visitor): Promise<Buffer> {
   return page.screenshot({ clip: { x: x - 20, y: y - 20, width: width + 40, height: width + 40 } });
 }
 
-/** From now until the page is loaded anew, the camera of this one person shows the photo. */
+/** Makes this person's camera show the photo until the page is reloaded. */
 export async function holdBeforeCamera({ page }: Visitor, photo: Buffer): Promise<void> {
   await page.context().grantPermissions(['camera']);
   await page.evaluate(async (base64) => {
@@ -17,14 +17,14 @@ export async function holdBeforeCamera({ page }: Visitor, photo: Buffer): Promis
     await picture.decode();
     navigator.mediaDevices.getUserMedia = async () => {
       const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 480 });
-      // A canvas that does not change gives no further frames.
+      // Redraw the photo, because a canvas that doesn't change sends no more frames.
       setInterval(() => canvas.getContext('2d')?.drawImage(picture, 160, 80, 320, 320), 100);
       return canvas.captureStream();
     };
   }, photo.toString('base64'));
 }
 
-/** What another reader than the app's own finds in the photo. */
+/** Reads the QR code in the photo with a different library than the app's. */
 export async function textInCode({ page }: Visitor, photo: Buffer): Promise<string | undefined> {
   const { pixels, width, height } = await page.evaluate(async (base64) => {
     const picture = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` });

@@ -8,7 +8,7 @@ import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
 
 const gateway = await startPaymentGateway();
 
-test('three people vote, answer, share and pay in a group', async () => {
+test('in a group, three people vote, answer an invitation, share a location and a contact, and pay', async () => {
   const located = {
     ...desktop,
     permissions: ['geolocation'],
@@ -51,7 +51,7 @@ test('three people vote, answer, share and pay in a group', async () => {
   await asha.presses('Attach');
   await asha.presses('Event');
   await asha.fillsIn('Event name', 'Picnic');
-  // Beside the sheet, and not the second press of a double one.
+  // Click beside the sheet, late enough not to count as the second click of a double click.
   await asha.page.waitForTimeout(DOUBLE_PRESS_MS);
   await asha.page.mouse.click(5, 5);
   await asha.sees('Delete what you entered?');
@@ -125,7 +125,7 @@ test('a poll ends by itself, and its result is posted', async () => {
   await asha.signsUp();
   bela.startsApp();
   await asha.findsAndOpens(bela);
-  // With a day as the chat's timer, a poll of a day would disappear at its end.
+  // With messages that disappear after a day, a poll of one day would disappear when it ends.
   await bela.chats.load();
   await bela.messages.setTimer(String(bela.chats.conversations[0]?.id), 86_400);
   await asha.sees('bela set disappearing messages: 24 hours');
@@ -138,7 +138,7 @@ test('a poll ends by itself, and its result is posted', async () => {
   await asha.fillsIn('Option 2', 'yes');
   await asha.sees('Two options are the same.');
   await asha.fillsIn('Option 2', 'No');
-  // When its end is written down, the hour becomes three seconds.
+  // Let the poll end after three seconds instead of an hour.
   await asha.page.evaluate(`{
     const { toISOString } = Date.prototype;
     Date.prototype.toISOString = function () {
@@ -153,7 +153,7 @@ test('a poll ends by itself, and its result is posted', async () => {
     .toContain('Poll result: Tea?');
 });
 
-test('who may make payment links asks by one, and sees it verified once it is paid', async () => {
+test('a payment request by link shows "verified" once the link is paid', async () => {
   const [asha, bela] = await Promise.all([visitor('asha'), person('bela')]);
   await asha.signsUp();
   const maker = await idOf(asha, bela);
@@ -191,7 +191,7 @@ const paymentButtons = (who: Visitor) =>
     .getByRole('button')
     .allInnerTexts();
 
-/** Reads the code from the pixels on the screen, with a reader that is not ours. */
+/** Reads the QR code on the screen with a different library than the app's. */
 async function scans(who: Visitor, label: string) {
   const picture = (await who.page.getByRole('img', { name: label }).screenshot()).toString(
     'base64',
