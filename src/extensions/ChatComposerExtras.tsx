@@ -19,25 +19,25 @@ import { PaymentComposer } from './payments/PaymentComposer';
 
 interface ChatComposerExtrasProps {
   conversationId: string;
-  /** In a direct chat. */
+  /** The other person, only in a direct chat. */
   otherUser?: UserSummary;
-  /** Stickers and GIFs answer it. */
+  /** The message that a sent sticker or GIF replies to. */
   replyTo: MessageRecord | null;
   onSent: () => void;
   disabled: boolean;
   onEmoji: (emoji: string) => void;
-  /** What is being written: on a phone the panel hides it. */
+  /** Text of the message field. On a phone, the panel shows it because it covers the field. */
   draft: string;
-  /** Takes the end of it away. */
+  /** Deletes the last character of the draft. */
   onBackspace: () => void;
-  /** Before the panel opens: it gives the focus back to what has it then. */
+  /** Called before the panel opens. The panel later restores the focus that it finds then. */
   onOpen: () => void;
 }
 
-/** With what the next chat begins. */
+/** The tab that was selected last. The panel of the next chat opens with it. */
 let lastTab: PanelTab = 'emoji';
 
-/** The buttons beside the text field: for emoji, stickers, GIFs and payments, and for a mini app. */
+/** The buttons beside the text field, for emoji, stickers, GIFs, payments and mini apps. */
 export function ChatComposerExtras({
   conversationId,
   otherUser,

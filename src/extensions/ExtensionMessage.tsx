@@ -25,7 +25,7 @@ interface ExtensionMessageProps {
 export const isExtensionMessageType = (type: MessageType): type is MessageExt['t'] =>
   isOneOf(type, CARD_KINDS);
 
-/** What stands in the bubble of a message that is more than text or a file. */
+/** The bubble content of stickers, GIFs, cards and mini app data. */
 export function ExtensionMessage({ message, onLongPress }: ExtensionMessageProps) {
   if (message.messageType === 'sticker')
     return <StickerContent message={message} onLongPress={onLongPress} />;
@@ -64,7 +64,7 @@ function CardContent({ message }: { message: MessageRecord }): ReactElement | nu
   }
 }
 
-/** The data is for the bot, and never shown. */
+/** Stands for data that a mini app sent to its bot. The data itself is never shown. */
 function DataNotice({ isOwn }: { isOwn: boolean }) {
   const t = useT();
   const { muted } = useInk();
@@ -79,6 +79,6 @@ function DataNotice({ isOwn }: { isOwn: boolean }) {
 }
 
 const styles = StyleSheet.create({
-  // Fills the bubble but for a narrow edge.
+  // Undoes most of the bubble's padding, so that only a narrow edge remains.
   picture: { marginTop: -4, marginHorizontal: -8, marginBottom: 4 },
 });

@@ -3,7 +3,10 @@ import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { useBotInfo } from './useBotInfo';
 
-/** Stands beside a name, if that is a bot's: within the name's text, a long one would cut it away. */
+/**
+ * Marks a bot's name, and renders nothing for people. Place it beside the name's text. Inside that
+ * text, a long name would cut it off.
+ */
 export function BotBadge({ userId }: { userId?: string }) {
   return useBotInfo(userId) && <BotTag />;
 }

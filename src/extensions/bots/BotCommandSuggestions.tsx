@@ -9,12 +9,12 @@ import { useBotInfo } from './useBotInfo';
 
 interface BotCommandSuggestionsProps {
   botUserId?: string;
-  /** What is being written. */
+  /** Text of the message field. */
   text: string;
   onPick: (text: string) => void;
 }
 
-/** Which commands the person may mean after a "/". */
+/** Lists the bot's commands that match what was typed after a "/". */
 export function BotCommandSuggestions({ botUserId, text, onPick }: BotCommandSuggestionsProps) {
   const styles = useStyles();
   const commands = matchCommands(text, useBotInfo(botUserId)?.commands ?? []);

@@ -23,7 +23,7 @@ export function BotDirectory() {
   const [query, setQuery] = useState('');
   const { found } = useFound(query, (name) => botRepository.listPublic(name), SEARCH_DELAY_MS);
   const [bots, setBots] = useState(found?.value);
-  // After a failed search, the bots that were found before stay.
+  // After a failed search, keep showing the bots of the last successful one.
   if (found?.value && found.value !== bots) setBots(found.value);
   const error = !!found?.error && friendlyError(found.error);
 

@@ -9,7 +9,7 @@ interface BotFieldsProps {
 
 export const ADDRESS_FIELD = { icon: 'link', inputMode: 'url', ...AS_TYPED } as const;
 
-/** What is asked both of a new bot and of one that is edited. */
+/** The fields that the forms for new and for existing bots share. */
 export function BotFields({ form, onChange }: BotFieldsProps) {
   const t = useT();
   return (

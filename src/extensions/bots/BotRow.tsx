@@ -7,9 +7,9 @@ import type { BotInfo } from './botRepository';
 
 interface BotRowProps {
   bot: BotInfo;
-  /** For people who do not know it yet. */
+  /** In the public directory, where people also see the bot's tag and description. */
   isListed?: boolean;
-  /** Stands at the end. */
+  /** Shown at the end of the row. */
   children: ReactNode;
 }
 

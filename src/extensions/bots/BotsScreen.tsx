@@ -11,7 +11,7 @@ import { BotDirectory } from './BotDirectory';
 import { NoBotsInDemo } from './NoBotsInDemo';
 import { OwnBots } from './OwnBots';
 
-/** The bots that anybody can write to, and the person's own. */
+/** The directory of public bots, and the person's own bots. */
 export function BotsScreen() {
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);

@@ -15,7 +15,7 @@ interface TokenRevealProps {
   onClose: () => void;
 }
 
-/** Only its button closes it: a token is not shown a second time. */
+/** A sheet that only its button closes, because the token can't be shown again. */
 export function TokenReveal({ token, botName, onClose }: TokenRevealProps) {
   const t = useT();
   const styles = useStyles();

@@ -3,7 +3,7 @@ import { t } from '@/i18n/translate';
 import type { BotChanges, NewBot } from './botRepository';
 import { isValidMiniAppUrl, parseCommandLines, validateBotUsername } from './botRules';
 
-/** The forms of a bot, as typed. Reading one throws the first thing that is wrong with it. */
+/** Reads what was typed into a bot's forms, and throws an error for the first mistake. */
 
 export interface BotTexts {
   description: string;

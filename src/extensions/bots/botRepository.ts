@@ -15,7 +15,7 @@ export interface BotInfo {
   commands: BotCommand[];
   miniAppUrl: string | null;
   isPublic: boolean;
-  /** Of one's own bots only. */
+  /** Only loaded for the person's own bots. */
   webhookUrl?: string | null;
 }
 
@@ -38,7 +38,7 @@ const COLUMNS =
 const FRESH_MS = 300_000;
 const DIRECTORY_SIZE = 50;
 
-/** What was last found out about each user; the bot is null for a person. */
+/** The last result for each user id. `bot` is null if the user is a person. */
 export const useKnownBots = create<Record<string, { bot: BotInfo | null; at: number } | undefined>>(
   () => ({}),
 );
@@ -46,7 +46,10 @@ export const useKnownBots = create<Record<string, { bot: BotInfo | null; at: num
 const beginWriting = storeWriter(useKnownBots);
 
 export class BotRepository {
-  /** By user id: badge, commands and mini app of one chat ask at the same moment. */
+  /**
+   * Running requests by user id. A chat's badge, command list and mini app button share one
+   * request, because they all ask at the same time.
+   */
   readonly #lookUps = new Map<string, Promise<BotInfo | null>>();
 
   async listPublic(query = ''): Promise<BotInfo[]> {
@@ -60,7 +63,7 @@ export class BotRepository {
     return data.map((row) => toBot(row, row.profile?.username));
   }
 
-  /** Never fails: without an answer, what was known before still counts. */
+  /** Never fails. If the request fails, returns the bot that was known before. */
   async getByUserId(userId: string, force = false): Promise<BotInfo | null> {
     const known = useKnownBots.getState()[userId];
     if (known && !force && Date.now() - known.at < FRESH_MS) return known.bot;
@@ -78,7 +81,7 @@ export class BotRepository {
     return rows.map((row) => ({ ...toBot(row, row.username), webhookUrl: row.webhook_url }));
   }
 
-  /** The token is told this once. */
+  /** The backend returns the token only this once. */
   async create(bot: NewBot): Promise<{ token: string }> {
     const wish = { action: 'create', ...bot };
     const { token } = await callFunction('bot-admin', wish, 'Could not create the bot');

@@ -11,7 +11,7 @@ import {
 const many = (count: number) =>
   Array.from({ length: count }, (_, i) => ({ command: `c${i}`, description: '' }));
 
-test('typed commands are read in every form, and come back from the form that edits them', () => {
+test('typed commands are parsed with every separator, and stay the same when they are edited', () => {
   const commands = [
     { command: 'start', description: 'Say hello - now' },
     { command: 'help', description: 'x' },
@@ -26,11 +26,11 @@ test.each([
   ['two words', "Can't read “two words”. Use: command - description"],
   ['start\nSTART', '/start is listed twice'],
   [toCommandLines(many(51)), 'At most 50 commands'],
-])('commands that cannot be taken say why (%#)', (text, error) => {
+])('invalid command lines return an error that names the mistake (%#)', (text, error) => {
   expect(parseCommandLines(text).error).toBe(error);
 });
 
-test('of stored commands, only the first fifty count, and only right ones', () => {
+test('only the first 50 stored commands are read, without invalid and repeated ones', () => {
   const stored = [null, { command: 'Loud' }, { command: 'c0', description: 7 }, ...many(60)];
   expect(parseBotCommands(stored)).toEqual(many(47));
   expect(parseBotCommands({})).toEqual([]);
@@ -45,7 +45,7 @@ test.each([
   expect(matchCommands(text, many(12))).toHaveLength(count);
 });
 
-test('a username ends in "bot", and an address is https with a plain host', () => {
+test('bot usernames must end in "bot", and mini app addresses need https and a plain host', () => {
   expect(['weather_bot', 'weather', 'wb'].map(validateBotUsername)).toEqual([
     null,
     expect.stringContaining('must end in'),

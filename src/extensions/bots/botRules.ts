@@ -12,7 +12,7 @@ const COMMAND = /^[a-z\d_]{1,32}$/;
 const COMMAND_LINE = /^\/?(\w{1,32})\s*(?:[-–—:]\s*(.*))?$/;
 const ADDRESS = /^https:\/\/([a-z\d-]+\.)+[a-z]{2,63}(:\d{2,5})?(\/\S*)?$/;
 
-/** What is wrong with it, or null. */
+/** Returns what is wrong with the username, or null. */
 export function validateBotUsername(username: string): string | null {
   if (!BOT_USERNAME_RE.test(username)) return tx('Use 3–30 characters: a–z, 0–9 and _.');
   return username.endsWith('bot')
@@ -20,7 +20,7 @@ export function validateBotUsername(username: string): string | null {
     : tx('Bot usernames must end in “bot” (e.g. weather_bot).');
 }
 
-/** Of a stored list, those that are right. */
+/** Reads a bot's stored commands, and skips invalid and repeated ones. */
 export function parseBotCommands(value: unknown): BotCommand[] {
   const commands: BotCommand[] = [];
   for (const entry of Array.isArray(value) ? value.slice(0, MAX_COMMANDS) : []) {
@@ -34,7 +34,7 @@ export function parseBotCommands(value: unknown): BotCommand[] {
   return commands;
 }
 
-/** What was typed as "start - Say hello", one to a line; reading ends at the first mistake. */
+/** Parses lines such as "start - Say hello", one per command. Stops at the first mistake. */
 export function parseCommandLines(text: string): { commands: BotCommand[]; error: string | null } {
   const commands: BotCommand[] = [];
   const ending = (error: string | null) => ({ commands, error });
@@ -54,19 +54,19 @@ export function parseCommandLines(text: string): { commands: BotCommand[]; error
 export const toCommandLines = (commands: BotCommand[]): string =>
   commands.map(({ command, description }) => `${command} - ${description}`).join('\n');
 
-/** Those that the person may mean while the text is no more than "/" and the start of a word. */
+/** Returns the commands to suggest while the text is only "/" and the start of a word. */
 export function matchCommands(text: string, commands: BotCommand[]): BotCommand[] {
   const begun = /^\/(\w*)$/.exec(text)?.[1]?.toLowerCase();
   if (begun === undefined) return [];
   return commands.filter(({ command }) => command.startsWith(begun)).slice(0, MAX_SUGGESTIONS);
 }
 
-/** Also the rule for webhooks. */
+/** Also used for the addresses of webhooks. */
 export const isValidMiniAppUrl = (value: unknown): value is string =>
   isText(value, 512) && ADDRESS.test(value);
 
 const isAmong = (commands: BotCommand[], wanted: string) =>
   commands.some(({ command }) => command === wanted);
 
-/** Never through a character: the backend refuses half of one. */
+/** Cuts between whole characters, because the backend refuses half of a surrogate pair. */
 const cut = (description: string) => [...description].slice(0, MAX_DESCRIPTION).join('');

@@ -6,12 +6,12 @@ import { useInk } from './cardContext';
 
 interface CardButtonProps extends PressyProps {
   label: string;
-  /** Stands under the label. */
+  /** Shown under the label. */
   count?: number;
   isFilled?: boolean;
 }
 
-/** A small button in the colours of its bubble, on which those of the kit would not read. */
+/** A small button in its bubble's colours, where the usual buttons would be hard to read. */
 export function CardButton({ label, count, isFilled, style, ...props }: CardButtonProps) {
   const { c } = useTheme();
   const { text, line, chip } = useInk();

@@ -7,7 +7,7 @@ import { longPress } from '@/ui/longPress';
 import { Pressy, type PressyProps } from '@/ui/Pressy';
 import { CardContext, useInk } from './cardContext';
 
-/** What polls, places, contacts, events and payments are made of. */
+/** The parts that poll, location, contact, event and payment cards are built from. */
 
 export const Card = ({ children }: { children: ReactNode }) => (
   <View style={styles.card}>{children}</View>
@@ -28,7 +28,7 @@ export function CardText({ kind = 'body', ink = 'text', style, ...props }: CardT
   return <Text {...props} style={[type[kind], styles.text, { color }, style]} />;
 }
 
-/** Says what kind of card it is. */
+/** Names the kind of card, such as "Poll". */
 export function CardHead({ icon, label }: { icon: IconName; label: string }) {
   const { accent } = useInk();
   return (
@@ -41,13 +41,13 @@ export function CardHead({ icon, label }: { icon: IconName; label: string }) {
   );
 }
 
-/** Holding it is holding the message. */
+/** A long press on it counts as a long press on the message. */
 export function CardPressable(props: PressyProps) {
   const holding: Pick<PressyProps, 'onLongPress'> = longPress(use(CardContext).onLongPress);
   return <Pressy scaleTo={0.98} delayLongPress={280} {...holding} {...props} />;
 }
 
-/** The row under a line at the end of a card. */
+/** The row of links at the end of a card, under a dividing line. */
 export function CardLinks({ children }: { children: ReactNode }) {
   const { line } = useInk();
   return <View style={[styles.links, { borderTopColor: line }]}>{children}</View>;
@@ -75,7 +75,7 @@ const styles = StyleSheet.create({
   card: { width: 272, maxWidth: '100%', gap: 8, paddingTop: 4, paddingBottom: 2 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   head: { flexShrink: 1, gap: 6 },
-  // Without the width, a browser lets a long word, such as a link, run out of the card.
+  // Without `minWidth`, a long word such as a link overflows the card in a browser.
   text: { flexShrink: 1, minWidth: 0 },
   links: { flexDirection: 'row', flexWrap: 'wrap', marginTop: 2, paddingTop: 4, borderTopWidth: 1 },
   link: {

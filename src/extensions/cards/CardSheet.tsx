@@ -8,7 +8,7 @@ interface CardSheetProps {
   children: ReactNode;
 }
 
-/** A sheet that a card opens. It exists only while it is open: a chat may show many cards. */
+/** A sheet that a card opens. Render it only while open, because a chat may show many cards. */
 export function CardSheet(props: CardSheetProps) {
   return (
     <View {...KEEP_EVENTS} style={styles.aside}>
@@ -18,7 +18,7 @@ export function CardSheet(props: CardSheetProps) {
 }
 
 const stop = (event: Event) => event.stopPropagation();
-/** In a browser, the bubble around the card would take these for its own. */
+/** In a browser, keeps the sheet's events from the bubble around the card. */
 const KEEP_EVENTS = { onContextMenu: stop, onKeyDown: stop } as unknown as ViewProps;
 
 const styles = StyleSheet.create({ aside: { position: 'absolute' } });

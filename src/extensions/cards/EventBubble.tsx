@@ -128,6 +128,7 @@ const styles = StyleSheet.create({
   wide: { flex: 1, gap: 2 },
   place: { textDecorationLine: 'underline' },
   answers: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
-  // Equal where the words are short; long ones get a line of their own instead of being broken.
+  // Buttons with short labels are equally wide. A button with a long label gets its own line, so
+  // that the label isn't broken.
   answer: { minWidth: '31%' },
 });

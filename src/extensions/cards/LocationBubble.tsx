@@ -56,7 +56,10 @@ const STREETS = [
   },
 ];
 
-/** The same streets for every place: a real map would tell its host where people are. */
+/**
+ * A drawing with the same streets for every place. Loading a real map would tell the map's host
+ * where people are.
+ */
 function MapArt() {
   const ink = useInk();
   return (

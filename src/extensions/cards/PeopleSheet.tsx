@@ -14,7 +14,7 @@ interface PeopleSheetProps {
   onClose: () => void;
 }
 
-/** Who has chosen what. */
+/** Lists the people who chose each option of a poll or answer to an event. */
 export function PeopleSheet({ conversationId, title, sections, onClose }: PeopleSheetProps) {
   const t = useT();
   const { type } = useTheme();

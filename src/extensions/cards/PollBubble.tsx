@@ -104,7 +104,7 @@ export function PollBubble({ message, poll, votes }: PollBubbleProps) {
   );
 }
 
-/** By the server's clock, which also decides whether a vote counts. */
+/** Uses the server's clock, which also decides whether a vote counts. */
 function useHasEnded(poll: PollCard): boolean {
   const [now, setNow] = useState(serverNow);
   const waitMs = toMillis(poll.ends) - now;

@@ -20,7 +20,10 @@ type ReplyTo = MessageRecord | null | undefined;
 
 const MAX_ADDRESS = 256;
 
-/** Sends what needs no upload, and the votes and answers to it. Cards are taken as they were typed. */
+/**
+ * Sends polls, locations, contacts and events, and the votes and answers to them. Each card is
+ * passed as it was typed, and is cleaned and checked here.
+ */
 export const attachmentService = {
   async sendPoll(conversationId: string, typed: PollCard, replyTo?: ReplyTo) {
     const poll = parsePoll(typed);
@@ -46,13 +49,13 @@ export const attachmentService = {
     await send(conversationId, { t: 'event', event }, replyTo);
   },
 
-  /** The whole choice; an empty one takes the vote back. */
+  /** `opts` are the ids of all chosen options. An empty list withdraws the vote. */
   async vote({ id: target, conversationId }: MessageRecord, opts: string[]) {
     const control = { t: 'poll_vote', target, opts } as const;
     await messageRepository.sendControl(requireSession(), conversationId, control);
   },
 
-  /** Null takes the answer back. */
+  /** Null withdraws the answer. */
   async rsvp({ id: target, conversationId }: MessageRecord, r: EventAnswer | null) {
     const control = { t: 'event_rsvp', target, r } as const;
     await messageRepository.sendControl(requireSession(), conversationId, control);
@@ -61,16 +64,16 @@ export const attachmentService = {
   async currentLocation(): Promise<LocationCard> {
     const position = await readPosition();
     if (!position) throw new Error('Allow location access to share where you are.');
-    // The position alone will do.
+    // Without an address, send only the position.
     const parts = await describePlace(position).catch(() => []);
     const address = [...new Set(parts.filter(Boolean))].join(', ').slice(0, MAX_ADDRESS);
     return { ...position, address: address || undefined };
   },
 
-  /** Null when the person chooses nobody, or there is no address book. */
+  /** Returns null if the person chooses nobody, or there is no address book. */
   async pickContact(): Promise<ContactCard | null> {
     if (!hasAddressBook()) return null;
-    // Android tells who was chosen, but their numbers only to an app that may read all.
+    // Android returns the chosen contact's phone numbers only to apps that may read all contacts.
     if (!(await requestAddressBook()).granted)
       throw new Error('Allow contacts access to choose a contact.');
     const entry = await pickEntry();
@@ -84,7 +87,7 @@ export const attachmentService = {
   },
 };
 
-/** What could not be sent stays in the chat, to be tried again there. */
+/** A card that could not be sent stays in the chat, where the person can send it again. */
 async function send(conversationId: string, payload: CardPayload, replyTo: ReplyTo) {
   const { status, refusal } = await useMessagesStore
     .getState()

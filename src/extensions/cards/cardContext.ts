@@ -3,12 +3,12 @@ import { rgba } from '@/theme/colours';
 import { onOwnBubble } from '@/theme/onOwnBubble';
 import { useTheme } from '@/theme/ThemeProvider';
 
-/** What all parts of a card know of its bubble. */
+/** Tells all parts of a card about the bubble around it. */
 export const CardContext = createContext<{ isOwn: boolean; onLongPress?: () => void }>({
   isOwn: false,
 });
 
-/** The colours that read on that bubble. */
+/** Returns colours that are readable on the card's bubble. */
 export function useInk() {
   const { c } = useTheme();
   const { isOwn } = use(CardContext);

@@ -10,12 +10,12 @@ test.each([
   ['05T14:40', { hours: 0.5 }, 'Fri, 5 Mar · 3:30 PM – 4:00 PM'],
   ['05T21:40', { day: 1, hours: 2 }, 'Sat, 6 Mar · 10:30 PM – 7 Mar, 12:30 AM'],
   ['05T14:10', { isAllDay: true }, 'Fri, 5 Mar 2027'],
-])('an event that is planned at %s with %o takes place %s', (time, changes, text) => {
+])('an event planned at %s with %o shows the time %s', (time, changes, text) => {
   const times = timesOfPlan({ ...proposePlan(at(time)), ...changes }, at(time));
   expect(eventTimeText({ title: 'Tea', ...times })).toBe(text);
 });
 
-test('an event is past after its end, and one of a whole day when the day is over', () => {
+test('an event is past after its end or, without one, its start, and an all-day event after its day', () => {
   const iso = (time: string) => new Date(at(time)).toISOString();
   const start = iso('05T00:00');
   const events = [{}, { end: iso('05T13:00') }, { allDay: true as const }];
@@ -27,7 +27,7 @@ test('an event is past after its end, and one of a whole day when the day is ove
 });
 
 test.each(['Asia/Kolkata', 'Asia/Dubai', 'America/Los_Angeles', 'Pacific/Auckland'])(
-  'a whole day that is planned in one place is the same date in %s',
+  'an all-day event that was planned in any time zone has the same date in %s',
   (zone) => {
     const plan = { ...proposePlan(0), isAllDay: true };
     const sent = ['Asia/Kolkata', 'Pacific/Honolulu', 'Pacific/Auckland'].map((place) => {

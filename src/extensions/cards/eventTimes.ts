@@ -2,11 +2,11 @@ import dayjs from 'dayjs';
 import type { EventCard } from '@/core/storage/messageExt';
 import { eventStart } from '@/messages/cards/event';
 
-/** When an event takes place, as its composer asks for it. */
+/** The time of an event, in the fields of the form that creates it. */
 export interface EventPlan {
   /** Days from today. */
   day: number;
-  /** Minutes from midnight, by the clock. */
+  /** Time of day, in minutes after midnight by the clock. */
   minute: number;
   hours: number;
   isAllDay: boolean;
@@ -32,7 +32,7 @@ export function timesOfPlan(
   return { start: start.toISOString(), end: start.add(hours * 60, 'minute').toISOString() };
 }
 
-/** Set, not added: the day on which clocks change is shorter or longer. */
+/** Sets the clock time. Adding minutes to midnight would be wrong on days when clocks change. */
 export const atMinute = (day: dayjs.Dayjs, minute: number): dayjs.Dayjs =>
   day.hour(Math.floor(minute / 60)).minute(minute % 60);
 
@@ -45,6 +45,6 @@ export function eventTimeText(event: EventCard): string {
   return `${begin} – ${dayjs(end).format(from.isSame(end, 'day') ? 'h:mm A' : 'D MMM, h:mm A')}`;
 }
 
-/** A whole day begins at midnight, and people can answer until it is over. */
+/** An all-day event starts at midnight, but people can answer until the day is over. */
 export const isEventPast = (event: EventCard, now: number): boolean =>
   (event.allDay ? eventStart(event).add(1, 'day') : dayjs(event.end ?? event.start)).isBefore(now);

@@ -9,7 +9,7 @@ const opts = [
 ];
 const LUNCH = { q: 'Lunch?', opts, multi: false };
 
-test('the device that sent a poll posts its result once, with the votes that it had missed', async () => {
+test('only the device that sent a poll posts its result, once and with votes it had missed', async () => {
   const [[bela], asha] = await Promise.all([people('bela'), person('asha')]);
   const tablet = await asha.takesTablet();
   const chat = await asha.startsChat(bela);
@@ -36,7 +36,7 @@ test('the device that sent a poll posts its result once, with the votes that it 
   expect(await asha.phone.app.databaseService.getMessages(chat)).toHaveLength(3);
 });
 
-test('a result that the server refuses stands in the chat once', async () => {
+test('a poll result that the server refuses is added to the chat only once', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const poll = await asha.messages.send(chat, { t: 'poll', poll: LUNCH });
@@ -48,7 +48,7 @@ test('a result that the server refuses stands in the chat once', async () => {
   expect(stored.filter(({ status }) => status === 'failed')).toHaveLength(1);
 });
 
-test('a result stands in the chat once, wherever the app ends while posting it', async () => {
+test('a poll result is posted exactly once, even if the app is killed while posting it', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);

@@ -12,9 +12,10 @@ import { readSyncState } from '@/messages/stored/syncState';
 const posted = new Set<string>();
 
 /**
- * Tells the chat how a poll has ended, if it was sent from this device: the person's others cannot
- * know whether that was done. Never fails. A result that stands in the chat as not sent is tried again
- * from there: another one would be added each time the poll comes into sight.
+ * Posts the result of an ended poll to its chat. Only the device that sent the poll does this,
+ * because the person's other devices can't know whether it was done. Never fails. A result that
+ * could not be sent stays in the chat and is retried there. Otherwise another one would be added
+ * each time the poll is shown.
  */
 export async function postPollResultOnce(message: MessageRecord): Promise<void> {
   const { id, conversationId, senderDeviceId } = message;
@@ -25,7 +26,7 @@ export async function postPollResultOnce(message: MessageRecord): Promise<void> 
   try {
     const mark = `poll_result:${id}`;
     if (await databaseService.withConnection((database) => readSyncState(database, mark))) return;
-    // This device may have been away when the last votes came.
+    // This device may have been offline when the last votes arrived.
     await messageRepository.syncLatest(session, [conversationId]);
     const ext = (await databaseService.getMessage(id))?.ext;
     if (ext?.t !== 'poll') return;

@@ -9,7 +9,7 @@ interface ChipChoiceProps {
   nameOf: (choice: number) => string;
   value: number;
   onChange: (choice: number) => void;
-  /** One row that scrolls, for more than a few. */
+  /** Shows the choices in one scrolling row. */
   isLong?: boolean;
 }
 
@@ -20,7 +20,7 @@ export function ChipChoice({ label, choices, nameOf, value, onChange, isLong }: 
   const chips = choices.map((choice) => (
     <View
       key={choice}
-      // What is proposed may lie far to the right.
+      // Scroll to the selected chip, which may be far to the right.
       onLayout={({ nativeEvent: { layout } }) => {
         if (choice === value) row.current?.scrollTo({ x: layout.x - 48, animated: false });
       }}

@@ -8,7 +8,7 @@ import { Sheet } from '@/ui/Sheet';
 import { useAction } from '@/ui/useAction';
 import { useLayout } from '@/ui/useLayout';
 
-/** Of the four composers. Each exists only while it is open, and so begins afresh. */
+/** Props of the four card composers. Each is mounted only while open, so it keeps no old input. */
 export interface CardComposerProps {
   conversationId: string;
   replyTo: MessageRecord | null;
@@ -19,14 +19,17 @@ export interface CardComposerProps {
 interface ComposerSheetProps extends Pick<CardComposerProps, 'onSent' | 'onClose'> {
   title: string;
   sendLabel?: string;
-  /** Null while there is nothing that could be sent. */
+  /** Null while the form is incomplete or invalid. */
   send: (() => Promise<void>) | null;
-  /** Something was typed, so it closes only after a question. */
+  /** Something was typed, so closing the sheet asks for confirmation. */
   isBegun?: boolean;
   children: ReactNode;
 }
 
-/** Its button is always in sight. After a failure it stays open, with all that was typed. */
+/**
+ * A sheet whose send button is always visible. If sending fails, the sheet stays open and keeps
+ * what was typed.
+ */
 export function ComposerSheet(props: ComposerSheetProps) {
   const { title, sendLabel, send, isBegun = false, onSent, onClose, children } = props;
   const t = useT();

@@ -6,7 +6,7 @@ import { attachmentService } from '../cards/attachmentService';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
 interface ContactComposerProps extends CardComposerProps {
-  /** Who was chosen in the address book. */
+  /** The contact that was chosen in the address book, if any. */
   initial: ContactCard | null;
 }
 

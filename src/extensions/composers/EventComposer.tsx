@@ -26,7 +26,7 @@ export function EventComposer({ conversationId, replyTo, ...sheet }: CardCompose
   const tx = useTx();
   const { type } = useTheme();
   const now = useNow();
-  // The chosen day must not move on at midnight.
+  // `plan.day` counts from this time, so that the chosen date doesn't change at midnight.
   const [openedAt] = useState(now);
   const [title, setTitle] = useState('');
   const [place, setPlace] = useState('');

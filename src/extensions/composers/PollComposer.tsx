@@ -19,7 +19,7 @@ import { ErrorLine } from '../forms/ErrorLine';
 import { ChipChoice } from './ChipChoice';
 import { type CardComposerProps, ComposerSheet } from './ComposerSheet';
 
-/** 0 is a poll without an end. */
+/** How long a poll can run. 0 means that it has no end. */
 const HOURS = [1, 24, 72, 168, 0];
 
 export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposerProps) {
@@ -30,9 +30,9 @@ export function PollComposer({ conversationId, replyTo, ...sheet }: CardComposer
   const [multi, setMulti] = useState(false);
   const timerSeconds = useMessagesStore(({ chats }) => chats[conversationId]?.timerSeconds ?? 0);
   const [chosenHours, setChosenHours] = useState(24);
-  // A poll that disappeared at its end would have no result.
+  // With disappearing messages, a poll must end before it disappears, or it would have no result.
   const offered = HOURS.filter((choice) => !timerSeconds || choice * 3600 < timerSeconds);
-  // Otherwise the longest that is left, or no limit.
+  // If the chosen duration is not offered, use the longest one that is, or no limit.
   const hours = offered.includes(chosenHours) ? chosenHours : (offered.at(-2) ?? 0);
   const options = usedOptions(fields);
   const isComplete = question.trim() && options.length >= MIN_POLL_OPTIONS && areDistinct(options);

@@ -4,7 +4,7 @@ import { fadeIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { Spoken } from '@/ui/Spoken';
 
-/** What is wrong with a form as a whole. */
+/** The error message of a whole form. */
 export function ErrorLine({ text }: { text: string | null | false }) {
   const styles = useStyles();
   if (!text) return null;

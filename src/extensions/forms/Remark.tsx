@@ -5,12 +5,12 @@ import { Icon, type IconName } from '@/ui/icons/Icon';
 
 interface RemarkProps {
   icon: IconName;
-  /** Of the icon. */
+  /** Colour of the icon. */
   color?: string;
   children: ReactNode;
 }
 
-/** Small print. */
+/** A short explanation in small print. */
 export function Remark({ icon, color, children }: RemarkProps) {
   const { c } = useTheme();
   const styles = useStyles();

@@ -7,11 +7,11 @@ import { MiniAppSheet } from './MiniAppSheet';
 
 interface MiniAppButtonProps {
   conversationId: string;
-  /** Of the other side of a direct chat. */
+  /** The other user of a direct chat. */
   userId?: string;
 }
 
-/** Only in the chat with a bot that has a mini app. */
+/** Opens the bot's mini app. Shown only in a chat with a bot that has one. */
 export function MiniAppButton({ conversationId, userId }: MiniAppButtonProps) {
   const t = useT();
   const { c } = useTheme();

@@ -18,7 +18,10 @@ interface MiniAppSheetProps {
   onClose: () => void;
 }
 
-/** A bot's web page over the chat with it. Closing unloads the page; consent and limits stay. */
+/**
+ * Shows a bot's mini app over the chat with the bot. Closing the sheet unloads the page, but keeps
+ * the person's consent and the count of sent messages.
+ */
 export function MiniAppSheet({ bot, conversationId, visible, onClose }: MiniAppSheetProps) {
   const t = useT();
   const { c, type } = useTheme();
@@ -53,7 +56,7 @@ export function MiniAppSheet({ bot, conversationId, visible, onClose }: MiniAppS
               <Text role="heading" numberOfLines={1} style={type.name}>
                 {bot.name}
               </Text>
-              {/* The end of a host tells whose it is. */}
+              {/* Cut a long host at its start, because its end shows who owns it. */}
               <Text numberOfLines={1} ellipsizeMode="head" style={styles.origin}>
                 {httpsOrigin(url)?.replace('https://', '')}
               </Text>

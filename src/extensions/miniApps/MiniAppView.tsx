@@ -16,7 +16,7 @@ interface MiniAppViewProps {
   onRequest: (request: BridgeRequest) => Promise<BridgeOutcome>;
 }
 
-/** The page learns nothing of why. */
+/** Sent after any exception, so that the page doesn't learn the reason. */
 const FAILED: BridgeOutcome = { ok: false, error: 'Request failed' };
 
 export function MiniAppView({ url, title, onRequest }: MiniAppViewProps) {

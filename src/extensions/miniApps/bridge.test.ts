@@ -12,7 +12,7 @@ import { BRIDGE_CLIENT_JS } from './page/bridgeClient';
 
 const APP = 'https://app.example.com/start';
 
-test('a page in a web view gets its answer, unless it has moved meanwhile', async () => {
+test('a page in a web view gets its response, but another site that replaced it does not', async () => {
   const sent: string[] = [];
   const location = { origin: 'https://other.example.com' };
   const page = {
@@ -34,7 +34,7 @@ test('a page in a web view gets its answer, unless it has moved meanwhile', asyn
   expect(await asked).toBe('");\u2028throw 1;//');
 });
 
-test('what is malformed or too large is dropped', () => {
+test('malformed and too large requests are ignored', () => {
   const request = { halu: 1, id: 'r1', method: 'sendData', data: 'é'.repeat(2047) };
   expect(parseBridgeMessage(request)).not.toBeNull();
   const circle: unknown[] = [];
@@ -68,7 +68,7 @@ test.each([
   expect(isAllowedNavigation(address, APP)).toBe(isAllowed);
 });
 
-test('the id that a page learns never changes: bots store it', async () => {
-  // BLAKE2b-128 of "halu-miniapp-v1|bot|asha", by another implementation.
+test('the user id that a page gets never changes, because bots store it', async () => {
+  // BLAKE2b-128 of "halu-miniapp-v1|bot|asha", computed with another implementation.
   expect(opaqueUserId(await getSodium(), 'asha', 'bot')).toBe('7c44aa5992a093181c20cb5594f2d987');
 });

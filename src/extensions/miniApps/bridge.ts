@@ -4,7 +4,7 @@ import { MAX_BOT_DATA_BYTES, utf8Length } from '@/messages/cards/extensionPayloa
 import { isObject, matches, readJson } from '@/messages/format/untrusted';
 import type { Sodium } from '@/platform/crypto/sodium';
 
-/** All that a mini app's page and the app can say to each other. */
+/** The messages between a mini app's page and the app. */
 
 export type BridgeRequest =
   | { id: string; method: 'close' | 'getUser' }
@@ -18,7 +18,10 @@ const MAX_REQUEST_LENGTH = 2 * MAX_BOT_DATA_BYTES + 512;
 const REQUEST_ID = /^[\w-]{1,64}$/;
 const ORIGIN = /^https:\/\/[a-z\d.-]+(:\d{1,5})?(?=[/?#]|$)/i;
 
-/** Takes a text from a web view or a value from a frame. Null gets no answer. */
+/**
+ * Reads a page's message, which is text from a web view or a value from a frame. Returns null for
+ * messages that get no response.
+ */
 export function parseBridgeMessage(raw: unknown): BridgeRequest | null {
   if (typeof raw === 'string' && raw.length > MAX_REQUEST_LENGTH) return null;
   const value = typeof raw === 'string' ? readJson(raw) : raw;
@@ -33,13 +36,16 @@ export function parseBridgeMessage(raw: unknown): BridgeRequest | null {
 export const httpsOrigin = (address: string): string | null =>
   ORIGIN.exec(address)?.[0].toLowerCase() ?? null;
 
-/** Whether a page at this address is the mini app's: it may be loaded, and is listened to. */
+/** Whether the address belongs to the mini app. Only such pages may load and send requests. */
 export function isAllowedNavigation(target: string, miniAppUrl: string): boolean {
   const origin = httpsOrigin(target);
   return target === 'about:blank' || (origin !== null && origin === httpsOrigin(miniAppUrl));
 }
 
-/** The same on all devices of a person, and another one for each bot. */
+/**
+ * The user id that a mini app gets. It is the same on all of the person's devices, but differs for
+ * each bot.
+ */
 export const opaqueUserId = (sodium: Sodium, userId: string, botUserId: string): string =>
   sodium.to_hex(
     sodium.crypto_generichash(16, utf8(`${MINI_APP_ID_LABEL}|${botUserId}|${userId}`), null),
@@ -52,8 +58,9 @@ export const bridgeResponse = (id: string, outcome: BridgeOutcome): BridgeRespon
 });
 
 /**
- * The script that hands an answer to the page in a web view. It looks where it runs: Android lets a
- * form lead to another site without asking the app, and that may have happened since the request.
+ * Returns the script that passes a response to the page in a web view. The script checks the page's
+ * origin first, because another site may have been opened since the request. On Android, a form can
+ * do that without the app being asked.
  */
 export function responseInjection(response: BridgeResponse, miniAppUrl: string): string {
   const literal = JSON.stringify(response)
@@ -68,7 +75,7 @@ function toJson(value: unknown): string | undefined {
   try {
     return JSON.stringify(value);
   } catch {
-    // A frame can hand over what JSON has no words for, such as a circle.
+    // A frame can send values that JSON can't represent, such as circular ones.
     return undefined;
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Device } from '../../../test/device';
 
-test('a mini app sends once a second, and fifty times in all', async () => {
+test('a mini app can send data once a second, and 50 times in total', async () => {
   const { app } = new Device();
   app.useAuthStore.getState().loginAsDemo();
   const session = new app.MiniAppSession();

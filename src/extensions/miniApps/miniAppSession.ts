@@ -9,9 +9,12 @@ import { type BridgeOutcome, opaqueUserId } from './bridge';
 const MAX_SENDS = 50;
 const SEND_PAUSE_MS = 1000;
 
-/** What a mini app gets from one visit to its chat, however often it is opened meanwhile. */
+/**
+ * Consent and send limits of a mini app. They apply to one visit to its chat, however often the
+ * mini app is opened during it.
+ */
 export class MiniAppSession {
-  /** The question itself is kept: a page that asks again while it is open gets no second one. */
+  /** Keeps the promise, so that a page that asks again doesn't open a second dialog. */
   #consent: Promise<boolean> | undefined;
   #sends = 0;
   #lastSendAt = 0;

@@ -21,7 +21,10 @@ interface PaymentButtonsProps {
   actions: PaymentAction[];
 }
 
-/** They go, with their sheets, when the payment is settled: nobody should pay a cancelled one. */
+/**
+ * The buttons of a payment card. They and their open sheets disappear when the payment is settled,
+ * so that nobody pays a cancelled one.
+ */
 export function PaymentButtons({ message, actions }: PaymentButtonsProps) {
   const t = useT();
   const ink = useInk();

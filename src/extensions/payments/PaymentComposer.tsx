@@ -18,12 +18,12 @@ import { usePaymentForm } from './usePaymentForm';
 
 interface PaymentComposerProps {
   conversationId: string;
-  /** In a direct chat. */
+  /** The other person, only in a direct chat. */
   otherUser?: UserSummary;
   onDone: () => void;
 }
 
-/** Asks the chat for money, or tells it of a payment and opens the app for it. */
+/** The form that requests money in a chat, or posts a payment and opens the UPI app for it. */
 export function PaymentComposer({ conversationId, otherUser, onDone }: PaymentComposerProps) {
   const t = useT();
   const { c } = useTheme();
@@ -104,7 +104,7 @@ export function PaymentComposer({ conversationId, otherUser, onDone }: PaymentCo
   );
 }
 
-/** Where the money of a request goes. */
+/** Shows the person's UPI address, where a request is paid to, or a button to add one. */
 function OwnAddress({ profile, onLeave }: { profile?: UpiProfile | null; onLeave: () => void }) {
   const t = useT();
   const { c } = useTheme();
@@ -145,7 +145,7 @@ const useStyles = makeStyles((c, type, f) => ({
     fontFamily: type.hero.fontFamily,
     fontSize: 36,
     color: c.text,
-    // The caret shows the focus.
+    // No outline, because the caret shows the focus.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

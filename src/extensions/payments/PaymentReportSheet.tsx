@@ -14,7 +14,7 @@ interface PaymentReportSheetProps {
   onClose: () => void;
 }
 
-/** The payer says how it went: the app that took the money does not tell us. */
+/** Asks the payer how the payment went, because the payment app doesn't report it to Halu. */
 export function PaymentReportSheet(props: PaymentReportSheetProps) {
   const { kind, typedRef, onTypeRef, onReport, onClose } = props;
   const t = useT();

@@ -15,13 +15,13 @@ import { ErrorLine } from '../forms/ErrorLine';
 import { paymentService, type UpiProfile } from './paymentService';
 import { MAX_UPI_NAME } from './upi';
 
-/** The address and the name that this person's requests carry. */
+/** Shows and edits the UPI address and name that this person's payment requests contain. */
 export function UpiProfileCard() {
   const t = useT();
   const { c, type } = useTheme();
   const styles = useStyles();
   const displayName = useAuthStore(({ user }) => user?.displayName ?? '');
-  /** Undefined while it is being read. */
+  /** Undefined while loading, null if there is none. */
   const [saved, setSaved] = useState<UpiProfile | null>();
   const [typed, setTyped] = useState<UpiProfile | null>(null);
   const [error, setError] = useState<string | null>(null);

@@ -12,7 +12,7 @@ import { CardSheet } from '../cards/CardSheet';
 import { payeeText } from './paymentView';
 import { upiUrlForCard } from './upi';
 
-/** For paying from another phone. */
+/** Shows the QR code of a payment, which can be scanned to pay from another phone. */
 export function UpiQrModal({ card, onClose }: { card: PaymentCard; onClose: () => void }) {
   const t = useT();
   const styles = useStyles();

@@ -9,7 +9,7 @@ import { paymentActions } from './paymentView';
 const gateway = await startPaymentGateway();
 const payments = (who: Person) => who.phone.app.paymentService;
 
-/** Waits until the newest card on their device is in this state. */
+/** Waits until the person's device has `count` payment cards, the newest of them in this state. */
 async function hasCard(who: Person, count: number, state: object): Promise<PaymentMessage> {
   const states = async () => (await payments(who).history()).map(({ ext }) => ext.state);
   await expect.poll(states).toMatchObject([state, ...Array(count - 1).fill({})]);
@@ -21,7 +21,7 @@ async function twoInAChat() {
   return { asha, bela, chat: await asha.startsChat(bela) };
 }
 
-test('a request is paid once: a failed report changes nothing, a late one is refused', async () => {
+test('a payment request stays pending if the report fails, and cannot be cancelled once it is paid', async () => {
   const { asha, bela, chat } = await twoInAChat();
   const request = () => payments(asha).requestMoney(chat, 25_000, 'Lunch & tea', bela.id);
   await expect(request()).rejects.toThrow('Add your UPI id');
@@ -44,7 +44,7 @@ test('a request is paid once: a failed report changes nothing, a late one is ref
   await expect(payments(asha).setStatus(asked, 'cancelled')).rejects.toThrow('any more');
 });
 
-test('a card that the server refuses says why, so that nobody goes on to pay it', async () => {
+test('paying fails with the reason if the server refuses the card, so that nobody pays it', async () => {
   const [asha] = await people('asha');
   const { botRepository, conversationRepository } = asha.phone.app;
   const username = `${asha.username}_bot`;
@@ -56,7 +56,7 @@ test('a card that the server refuses says why, so that nobody goes on to pay it'
   await expect(paying).rejects.toThrow('isn’t running yet');
 });
 
-test('the address to pay is one that the other person asked for, or that was paid for them', async () => {
+test('the suggested UPI address is where the other person last was paid or asked to be paid', async () => {
   const { asha, bela, chat } = await twoInAChat();
   const [chitra] = await people('chitra');
   const known = () => payments(asha).knownPayee(chat, bela.id);
@@ -79,7 +79,7 @@ test('the address to pay is one that the other person asked for, or that was pai
   await expect.poll(known).toEqual({ vpa: 'bela@bank', name: 'Bela R' });
 });
 
-test('a paid link is verified for both; one that receivers would refuse is not sent', async () => {
+test('both people see a paid link as verified, and a link to an unknown host is not sent', async () => {
   const { asha, bela, chat } = await twoInAChat();
   expect(await payments(asha).linkStatus()).toEqual({ configured: false, allowed: false });
   const { fetch } = globalThis;

@@ -41,7 +41,7 @@ const NO_LINK = 'Could not create the payment link';
 export const isPaymentMessage = (message?: MessageRecord | null): message is PaymentMessage =>
   message?.messageType === 'payment' && message.ext?.t === 'payment';
 
-/** No money moves through the app: a card is a message, and its status is what people report. */
+/** No money moves through the app. A card is a message, and its status is what people report. */
 export class PaymentService {
   async getMyUpi(): Promise<UpiProfile | null> {
     const session = currentSession();
@@ -66,7 +66,10 @@ export class PaymentService {
     return generatePaymentRef(randomBytes);
   }
 
-  /** This and the other two ways to send a card give it as "failed" when it was not delivered. */
+  /**
+   * Like `pay` and `requestViaLink`, returns the message with the status "failed" if it was not
+   * delivered, and throws if the server refused it.
+   */
   async requestMoney(conversationId: string, amountPaise: number, note: string, to?: string) {
     const own = await this.getMyUpi();
     if (!own) throw new Error('Add your UPI id in Settings → Payments first.');
@@ -94,13 +97,13 @@ export class PaymentService {
     const asked = this.#newCard('request', amountPaise, note, to);
     const wish = { amountPaise, description: asked.note ?? '', reference: asked.ref };
     const { shortUrl: linkUrl, linkId } = await askForLink('create', wish, NO_LINK);
-    // Checked as the receivers will: they would show nothing of a link to another host.
+    // Run the recipients' check here, because they don't see a card that links to another host.
     const card = parsePaymentCard({ ...asked, method: 'link', payeeName, linkUrl, linkId });
     if (!card) throw new Error(NO_LINK);
     return sendCard(conversationId, card);
   }
 
-  /** Where the other person was paid, or asked to be paid, the last time in this chat. */
+  /** The UPI address where the other person last was paid or asked to be paid in this chat. */
   async knownPayee(conversationId: string, otherUserId: string) {
     for (const message of await readPayments(200)) {
       const { card } = message.ext;
@@ -134,7 +137,7 @@ export class PaymentService {
     verified?: true,
   ): Promise<void> {
     const session = requireSession();
-    // The other side may have acted while a question or the UPI app was open.
+    // The other person may have changed the payment while a dialog or the UPI app was open.
     const message = await databaseService.getMessage(target);
     if (!isPaymentMessage(message)) return;
     const txnRef =
@@ -153,18 +156,18 @@ export class PaymentService {
     await messageRepository.sendControl(session, conversationId, control);
   }
 
-  /** Of all chats, the newest first. */
+  /** The payments of all chats, newest first. */
   history(): Promise<PaymentMessage[]> {
     return readPayments(500);
   }
 
-  /** Never fails: without an answer, links are not offered. */
+  /** Whether payment links can be used. Never fails. After an error, both values are false. */
   async linkStatus(): Promise<{ configured: boolean; allowed: boolean }> {
     const answer = await askForLink('status', {}, NO_LINK).catch(() => null);
     return { configured: answer?.configured === true, allowed: answer?.allowed === true };
   }
 
-  /** Gives the gateway's word for the link, and tells the chat when it is "paid". */
+  /** Returns the gateway's status of the link. If that is "paid", marks the card as paid. */
   async checkLink(message: PaymentMessage): Promise<string> {
     const { card, state } = message.ext;
     if (card.method !== 'link' || !card.linkId) throw new Error('Not a payment link');
@@ -185,7 +188,7 @@ export const paymentService = new PaymentService();
 
 const upiProfileKey = (userId: string) => `halu.${userId}.upi_profile`;
 
-/** A refusal is thrown: nobody should be led on to pay in a chat that takes no card. */
+/** Throws if the server refuses the card. Otherwise the UPI app would open for it all the same. */
 async function sendCard(conversationId: string, card: PaymentCard): Promise<MessageRecord> {
   const message = await useMessagesStore.getState().send(conversationId, { t: 'payment', card });
   if (message.refusal) throw new Error(message.refusal);

@@ -4,15 +4,15 @@ import { allowedTransitions } from '@/messages/cards/paymentStatus';
 import { isUnsent } from '@/messages/format/messageFlags';
 import type { PaymentMessage } from './paymentService';
 
-/** What a person is shown of a payment, and what they are offered. */
+/** The status text and the buttons that a person sees on a payment card. */
 
 export type PaymentAction = 'pay' | 'qr' | 'report' | 'check' | 'received' | 'decline' | 'cancel';
 
-/** Whether the money is to leave this account. */
+/** Whether this person is the one who pays. */
 export const isPayer = ({ isOwn, ext }: PaymentMessage): boolean =>
   isOwn === (ext.card.kind === 'pay');
 
-/** In the order of their buttons. */
+/** Returns the actions that the person can take now, in the order of their buttons. */
 export function paymentActions(message: PaymentMessage, userId: string): PaymentAction[] {
   if (isUnsent(message)) return [];
   const { card, state } = message.ext;

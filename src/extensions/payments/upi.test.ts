@@ -16,7 +16,7 @@ test.each([
   ['12345678', FORMAT],
   ['0.99', 'The minimum amount is ₹1'],
   ['100000.01', 'The maximum amount is ₹1,00,000'],
-])('"%s" is %s', (text, paiseOrError) => {
+])('the typed amount "%s" is read as: %s', (text, paiseOrError) => {
   const amount = parseAmount(text);
   expect(amount.ok ? amount.paise : amount.error).toBe(paiseOrError);
 });
@@ -26,11 +26,11 @@ test.each([
   ['asha', null],
   ['asha@', null],
   ['asha@home@bank', null],
-])('the address "%s" is %s', (text, vpa) => {
+])('the typed UPI address "%s" is read as %s', (text, vpa) => {
   expect(normalizeVpa(text)).toBe(vpa);
 });
 
-test('the link for a payment holds nothing that changes what is paid', () => {
+test('a name, note or reference cannot change the amount in a payment link', () => {
   const payment = { vpa: 'name@bank', amountPaise: 25_050, ref: 'HLU12345' };
   expect(buildUpiUrl({ ...payment, name: "Baker's", note: 'Dinner (Friday)' })).toBe(
     'upi://pay?pa=name@bank&pn=Baker%27s&am=250.50&cu=INR&tn=Dinner%20%28Friday%29&tr=HLU12345',
@@ -43,7 +43,7 @@ test('the link for a payment holds nothing that changes what is paid', () => {
   expect(() => buildUpiUrl({ ...payment, ref: 'A&am=1000' })).toThrow('Invalid reference');
 });
 
-test('only a card that is paid by UPI has such a link', () => {
+test('only cards that are paid by UPI have a UPI link', () => {
   const card = {
     ref: 'HLU12345',
     kind: 'pay',
@@ -56,7 +56,7 @@ test('only a card that is paid by UPI has such a link', () => {
   expect(upiUrlForCard({ ...card, method: 'link', linkUrl: 'https://x' })).toBeNull();
 });
 
-test('a reference has 20 letters and digits', () => {
+test('a payment reference has 20 letters and digits', () => {
   const ref = generatePaymentRef((length) => new Uint8Array(length).map((_, i) => i * 37));
   expect(ref).toMatch(/^HLU[A-HJ-NP-Z2-9]{17}$/);
 });

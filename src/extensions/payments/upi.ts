@@ -22,14 +22,14 @@ export interface UpiPayment {
 export const MAX_UPI_NAME = 64;
 /** Without I, O, 0 and 1, which people mistake for each other. */
 const REFERENCE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
-/** Apps for UPI refuse links with these, or read them as their own. */
+/** Characters that UPI apps refuse in links, or read as part of the link's syntax. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
 const FORBIDDEN = /[\0-\x1f\x7f&?=#%+<>"`{}|^~[\]\\;:*$!]/g;
 
-/** What a person has typed, in paise. */
+/** Converts a typed amount to paise. */
 export function parseAmount(text: string): TypedAmount {
   const typed = text.replace(/[₹\s]/g, '').replace(/^INR/i, '');
-  // In "99,50" the comma stands for a point.
+  // Refuse "99,50", where the comma means a decimal point.
   const plain = /,\d{1,2}$/.test(typed) ? '' : typed.replaceAll(',', '');
   const [, rupees, fraction = ''] = /^(\d{1,7})(?:\.(\d{1,2}))?$/.exec(plain) ?? [];
   if (!rupees) return { ok: false, error: 'Enter an amount like 250 or 99.50' };
@@ -39,10 +39,12 @@ export function parseAmount(text: string): TypedAmount {
   return { ok: true, paise };
 }
 
-/** "99.00" */
+/** Formats the amount in rupees, such as "99.00". */
 export const upiAmount = (paise: number): string => (paise / 100).toFixed(2);
 
-/** Null when it is no address. Only the bank's part is the same in small letters. */
+/**
+ * Returns null for an invalid address. Lowercases the bank's part, because only that ignores case.
+ */
 export function normalizeVpa(text: string): string | null {
   const vpa = text.trim().replace(/@[^@]*$/, (bank) => bank.toLowerCase());
   return isValidVpa(vpa) ? vpa : null;
@@ -51,15 +53,15 @@ export function normalizeVpa(text: string): string | null {
 export const sanitizeUpiText = (text: string, maxLength: number): string =>
   withoutHalves(text.replace(FORBIDDEN, ' ').replace(/\s+/g, ' ').trim().slice(0, maxLength));
 
-/** By which the payer's bank names the payment. */
+/** Creates the reference under which the payer's bank lists the payment. */
 export function generatePaymentRef(randomBytes: (length: number) => Uint8Array): string {
   const bytes = randomBytes(16);
-  // The first is used twice.
+  // 17 letters from 16 random bytes, so the first byte is used twice.
   const letters = [...bytes, ...bytes.slice(0, 1)].map((byte) => REFERENCE_LETTERS[byte % 32]);
   return `HLU${letters.join('')}`;
 }
 
-/** The address that opens an app for UPI, and that its QR codes hold. */
+/** Builds the link that opens a UPI app. UPI QR codes contain the same link. */
 export function buildUpiUrl({ vpa, name = '', amountPaise, note = '', ref }: UpiPayment): string {
   if (!isValidVpa(vpa)) throw new Error('Invalid UPI id');
   if (!isValidAmountPaise(amountPaise)) throw new Error('Amount must be between ₹1 and ₹1,00,000');
@@ -84,6 +86,6 @@ export function upiUrlForCard(card: PaymentCard): string | null {
   return buildUpiUrl({ vpa, name, amountPaise, note, ref });
 }
 
-/** Some of these apps stumble over what addresses may hold as it is. */
+/** Also encodes the characters that `encodeURIComponent` keeps, because some UPI apps need that. */
 const encode = (text: string) =>
   encodeURIComponent(text).replace(/[!'()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);

@@ -13,18 +13,21 @@ interface Entries {
   mode: 'request' | 'pay';
   amount: string;
   note: string;
-  /** Null until it is typed: then the known one stands there. */
+  /** Null until the field is edited. Until then, it shows the known address. */
   payeeVpa: string | null;
   wantsLink: boolean;
 }
 
 const EMPTY: Entries = { mode: 'request', amount: '', note: '', payeeVpa: null, wantsLink: false };
 
-/** By conversation, in memory only: the person may have to leave for their own address. */
+/**
+ * Unsent entries by conversation id, in memory only. They are kept because the person may have to
+ * leave the chat to add their own UPI address.
+ */
 const unfinished = new Map<string, Entries>();
 onSignedOut(() => unfinished.clear());
 
-/** What is typed into the pay tab, what is known beforehand, and what its button does. */
+/** The pay tab's form: the typed entries, the values known beforehand, and the button's action. */
 export function usePaymentForm(
   conversationId: string,
   other: UserSummary | undefined,
@@ -32,7 +35,7 @@ export function usePaymentForm(
 ) {
   const isDemo = useAuthStore((state) => state.isDemo);
   const [entries, setEntries] = useState(() => unfinished.get(conversationId) ?? EMPTY);
-  /** Undefined while it is being read. */
+  /** Undefined while loading, null if there is none. */
   const [profile, setProfile] = useState<UpiProfile | null>();
   const [mayUseLink, setMayUseLink] = useState(false);
   const [known, setKnown] = useState<{ vpa: string; name?: string } | null>(null);
@@ -65,13 +68,13 @@ export function usePaymentForm(
 
   async function pay(amountPaise: number) {
     if (!normalizeVpa(payeeVpa)) return setError(t('payments.enterVpa'));
-    // The known name belongs to the known address, and would make another one look safe.
+    // Use the known name only with the known address, because it would make another one look safe.
     const payeeName = (payeeVpa === known?.vpa && known.name) || other?.displayName;
     const payment = { amountPaise, note: entries.note, payeeVpa, payeeName, to };
     const message = await paymentService.pay(conversationId, payment);
     finish();
     if (!isPaymentMessage(message)) return;
-    // The form is gone by now, and its line for errors with it.
+    // The form is closed now, so show the error in a dialog.
     await paymentService
       .openUpiApp(message.ext.card)
       .catch((failure) => notify(t('payments.title'), friendlyError(failure)));

@@ -1,6 +1,7 @@
 /**
- * Runs in a mini app's page. The web view is given it; a frame cannot be, so the web build serves
- * it as /mini-app-bridge.js. The package.json beside this file lets the build import it in Node.
+ * A script that runs in a mini app's page. On a phone, the app injects it into the web view. In a
+ * browser, nothing can be injected into a frame, so the web build serves it as /mini-app-bridge.js.
+ * The package.json beside this file lets the build script import it in Node.
  */
 export const BRIDGE_CLIENT_JS = `(function () {
   if (window.Halu && window.__haluBridge) return;
