@@ -8,12 +8,12 @@ test.each([
   [['fr', 'hi'], 'hi'],
   [['fr', 'constructor'], 'en'],
   [[], 'en'],
-])('a device that speaks %j gets "%s"', (languages, code) => {
+])('on a device with the languages %j, the app uses "%s"', (languages, code) => {
   vi.mocked(deviceLanguages).mockReturnValueOnce(languages);
   expect(resolveLanguage('system')).toBe(code);
 });
 
-test('a device that cannot tell its language gets English', () => {
+test('the app uses English if the languages of the device cannot be read', () => {
   vi.mocked(deviceLanguages).mockImplementationOnce(() => {
     throw new Error('not available');
   });

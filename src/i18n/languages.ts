@@ -18,16 +18,16 @@ export const LANGUAGES = [
   { code: 'mr', native: 'मराठी', english: 'Marathi', script: 'deva' },
 ] as const satisfies readonly LanguageInfo[];
 
-/** Whatever is kept by language is a record of these, so that the compiler asks for a new one. */
+/** Tables by language are records of these codes, so that the compiler finds missing languages. */
 export type LanguageCode = (typeof LANGUAGES)[number]['code'];
 export type Translated = Exclude<LanguageCode, 'en'>;
 
-/** The first of the device's languages that Halu speaks. */
+/** Returns the first of the device's languages that Halu is translated into, or English. */
 export function systemLanguage(): string {
   try {
     return deviceLanguages().find((code) => languageOf(code)) ?? 'en';
   } catch {
-    return 'en'; // A device that can't tell its language still opens the app.
+    return 'en'; // The app must open even if the device's languages can't be read.
   }
 }
 

@@ -5,13 +5,15 @@ type PhraseOf<K> = K extends `phrase.${infer P}` ? P : never;
 /** An English sentence that is its own key. */
 export type Phrase = PhraseOf<keyof typeof en>;
 
-/** For everything that is drawn, as `useT` is. */
+/** Translates phrases in components, as `useT` does with keys. */
 export function useTx() {
   const texts = useLanguageStore((state) => state.texts);
   return (phrase: Phrase, params?: TextParams) => say(texts, phrase, params);
 }
 
-/** For texts made on an event, as `t` is. */
+/**
+ * Translates a phrase outside of components, such as in an event handler, as `t` does with keys.
+ */
 export function tx(phrase: Phrase, params?: TextParams): string {
   return say(useLanguageStore.getState().texts, phrase, params);
 }

@@ -4,7 +4,7 @@ import { loadScriptFonts, scriptFontsLoaded } from './scriptFonts';
 
 vi.mock('@/platform/system/fonts', () => ({ loadFonts: vi.fn(async () => {}) }));
 
-test('fonts are loaded once, and again after a failure', async () => {
+test('the fonts of a script are loaded once, and again only after a failure', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const offline = new Error('offline');
   vi.mocked(loadFonts).mockRejectedValueOnce(offline);

@@ -10,7 +10,7 @@ export const useScriptFontsLoaded = (script: FontScript) =>
 export const scriptFontsLoaded = (script: FontScript) =>
   useScriptFonts.getState().loaded.includes(script);
 
-/** Whether texts can be shown in the script's own fonts now. */
+/** Loads the fonts of a script if needed, and returns whether they can be used. */
 export async function loadScriptFonts(script: FontScript): Promise<boolean> {
   if (scriptFontsLoaded(script)) return true;
   try {

@@ -15,39 +15,39 @@ export type TextParams = Readonly<Record<string, string | number | boolean | nul
 
 type Key = keyof typeof en;
 type PluralOf<K> = K extends `${infer Base}_one` ? Base : never;
-/** Has a `_one` and an `_other` text; `count` chooses. */
+/** A key with a `_one` and an `_other` text. `count` selects one of them. */
 export type PluralKey = PluralOf<Key>;
 export type TextKey = Exclude<Key, `${PluralKey}_${'one' | 'other'}` | `phrase.${string}`>;
 
 export interface Translate {
   (key: TextKey, params?: TextParams): string;
   (key: PluralKey, params: TextParams & { count: number }): string;
-  /** For a key made from a value that may have no text. */
+  /** For a key that is made from a value, and that may have no text. */
   (key: string, params: TextParams & { defaultValue: string }): string;
 }
 
 interface LanguageState {
   language: string;
   texts: Texts;
-  /** A new function for each language, so that what was drawn with the old one is drawn again. */
+  /** A new function for each language, so that components that use it render again. */
   t: Translate;
 }
 
 export const useLanguageStore = create<LanguageState>()(() => speaking('en', en));
 
 /**
- * For everything that is drawn. A component that called `t` itself would keep its first answer:
- * the React compiler remembers calls whose arguments stay the same.
+ * Returns the translation function for components. A component that called the global `t` would
+ * keep its first text, because the React compiler caches calls whose arguments stay the same.
  */
 export const useT = (): Translate => useLanguageStore((state) => state.t);
 
-/** For texts made on an event: dialogs, menus, alerts. */
+/** Translates a text outside of components, such as for dialogs, menus and alerts. */
 export const t: Translate = (key: string, params?: TextParams) => {
   const { language, texts } = useLanguageStore.getState();
   return translate(language, texts, key, params);
 };
 
-// Only English, which fills every gap, is loaded at start.
+// Only English is loaded at the start. It also replaces texts that another language lacks.
 const loadTexts: Record<Translated, () => Promise<{ default: Texts }>> = {
   hi: () => import('./texts/hi.json'),
   bn: () => import('./texts/bn.json'),
@@ -59,7 +59,7 @@ const DATES: Record<Translated, ILocale> = { hi, bn, ta, te, mr };
 
 let wanted = 'en';
 
-/** Texts and dates speak `code` from the moment its texts are there. */
+/** Switches texts and dates to the language `code` as soon as its texts are loaded. */
 export async function applyLanguage(code: string): Promise<void> {
   wanted = code;
   const isSpoken = useLanguageStore.getState().language === code;
@@ -76,12 +76,15 @@ async function textsOf(code: string): Promise<Texts> {
     return (await load()).default;
   } catch (error) {
     console.warn('[i18n] could not load texts for', code, error);
-    speakWhenFetched(code, load).catch(() => {}); // Any other error than "offline" was logged above.
+    speakWhenFetched(code, load).catch(() => {}); // Errors other than "offline" were logged above.
     return en;
   }
 }
 
-/** A browser loads the texts of a language when it is first chosen, which fails offline. */
+/**
+ * Switches the texts once they could be downloaded. Browsers load the texts of a language only when
+ * it is first chosen, which fails offline.
+ */
 async function speakWhenFetched(code: string, load: () => Promise<{ default: Texts }>) {
   const { default: texts } = await untilFetched(load);
   if (wanted === code) useLanguageStore.setState(speaking(code, texts));
@@ -107,7 +110,7 @@ function find(texts: Texts, language: string, key: string, count: unknown): stri
   return ownValue(texts, `${key}_${pluralOf(language, count)}`) ?? ownValue(texts, key);
 }
 
-/** Keys can be made from received values: "constructor" must not find one. */
+/** Ignores inherited properties, because keys can be received values such as "constructor". */
 export const ownValue = <Value>(
   values: Readonly<Record<string, Value>>,
   key: string,
@@ -115,7 +118,7 @@ export const ownValue = <Value>(
 
 const exactlyOne = (size: number) => size === 1;
 const upToOne = (size: number) => size <= 1;
-/** The rules of Unicode CLDR; Hermes has no Intl.PluralRules. */
+/** Plural rules of Unicode CLDR, needed because Hermes has no Intl.PluralRules. */
 const IS_ONE: Record<LanguageCode, (size: number) => boolean> = {
   en: exactlyOne,
   hi: upToOne,
@@ -130,7 +133,7 @@ function pluralOf(language: string, count: number): 'one' | 'other' {
   return isOne(Math.abs(count)) ? 'one' : 'other';
 }
 
-/** "hi" of "hi-IN". */
+/** Returns the language without its region, such as "hi" for "hi-IN". */
 const baseOf = (language: string) => language.replace(/-.*/, '');
 
 export function fill(text: string, params: TextParams): string {
@@ -141,7 +144,8 @@ export function fill(text: string, params: TextParams): string {
   return filled.includes(ISOLATE) ? `${LEFT_TO_RIGHT}${filled}` : filled;
 }
 
-// Unseen signs around an Urdu name. Without them, "Bilal removed Salman" is read as the opposite.
+// Invisible characters around names in Urdu and other right-to-left scripts. Without them, "Bilal
+// removed Salman" would read as the opposite.
 const ISOLATE = '\u2068';
 const END_OF_ISOLATE = '\u2069';
 const LEFT_TO_RIGHT = '\u200e';

@@ -4,13 +4,13 @@ import { Text } from 'react-native';
 import { expect, test } from 'vitest';
 import { ThemeGradient } from './ThemeGradient';
 
-test('colours are spread evenly from edge to edge', () => {
+test('the colours of a gradient are spread evenly from edge to edge', () => {
   const { container } = render(<ThemeGradient colors={['#111111', '#222222', '#333333']} />);
   const stops = [...container.querySelectorAll('stop')];
   expect(stops.map((stop) => stop.getAttribute('offset'))).toEqual(['0', '0.5', '1']);
 });
 
-test('a theme without a gradient draws only what stands on it', () => {
+test('with a theme that has no gradient, only the children are shown', () => {
   const { container } = render(
     <ThemeGradient>
       <Text>Halu</Text>

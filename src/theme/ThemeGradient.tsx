@@ -10,7 +10,7 @@ const END = {
 };
 
 interface ThemeGradientProps {
-  /** Those of the theme by default; not every theme has them. */
+  /** By default, the colours of the theme's gradient. Not every theme has one. */
   colors?: readonly string[];
   direction?: keyof typeof END;
   style?: StyleProp<ViewStyle>;

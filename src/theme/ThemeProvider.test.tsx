@@ -19,7 +19,7 @@ afterEach(() => {
   vi.mocked(loadFonts).mockClear();
 });
 
-test('a theme in use again reuses its styles', async () => {
+test('returning to an earlier theme reuses the styles that were built for it', async () => {
   const build = vi.fn((c) => ({ box: { backgroundColor: c.bg } }));
   const useStyles = makeStyles(build);
   const { result } = renderHook(() => useStyles(), { wrapper: ThemeProvider });
@@ -45,7 +45,7 @@ test('the system theme follows the device, and so does a theme that no longer ex
   expect(result.current.key).toBe('dark-latin');
 });
 
-test('a script gets its own fonts once they are there', async () => {
+test('texts change to the fonts of their script once these are loaded', async () => {
   setTheme('vice');
   const { result } = renderHook(useTheme, { wrapper: ThemeProvider });
   expect(result.current.f.display).toBe(RETRO_FONT);
@@ -63,7 +63,7 @@ test('a script gets its own fonts once they are there', async () => {
   expect(loadFonts).toHaveBeenCalledOnce();
 });
 
-test('without the fonts of a script texts stay in Latin fonts', async () => {
+test('texts keep the Latin fonts if the fonts of their script cannot be loaded', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.mocked(loadFonts).mockRejectedValueOnce(new Error('offline'));
   const { result } = renderHook(useTheme, { wrapper: ThemeProvider });
@@ -77,7 +77,7 @@ test.each([
   ['auto', 'spaces-light-latin-sp', 'Geist_700Bold'],
   ['spaces-dark', 'spaces-dark-latin-sp', 'Geist_700Bold'],
   ['vice', 'vice-latin-sp', RETRO_FONT],
-])('spaces in the colours "%s"', (choice, key, display) => {
+])('with the choice "%s", spaces use the theme "%s"', (choice, key, display) => {
   setTheme('light');
   setCustom({ accent: '#FF3D8B' });
   const wrapper = ({ children }: { children: ReactNode }) => (

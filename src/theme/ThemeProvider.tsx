@@ -18,7 +18,7 @@ export interface ActiveTheme {
   isDark: boolean;
   /** A language code, never "system". */
   language: string;
-  /** Names palette and fonts: equal keys look the same. */
+  /** Identifies palette and fonts. Themes with equal keys look the same. */
   key: string;
 }
 
@@ -44,7 +44,7 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   return <ThemeContext value={activeTheme(palette, fonts, language)}>{children}</ThemeContext>;
 }
 
-/** Spaces have colours of their own, or those of the theme that `choice` names. */
+/** Shows its children in the colours of spaces, or in those of the theme that `choice` names. */
 export function SpacesThemeScope({ children, choice = 'auto' }: SpacesThemeScopeProps) {
   const { f, isDark, language } = useTheme();
   const theme = THEME_BY_ID.get(choice)?.palette;
@@ -69,8 +69,8 @@ export const useTheme = (): ActiveTheme => useContext(ThemeContext);
 type Styles = Parameters<typeof StyleSheet.create>[0];
 
 /**
- * Called once beside a component. The hook it returns builds the styles once for each theme key,
- * so `build` depends on nothing but what it is given.
+ * Call this once, outside of the component. The returned hook builds the styles once for each theme
+ * key, so `build` must depend only on its arguments.
  */
 export function makeStyles<T extends Styles>(
   build: (c: ThemePalette, type: TypeScale, f: FontSet) => T & Styles,

@@ -21,7 +21,7 @@ test.each([
   ['aurora', 'midnight'],
   ['ember', 'dark'],
   ['constructor', 'constructor'],
-])('a stored theme "%s" opens as "%s"', async (stored, theme) => {
+])('the stored theme "%s" is loaded as "%s"', async (stored, theme) => {
   await restartWith(JSON.stringify({ state: { theme: stored, custom: { accent: '#FF3D8B' } } }));
   expect(choices()).toMatchObject({
     hydrated: true,
@@ -32,12 +32,12 @@ test.each([
   });
 });
 
-test('an unreadable record leaves the defaults and opens the app', async () => {
+test('the app opens with the default choices if the stored record is unreadable', async () => {
   await restartWith('{"state":');
   expect(choices()).toMatchObject({ hydrated: true, theme: 'system', custom: DEFAULT_CUSTOM });
 });
 
-test('only choices are stored', () => {
+test('only the choices are stored, without the rest of the state', () => {
   choices().setLanguage('hi');
   expect(JSON.parse(thisDevice.values.get('halu-appearance') ?? '').state).toEqual({
     theme: 'system',
@@ -47,7 +47,7 @@ test('only choices are stored', () => {
   });
 });
 
-test('the theme follows the account, and a new choice goes back to it', () => {
+test('the theme of the account is applied, and a newly chosen theme is sent to the account', () => {
   const sync = vi.fn();
   setThemeSync(sync);
   applyAccountTheme('aurora');
@@ -63,7 +63,7 @@ test('the theme follows the account, and a new choice goes back to it', () => {
   expect(sync).toHaveBeenCalledOnce();
 });
 
-test('own colours are changed one at a time and reset together', () => {
+test('custom colours are changed one at a time and reset together', () => {
   choices().setCustom({ bubble: '#1D2B4A' });
   choices().setCustom({ accent: '#FF3D8B' });
   expect(choices().custom).toEqual({ accent: '#FF3D8B', bubble: '#1D2B4A', font: 'theme' });

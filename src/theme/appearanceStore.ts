@@ -15,7 +15,7 @@ interface Choices {
 }
 
 interface AppearanceState extends Choices {
-  /** The choices of the last run have been read. */
+  /** Whether the stored choices have been read. Also true if they are unreadable. */
   hydrated: boolean;
   setTheme(theme: string): void;
   setCustom(custom: Partial<AppearanceCustom>): void;
@@ -70,12 +70,12 @@ export const useAppearance = create<AppearanceState>()(
 type ThemeSync = (theme: string) => void;
 let syncTheme: ThemeSync | null = null;
 
-/** While an account is signed in, its other devices learn of a newly chosen theme. */
+/** Sets how a newly chosen theme is sent to the account's other devices. Null while signed out. */
 export function setThemeSync(sync: ThemeSync | null): void {
   syncTheme = sync;
 }
 
-/** Takes over the theme kept with the account; anything that names no theme changes nothing. */
+/** Applies the theme that is stored with the account. Ignores values that name no theme. */
 export function applyAccountTheme(value: unknown): void {
   if (typeof value !== 'string') return;
   const theme = RETIRED_THEMES.get(value) ?? value;

@@ -6,7 +6,7 @@ test.each([
   ['abc', '#5E6B3A'],
   ['random', '#2F5F5F'],
   ['polygenelubricants', '#9C5B43'], // its hash is the smallest 32-bit integer
-])('the colour of "%s" is the same everywhere', (text, tone) => {
+])('the avatar colour of "%s" is the same on every device', (text, tone) => {
   expect(toneFor(text)).toBe(tone);
 });
 

@@ -18,7 +18,7 @@ export function toneFor(text: string): string {
   return AvatarTones[Math.abs(hash) % AvatarTones.length] ?? AvatarTones[0];
 }
 
-/** One or two letters for an avatar without a picture. */
+/** Returns one or two letters for an avatar without a photo. */
 export function initialsOf(name: string): string {
   const [first, second] = name
     .replace(/[()[\]{}'"·\-@._,|/\\!?:;&+*#]/g, ' ')
@@ -27,10 +27,13 @@ export function initialsOf(name: string): string {
   if (!first) return '?';
   if (second) return (initialOf(first) + initialOf(second)).toUpperCase();
   const [letter = '', next = ''] = first.match(CHARACTER) ?? [];
-  // A letter with signs, as in "श्री", is as wide as two.
+  // A letter with marks, as in "श्री", is as wide as two letters.
   return ([...letter].length > 1 ? letter : letter + next).toUpperCase();
 }
 
-/** A letter without its vowel sign, because two with theirs don't fit, or a whole emoji. */
+/**
+ * Returns the first letter of a word, or a whole emoji. The letter's vowel sign is left out,
+ * because two letters with vowel signs don't fit.
+ */
 const initialOf = (word: string): string =>
   (/^\p{L}[\u093c\u09bc\u0a3c\u0abc\u0b3c]?/u.exec(word) ?? word.match(CHARACTER))?.[0] ?? '';

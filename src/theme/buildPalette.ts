@@ -12,7 +12,7 @@ export interface PaletteSeed {
   muted: string;
   faint: string;
   accent: string;
-  /** Where the accent itself does not read on `bg`. */
+  /** Colour of accented text, if the accent itself is hard to read on `bg`. */
   accentText?: string;
   mine: string;
   success: string;
@@ -23,7 +23,7 @@ export interface PaletteSeed {
   displayFont?: string;
 }
 
-/** A whole palette from a handful of colours. */
+/** Computes a whole palette from a few colours. */
 export function build(seed: PaletteSeed): ThemePalette {
   const { mode, bg, panel, text, faint, mine, success, danger, accent } = seed;
   const isDark = mode === 'dark';
@@ -74,7 +74,7 @@ export function build(seed: PaletteSeed): ThemePalette {
   };
 }
 
-/** Every role that follows from the accent. */
+/** Computes the colours that depend on the accent. */
 export function accentRoles(isDark: boolean, text: string, accent: string, accentText: string) {
   return {
     accent,

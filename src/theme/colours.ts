@@ -1,10 +1,10 @@
-/** Colours are "#rrggbb", "#rgb" or, where a colour is see-through, the text that `rgba` writes. */
+/** Colours are "#rrggbb" or "#rgb". Transparent colours are the text that `rgba` returns. */
 
 export function rgba(colour: string, alpha: number): string {
   return `rgba(${channels(colour).join(',')},${alpha})`;
 }
 
-/** The colour that lies the fraction `t` of the way from `a` to `b`. */
+/** Mixes two colours. `t` is the share of `b`, from 0 to 1. */
 export function mix(a: string, b: string, t: number): string {
   const end = channels(b);
   const mixed = channels(a).map((from, i) => {
@@ -20,12 +20,12 @@ export function contrast(a: string, b: string): number {
   return (light + 0.05) / (dark + 0.05);
 }
 
-/** Of two inks, the one that reads better on the colour. */
+/** Returns the ink that has more contrast on `colour`, as the colour of text on it. */
 export function inkOn(colour: string, darkInk = '#14070F', lightInk = '#FFFFFF'): string {
   return contrast(colour, lightInk) <= contrast(colour, darkInk) ? darkInk : lightInk;
 }
 
-/** The colour, made darker or lighter as far as small text needs it on that ground. */
+/** Makes `colour` darker or lighter, as far as small text on `ground` needs it to be readable. */
 export function readableOn(ground: string, colour: string): string {
   const end = inkOn(ground, '#000000');
   let ink = colour;
@@ -42,7 +42,7 @@ function luminance(colour: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-/** An unreadable colour is black. */
+/** Returns red, green and blue from 0 to 255. An invalid colour is read as black. */
 function channels(colour: string): [number, number, number] {
   let digits = colour.replace('#', '').trim();
   if (digits.length === 3) digits = digits.replace(/./g, '$&$&');

@@ -3,7 +3,7 @@ import { contrast, inkOn, mix, rgba } from './colours';
 import type { ThemePalette } from './palettes';
 import { RETRO_FONT } from './themes';
 
-/** The person's own colours and heading font; null and "theme" keep those of the theme. */
+/** The person's own colours and heading font. Null and "theme" keep those of the theme. */
 export interface AppearanceCustom {
   accent: string | null;
   bubble: string | null;
@@ -44,7 +44,7 @@ export function isCustomised({ accent, bubble, font }: AppearanceCustom): boolea
   return Boolean(accent || bubble) || font !== 'theme';
 }
 
-/** The palette itself while nothing is customised, else a new one with an id of its own. */
+/** Returns a new palette with its own id, or `palette` itself if nothing is customised. */
 export function applyCustom(palette: ThemePalette, custom: AppearanceCustom): ThemePalette {
   if (!isCustomised(custom)) return palette;
   const { accent, bubble, font } = custom;

@@ -1,7 +1,7 @@
-/** The colours of a theme, by what they are for. Screens take every colour from here. */
+/** The colours of a theme, named by their use. Screens take every colour from here. */
 export interface ThemePalette {
   name: 'dark' | 'light';
-  /** Styles are kept by this id: palettes that differ in any colour differ in it. */
+  /** Styles are cached by this id, so palettes that differ in any colour need different ids. */
   id: string;
   gradient?: readonly string[];
   /** Font of headings in Latin script. */
@@ -62,7 +62,7 @@ export interface ThemePalette {
   line: string;
   line2: string;
   line3: string;
-  /** Neutral washes: hover, then chips. */
+  /** Faint neutral fills: first for hovered rows, then for chips. */
   tint: string;
   tint2: string;
   /** Backdrop behind sheets and dialogs. */
@@ -77,7 +77,7 @@ export interface ThemePalette {
   avatarText: string;
 }
 
-/** Ink & Brass. */
+/** The theme "Ink & Brass". */
 export const dark: ThemePalette = {
   name: 'dark',
   id: 'dark',
@@ -127,7 +127,7 @@ export const dark: ThemePalette = {
   avatarText: '#F4EEE1',
 };
 
-/** Paper. */
+/** The theme "Paper". */
 export const light: ThemePalette = {
   name: 'light',
   id: 'light',

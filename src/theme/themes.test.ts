@@ -7,7 +7,7 @@ import { RETRO_FONT, SPACES_DARK, SPACES_LIGHT, THEME_BY_ID, THEMES } from './th
 const vice = THEME_BY_ID.get('vice')?.palette;
 const midnight = THEME_BY_ID.get('midnight')?.palette;
 
-test('a theme is worked out from its few colours', () => {
+test('the whole palette of a theme is computed from a few colours', () => {
   expect(vice).toMatchObject({
     accentHover: '#ff60a0',
     onAccent: '#14070F',
@@ -31,7 +31,7 @@ test('a theme is worked out from its few colours', () => {
 });
 
 test.each([...THEMES.map((theme) => theme.palette), SPACES_DARK, SPACES_LIGHT])(
-  'texts can be read in $id',
+  'texts have enough contrast in the theme $id',
   (c) => {
     const pairs = [
       ...[c.bg, c.panel, c.raised, c.field, c.wall, c.theirs].map((fill) => [c.text, fill]),
@@ -46,12 +46,12 @@ test.each([...THEMES.map((theme) => theme.palette), SPACES_DARK, SPACES_LIGHT])(
   },
 );
 
-test('names from outside are never taken for a theme', () => {
+test('unknown names such as "constructor" find no theme', () => {
   for (const id of ['system', 'sakura', 'constructor', '__proto__'])
     expect(THEME_BY_ID.get(id)).toBeUndefined();
 });
 
-test('without a choice of their own people get the theme itself', () => {
+test('without custom colours, the palette of the theme is used unchanged', () => {
   expect(applyCustom(dark, DEFAULT_CUSTOM)).toBe(dark);
 });
 
@@ -59,13 +59,13 @@ test.each([
   ['#C2412D', light, '#7e2a1d'],
   ['#C2412D', dark, '#d78477'],
   ['#E5306E', dark, '#E5306E'],
-])('an own accent %s stays readable as text', (accent, palette, accentText) => {
+])('text in the custom accent colour %s is readable', (accent, palette, accentText) => {
   const custom = applyCustom(palette, { ...DEFAULT_CUSTOM, accent });
   expect(custom).toMatchObject({ id: `${palette.id}~${accent}~~theme`, accent, accentText });
   expect(custom.mine).toBe(palette.mine);
 });
 
-test('own bubbles take white ink, also in dark themes', () => {
+test('bubbles in a custom colour have white text, also in dark themes', () => {
   for (const bubble of BUBBLE_SWATCHES)
     expect(applyCustom(dark, { ...DEFAULT_CUSTOM, bubble })).toMatchObject({
       mine: bubble,

@@ -76,12 +76,12 @@ export const THEMES: readonly ThemeDefinition[] = [
   },
 ];
 
-/** Maps, so that a stored or received name such as "constructor" finds nothing. */
+/** A `Map`, so that a stored or received name such as "constructor" finds nothing. */
 export const THEME_BY_ID: ReadonlyMap<string, ThemeDefinition> = new Map(
   THEMES.map((theme) => [theme.id, theme]),
 );
 
-/** Themes that no longer exist, each with the one that took its place. */
+/** The replacement for each theme that no longer exists, by id. */
 export const RETIRED_THEMES: ReadonlyMap<string, string> = new Map([
   ['oceanDrive', 'light'],
   ['sakura', 'light'],

@@ -1,4 +1,4 @@
-/** Measures that every theme shares: points, and milliseconds for times. */
+/** Sizes in points and times in milliseconds that all themes share. */
 
 export const Motion = {
   spring: { damping: 26, stiffness: 260, mass: 0.9, overshootClamping: true },

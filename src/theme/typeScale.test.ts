@@ -10,7 +10,7 @@ const sizes = (script: keyof typeof FONT_SETS) =>
     ]),
   );
 
-test('Indian scripts get taller lines and no wider letters', () => {
+test('texts in Indian scripts have taller lines and no letter spacing', () => {
   expect(sizes('latin')).toEqual({
     hero: ['BricolageGrotesque_700Bold', 44],
     title: ['BricolageGrotesque_700Bold', 35],

@@ -52,15 +52,16 @@ function notoSans(script: FontScript, family: string): FontSet {
 
 export type TypeScale = ReturnType<typeof buildType>;
 
-/** The text styles of a palette in a script. */
+/** Returns the text styles for a palette and the fonts of a script. */
 export function buildType(palette: ThemePalette, fonts: FontSet) {
   const { text, muted, faint } = palette;
   const isLatin = fonts.script === 'latin';
 
-  // Indian scripts have marks above and below: they need taller lines and never wider letters.
+  // Indian scripts have marks above and below the letters, so they need taller lines and no letter
+  // spacing.
   const lineHeight = (size: number, factor: number) =>
     Math.round(size * (isLatin ? factor : Math.max(factor, 1.45)));
-  // Their fonts draw letters above the middle of the line, and icons beside them would hang.
+  // Their fonts draw letters above the middle of the line, so icons beside them would look too low.
   const top = (size: number) => (isLatin ? 0 : Math.round(size * 0.09));
   const heading = (fontSize: number, factor: number, letterSpacing: number) => ({
     fontFamily: fonts.display,

@@ -9,7 +9,7 @@ import notes from './notes.json';
 import ta from './ta.json';
 import te from './te.json';
 
-/** The same in every language. */
+/** Keys of texts that are the same in every language. */
 const NAMES = [
   'common.copyright',
   'auth.emailPlaceholder',
@@ -22,14 +22,14 @@ const NAMES = [
 
 const english = Object.entries(en);
 
-test('every text is shown somewhere', () => {
-  // What the backend says to people is among the phrases, too.
+test('every text of the tables is used in the code', () => {
+  // Search the backend, too, because its messages to people are among the phrases.
   const code = globSync('{src,supabase,dev-backend}/**/*.{ts,tsx,sql}')
     .filter((file) => !/\.test\.|^src\/i18n/.test(file))
     .map((file) => readFileSync(file, 'utf8'))
     .join('\n');
   const keys = new Set(code.match(/(?<=['"`])[a-z]\w*(\.\w+)+(?=['"`])/gi));
-  // `auth.strength${score}` shows every text that it can name.
+  // A template such as `auth.strength${score}` uses every key that it can match.
   const patterns = Array.from(code.matchAll(/`([a-z]\w*\.[\w.]*\$\{[^`]+)`/gi), ([, template]) =>
     (template ?? '').replaceAll('.', '\\.').replace(/\$\{[^}]*\}/g, '\\w+'),
   );
@@ -46,14 +46,14 @@ test('every text is shown somewhere', () => {
   expect(unused, 'no screen shows these: delete them in all six tables').toEqual([]);
 });
 
-test('every call gives the values that its text has places for', () => {
+test('every translation call passes a value for each placeholder of its text', () => {
   const lacking = globSync('src/**/*.{ts,tsx}')
     .filter((file) => !/\.test\./.test(file))
     .flatMap((file) => {
       const code = readFileSync(file, 'utf8');
       return Array.from(code.matchAll(/\b(t|tx|translate)\(/g), ({ index, 0: start }) => {
         const [keys = '', values = ''] = argumentsAt(code, index + start.length);
-        // A variable says nothing of what is in it.
+        // The names of values in a variable or a spread are unknown.
         if (/^[^{]|\.\.\./.test(values)) return [];
         const given = new Set(values.match(/\w+/g));
         const isFilled = (text: string) => placeholders(text).isSubsetOf(given);
@@ -65,7 +65,7 @@ test('every call gives the values that its text has places for', () => {
   expect(lacking).toEqual([]);
 });
 
-test('both forms of a number are there, and notes belong to texts', () => {
+test('every text with a number has both plural forms, and every note belongs to a text', () => {
   const keys = new Set(Object.keys(en));
   const halves = [...keys].filter(
     (key) => /_one$/.test(key) && !keys.has(key.replace(/one$/, 'other')),
@@ -87,8 +87,9 @@ describe.each(Object.entries(TABLES))('%s', (code, [texts, ownScript]) => {
     expect(Object.keys(texts)).toEqual(Object.keys(en));
   });
 
-  test('has their placeholders', () => {
-    // Where "one" is exactly 1, a word can stand for it; in Hindi and Bengali it is 0 as well.
+  test('has the same placeholders as the English texts', () => {
+    // A word can replace the number in a form that is only for 1. In Hindi and Bengali, it is also
+    // for 0.
     const mayBeWord = (key: string) => key.endsWith('_one') && !['hi', 'bn'].includes(code);
     const differing = english.filter(([key, text]) => {
       const [needed, given] = [placeholders(text), placeholders(texts[key])];
@@ -99,7 +100,7 @@ describe.each(Object.entries(TABLES))('%s', (code, [texts, ownScript]) => {
     expect(differing.map(([key]) => key)).toEqual([]);
   });
 
-  test('has no English left in it', () => {
+  test('has no untranslated English words', () => {
     const left = Object.entries(texts).filter(([key, text]) => {
       const words = text.replace(/\{\{\w+\}\}/g, '…');
       const isEnglish = /[a-z]/i.test(words) && !ownScript.test(words);
@@ -109,7 +110,7 @@ describe.each(Object.entries(TABLES))('%s', (code, [texts, ownScript]) => {
   });
 });
 
-/** The first two arguments of a call, from after its bracket. */
+/** Returns the first two arguments of the call whose opening bracket is just before `start`. */
 function argumentsAt(code: string, start: number): string[] {
   const ends = [start - 1];
   let depth = 0;
@@ -122,7 +123,7 @@ function argumentsAt(code: string, start: number): string[] {
   return ends.slice(1).map((end, place) => code.slice((ends[place] ?? 0) + 1, end).trim());
 }
 
-/** For each key, since `auth.strength${score}` can be any of several. */
+/** Returns the English texts of each key in `code`. `auth.strength${score}` matches several. */
 function textsNamedIn(code: string): string[][] {
   return Array.from(code.matchAll(/'([^']+)'|"([^"]+)"|`([^`]+)`/g), ([, ...found]) => {
     const pattern = RegExp.escape(found.join('')).replace(/\\\$\\\{.*?\\\}/g, '\\w+');
