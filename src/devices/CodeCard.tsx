@@ -12,11 +12,11 @@ import { QrCodeView } from '@/ui/qr/QrCodeView';
 interface CodeCardProps {
   qr: string;
   size?: number;
-  /** Stands under the code. */
+  /** Shown below the code. */
   children: ReactNode;
 }
 
-/** The code that another device of the person is to scan, or to be given where it has no camera. */
+/** A code that the person scans with another device, or copies if that device has no camera. */
 export function CodeCard({ qr, size, children }: CodeCardProps) {
   const t = useT();
   const styles = useStyles();

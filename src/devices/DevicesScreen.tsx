@@ -64,7 +64,7 @@ function Devices() {
           ))}
         </ListCard>
       )}
-      {/* Also ends sign-ins that have no device, and so are in no list. */}
+      {/* Also ends sign-ins without a device, which are not in the list. */}
       <Button
         label={tx('Log out all other devices')}
         icon="logout"

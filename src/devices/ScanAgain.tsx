@@ -3,7 +3,7 @@ import { useT } from '@/i18n/translate';
 import { Button } from '@/ui/Button';
 import { FlowCard } from '@/ui/flow/FlowCard';
 
-/** What went wrong with a code, and the way back to the scanner. */
+/** Shows what went wrong with a code, and a button that returns to the scanner. */
 export function ScanAgain({ expect, error }: { expect: 'link' | 'transfer'; error: string }) {
   const t = useT();
   const title = t(expect === 'link' ? 'approve.failed' : 'transfer.failed');

@@ -16,7 +16,10 @@ export type Sent = Pick<BuiltSnapshot, 'leftOut'>;
 
 const GIVE_UP_AGAIN_MS = 5000;
 
-/** Signs the device that shows the code in to this account. Progress begins with the approval. */
+/**
+ * Signs in the device that shows the code, and sends it the history. Progress starts after the
+ * approval.
+ */
 export function approveLinkAndSendHistory(
   link: ScannedCode<'link'>,
   watch: TransferWatch = {},
@@ -65,12 +68,15 @@ async function approveAndSend(
   }
 }
 
-/** Otherwise the other device waits for an hour. Goes on until the line is back. */
+/**
+ * Cancels the request, because the other device would otherwise wait for an hour. Retries until
+ * there is a connection.
+ */
 async function giveUp({ userId }: SessionSnapshot, requestId: string, publicKey: string) {
   while (isSignedIn(userId))
     try {
       const request = await readRequest(requestId);
-      // Its code may be free still, or was approved anew.
+      // The code may still be unused, or may have been approved again.
       if (request?.senderPublicKey === publicKey) await cancelTransfer(requestId);
       return;
     } catch {

@@ -7,14 +7,19 @@ export type ScannedCode<Of extends Kind = Kind> = Extract<QrPayload, { kind: Of 
 
 const KEPT_MS = 5 * 60_000;
 
-/** Not in the address of the next screen: a link from outside could then pass for a scan. */
+/**
+ * Not passed in the URL of the next screen, because a link from outside could then pass for a scan.
+ */
 let slot: { code: ScannedCode; at: number } | null = null;
 
 export function handOff(code: ScannedCode): void {
   slot = { code, at: Date.now() };
 }
 
-/** The code that was just scanned, once. Taken when the screen stands: a first drawing can be dropped. */
+/**
+ * Returns the code that was just scanned, once. An effect removes it, because React can drop a
+ * first render.
+ */
 export function useHandOff<Of extends Kind>(kind: Of): ScannedCode<Of> | null {
   const [code] = useState(() => peek(kind));
   useEffect(() => {

@@ -1,9 +1,12 @@
 import { create } from 'zustand';
 
-/** How many screens wait for history from another device. Nothing may take them away meanwhile. */
+/**
+ * The number of screens that wait for history from another device. Nothing may close them until it
+ * has arrived.
+ */
 export const useIncomingStore = create(() => ({ waiting: 0 }));
 
-/** Gives the function that ends it. */
+/** Returns a function that ends the waiting. */
 export function expectHistory(): () => void {
   const count = (change: number) =>
     useIncomingStore.setState(({ waiting }) => ({ waiting: waiting + change }));

@@ -11,7 +11,7 @@ import type { DeviceLinkState } from './link/newDeviceLinkSession';
 const scan = <Kind extends ScannedCode['kind']>(qr: string) =>
   parseQrPayload(qr) as ScannedCode<Kind>;
 
-/** A device on which nobody is signed in shows its codes. */
+/** Starts linking on a device where nobody is signed in. */
 function showsCodes() {
   const laptop = new Person('laptop');
   const states: DeviceLinkState[] = [];
@@ -34,7 +34,7 @@ function showsCodes() {
   };
 }
 
-test('a lost answer or connection costs no link, and no restore is offered while history comes', async () => {
+test('linking survives lost responses and connections, and no restore is offered while history is sent', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { app } = asha.phone;
   await remembers(asha, await asha.startsChat(bela), 3);
@@ -61,7 +61,7 @@ test('a lost answer or connection costs no link, and no restore is offered while
   await expect.poll(() => laptop.phone.waits(500, 4000) ?? failures).toBeGreaterThan(20);
   laptop.phone.setNetwork(online);
   laptop.startsApp();
-  // Has asked for a backup by then, if it ever does.
+  // If the app looks for a backup at all, it has done so after this request.
   await laptop.phone.app.getRemoteBackupInfo(asha.id);
   await laptop.chats.load();
   laptop.phone.waits(600);
@@ -78,7 +78,7 @@ test('a lost answer or connection costs no link, and no restore is offered while
   ]);
 });
 
-test('a linked device whose app ends while history comes goes on at the next start', async () => {
+test('a linked device whose app ends while history is sent resumes at the next start', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await remembers(asha, await asha.startsChat(bela), 60);
   const { laptop, code, reaches } = showsCodes();
@@ -101,7 +101,7 @@ test('a linked device whose app ends while history comes goes on at the next sta
   expect([...laptop.phone.secrets.keys()].join()).not.toContain('pending_transfer');
 });
 
-test('when the sender gives up after the approval, the new device is in at once, without history', async () => {
+test('if the sender gives up after the approval, the new device is signed in at once, without history', async () => {
   const [asha] = await people('asha');
   const { laptop, code, reaches } = showsCodes();
   expectWarnings(/history transfer failed.*cancelled on the other device/);
@@ -113,7 +113,7 @@ test('when the sender gives up after the approval, the new device is in at once,
   expect(laptop.id).toBe(asha.id);
 });
 
-test('a dead code is replaced five times, and leaving the screen ends the last one', async () => {
+test('an expired code is replaced five times, and leaving the screen cancels the last one', async () => {
   const [asha] = await people('asha');
   const { session, code, reaches } = showsCodes();
   for (let number = 1; number <= 6; number++) {
@@ -134,7 +134,7 @@ test('a dead code is replaced five times, and leaving the screen ends the last o
   await expect(asha.phone.app.approveLinkAndSendHistory(link)).rejects.toThrow('has expired');
 });
 
-test('a transfer bears lost answers, a restart and retries; the server reads nothing', async () => {
+test('a transfer survives lost responses, a restart and retries, and the server cannot read it', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await remembers(asha, await asha.startsChat(bela), 1500);
   const phone = await asha.takesTablet();
@@ -189,7 +189,7 @@ test('a transfer bears lost answers, a restart and retries; the server reads not
   expect([...phone.phone.secrets.keys()].join()).not.toContain('pending_transfer');
 });
 
-test('a transfer bears 9 minutes offline and a used-up allowance; giving up offline is told later', async () => {
+test('a transfer survives 9 minutes offline and a used-up allowance, and is cancelled later if it fails offline', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await remembers(asha, await asha.startsChat(bela), 10);
   const { phone } = asha;
@@ -246,14 +246,14 @@ test('a transfer bears 9 minutes offline and a used-up allowance; giving up offl
   await expect(receiving).rejects.toThrow('cancelled on the other device');
 });
 
-test('a log-out that the backend refuses is not reported as done', async () => {
+test('a log-out that the backend refuses is reported as an error', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const { authRepository } = asha.phone.app;
   const { deviceId } = bela.phone.app.requireSession();
   await expect(authRepository.revokeDevice(deviceId)).rejects.toThrow('Not signed in');
 });
 
-test('an intruder who comes in again while the other devices are logged out is logged out, too', async () => {
+test('an intruder who signs in again while the other devices are logged out is logged out, too', async () => {
   const [asha] = await people('asha');
   await asha.addsDevice();
   const { authRepository, requireSession } = asha.phone.app;
@@ -273,7 +273,7 @@ test('an intruder who comes in again while the other devices are logged out is l
   expect(signIns).toHaveLength(1);
 });
 
-test('the other devices are logged out even while they keep the database too busy for anything else', async () => {
+test('the other devices are logged out even if they keep the database too busy for other requests', async () => {
   const [asha] = await people('asha');
   await asha.addsDevice();
   const { authRepository, requireSession } = asha.phone.app;

@@ -16,7 +16,7 @@ import { deleteRow } from './sending/deleteRow';
 import { readEdits } from './stored/applyEdits';
 import { databaseOf } from './stored/databaseOf';
 
-/** An action that the rules refuse; the person reads the message. */
+/** An action that the rules don't allow. The app shows the error's message to the person. */
 export class MessageActionError extends Error {
   override name = 'MessageActionError';
 }
@@ -26,7 +26,7 @@ export interface Forwarded {
   failed: number;
 }
 
-/** Sends a message and gives it back, with the status "failed" when it did not arrive. */
+/** Sends a message and returns it. Its status is "failed" if it could not be sent. */
 type Send = (
   conversationId: string,
   payload: TextPayload | MediaPayload,
@@ -34,7 +34,7 @@ type Send = (
   localUri: string | undefined,
 ) => Promise<MessageRecord | undefined>;
 
-/** The same message comes back when there is nothing to change. */
+/** Returns the edited message, or the same one when there is nothing to change. */
 export async function editMessage(
   session: SessionSnapshot,
   message: MessageRecord,
@@ -49,7 +49,7 @@ export async function editMessage(
   return edited ?? message;
 }
 
-/** Gives what is left in the chat. */
+/** Returns the notice that the chat shows in place of the message. Null if there is none. */
 export async function deleteForEveryone(
   session: SessionSnapshot,
   message: MessageRecord,
@@ -60,7 +60,7 @@ export async function deleteForEveryone(
       'Messages can only be deleted for everyone within 48 hours of sending.',
     );
   const database = await databaseOf(session);
-  // They hold the text, too, and the backend does not know that they belong to the message.
+  // Edits contain text, too, and the backend doesn't know that they belong to the message.
   const edits = await readEdits(database, id);
   if (!session.isDemo) await deleteRow(id);
   const { tombstone } = await receive(session, database, new Map(), (receiving) =>
@@ -74,7 +74,7 @@ export async function deleteForEveryone(
   return tombstone ?? null;
 }
 
-/** Chat by chat, the oldest message first. What fails is counted, and the rest is sent. */
+/** Sends chat by chat, the oldest message first. Counts failures and continues with the rest. */
 export async function forwardMessages(
   session: SessionSnapshot,
   messages: MessageRecord[],
@@ -90,7 +90,7 @@ export async function forwardMessages(
   for (const conversationId of conversationIds)
     for (const message of oldestFirst)
       try {
-        // The rest would go out in the name of the next account.
+        // Stops after a change of account, otherwise the new account would send the rest.
         if (!isSignedIn(session.userId)) return forwarded;
         const copy = await forwardMessage(message, conversationId, send);
         if (copy && copy.status !== 'failed') forwarded.sent.push(copy);
@@ -102,7 +102,7 @@ export async function forwardMessages(
   return forwarded;
 }
 
-/** The person's other devices follow as soon as they can be told. */
+/** Also updates the person's other devices, as soon as there is a connection. */
 export async function setStarred(
   session: SessionSnapshot,
   messages: MessageRecord[],
@@ -138,7 +138,7 @@ async function forwardMessage(
   return send(conversationId, payload, mediaId, localUri || undefined);
 }
 
-/** Gives the id of a copy that the other chat may use. */
+/** Returns the id of a copy that members of the other chat may load. */
 async function forwardMedia(mediaId: string, conversationId: string): Promise<string> {
   const { data } = await supabase
     .rpc('forward_media', { p_media_id: mediaId, p_conversation_id: conversationId })

@@ -3,7 +3,7 @@ import { PUBLIC_KEY } from '../../dev-backend/tokens.ts';
 import { askService } from '../../test/askService';
 import { type BenchRow, compare } from '../../test/bench';
 
-/** What a person waits for after touching "send", beside what the backend alone needs. */
+/** Compares the time until the backend has a sent message with the time of the request alone. */
 export async function bench(): Promise<BenchRow[]> {
   process.env.EXPO_PUBLIC_SUPABASE_URL = (await askService('backend')).address;
   process.env.EXPO_PUBLIC_SUPABASE_ANON_KEY = PUBLIC_KEY;
@@ -39,7 +39,8 @@ export async function bench(): Promise<BenchRow[]> {
   const { data: chat } = await supabase
     .rpc('create_direct_conversation', { p_other_user_id: bela })
     .throwOnError();
-  // Until the backend has it; what this device notes afterwards, nobody waits for.
+  // Stops the clock when the backend has the message. Nobody waits for what is stored here after
+  // that.
   let stored = () => {};
   const ask = globalThis.fetch;
   globalThis.fetch = async (...request) => {

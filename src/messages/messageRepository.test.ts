@@ -22,7 +22,7 @@ async function writes(person: Person, chat: string, ...texts: string[]) {
   for (const text of texts) expect((await person.sends(chat, text)).status).toBe('sent');
 }
 
-/** Rows that nobody can read. */
+/** Sends messages that no device can decrypt. */
 async function insertRows(
   { phone }: Person,
   chat: string,
@@ -42,7 +42,7 @@ async function insertRows(
       .throwOnError();
 }
 
-test('a phone that dies at any moment of catching up has every message once', async () => {
+test('a phone whose app is killed at any step of loading new messages has each one exactly once', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const texts: string[] = [];
@@ -57,7 +57,7 @@ test('a phone that dies at any moment of catching up has every message once', as
   expect((await textsOf(bela, chat)).slice(-50)).toEqual(texts.slice(-50));
 });
 
-test('what a phone that dies was sending is sent once, at its next start', async () => {
+test('a message that was being sent when the app was killed is sent exactly once after the restart', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);
@@ -74,7 +74,7 @@ test('what a phone that dies was sending is sent once, at its next start', async
   await bela.sees(chat, ...texts);
 });
 
-test('what was being sent long before the start waits for the person, unless the server has it', async () => {
+test('after a restart, old messages that were being sent are marked as failed, unless the server has them', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await Promise.all([asha.opens(chat), bela.opens(chat)]);
@@ -89,7 +89,7 @@ test('what was being sent long before the start waits for the person, unless the
   await asha.phone.app.databaseService.withConnection((database) =>
     database.execute("UPDATE messages SET created_at = '2026-01-01T08:00:00.00' || rowid || 'Z'"),
   );
-  // What this run is sending is left alone.
+  // Messages that the running app is still sending are not marked as failed.
   await asha.opens(chat);
   await asha.seesTicks(chat, 'sending', 'sending');
 
@@ -101,7 +101,7 @@ test('what was being sent long before the start waits for the person, unless the
   await asha.seesTicks(chat, 'read', 'failed');
 });
 
-test('what is cut off because the person leaves the app goes on when they are back', async () => {
+test('sending that is cut off because the person leaves the app resumes when they return', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   for (const one of [asha, bela]) await one.opens(chat);
@@ -114,7 +114,7 @@ test('what is cut off because the person leaves the app goes on when they are ba
   await bela.sees(chat, 'hello');
 });
 
-test('a change of a message that is on its way comes after it, and may arrive twice', async () => {
+test('a reaction to a message that is being sent is sent after it, and may arrive twice', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const [chat, other] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
   for (const one of [asha, bela]) await one.opens(chat);
@@ -135,19 +135,19 @@ test('a change of a message that is on its way comes after it, and may arrive tw
     .toMatchObject([{ content: 'hello', reactions: [{ userId: asha.id, emoji: '👍' }] }]);
 });
 
-test('reading back goes on behind a page of reactions, to the first message', async () => {
+test('loading older messages continues past a page of reactions, up to the first message', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await writes(asha, chat, 'hello', 'you');
   await insertRows(asha, chat, 55, 'reaction');
-  // What was written before is not for this device, but it shows that something was.
+  // The tablet cannot decrypt messages from before it was linked, but shows that there were some.
   const { messages, hasMore } = await loads(await bela.takesTablet(), chat);
   expect(messages.map(({ messageType }) => messageType)).toEqual(['unavailable', 'unavailable']);
   expect(hasMore).toBe(false);
 });
 
-test('a message that cannot be stored is not confirmed, and comes again', async () => {
-  allowWarnings(/disk is full/); // Live, it may come before the sync.
+test('a message that cannot be stored is not confirmed as delivered, and is loaded again later', async () => {
+  allowWarnings(/disk is full/); // A realtime event may load it before the sync.
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -163,7 +163,7 @@ test('a message that cannot be stored is not confirmed, and comes again', async 
   await asha.seesTicks(chat, 'delivered');
 });
 
-test('a message for which this device has no room is not sent either', async () => {
+test('a message that does not fit on a full device is not sent', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);
@@ -177,7 +177,7 @@ test('a message for which this device has no room is not sent either', async () 
   await bela.sees(chat, 'hello again');
 });
 
-test('when a device is full after sending, the message counts as on its way, and then as sent', async () => {
+test('if the device gets full during sending, the message is shown as being sent, and later as delivered', async () => {
   expectWarnings(/send failed.*full/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -193,7 +193,7 @@ test('when a device is full after sending, the message counts as on its way, and
   await asha.seesTicks(chat, 'delivered');
 });
 
-test('a message that cannot be deleted stays', async () => {
+test('a message that could not be deleted stays in the chat', async () => {
   expectWarnings(/disk is full/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -208,7 +208,7 @@ test('a message that cannot be deleted stays', async () => {
 });
 
 test.each([25, -25])(
-  'with a clock that is %i hours off, messages expire in time',
+  'messages expire on time even if the device clock is %i hours off',
   async (hours) => {
     const [asha, bela] = await people('asha', 'bela');
     for (const { phone } of [asha, bela]) phone.clockAheadMs = hours * HOUR_MS;
@@ -227,7 +227,7 @@ test.each([25, -25])(
   },
 );
 
-test('a clock that is set while the app runs takes no message that is still to be seen', async () => {
+test('changing the device clock while the app runs removes no message before its time', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.messages.setTimer(chat, 3600);
@@ -241,8 +241,8 @@ test('a clock that is set while the app runs takes no message that is still to b
   await bela.sees(chat, 'asha set disappearing messages: 1 hour', 'until noon');
 });
 
-test('what is over while the clock is being set is deleted once the server has told the time', async () => {
-  // Without an inbox, which could ask for the time by itself.
+test('after a change of the device clock, expired messages are deleted with the next response of the server', async () => {
+  // Without an inbox, which would contact the server by itself.
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await asha.startsChat(bela);
   await asha.sends(chat, 'gone');
@@ -255,9 +255,9 @@ test('what is over while the clock is being set is deleted once the server has t
   await expect.poll(() => countMessages(bela)).toBe(0);
 });
 
-test('a message whose answer was lost is sent once, with the time of the server', async () => {
+test('a message whose response was lost is sent once despite the retry, and gets the time of the server', async () => {
   expectWarnings(/send failed/);
-  // Without an inbox, which could read the message back.
+  // Without an inbox, which could load the sent message from the server.
   const [asha, [bela]] = await Promise.all([person('asha'), people('bela')]);
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -280,7 +280,7 @@ test('a message whose answer was lost is sent once, with the time of the server'
   });
 });
 
-test('what is deleted before it was sent is not sent, or taken back from the others', async () => {
+test('a message deleted before it was sent is not sent, or is deleted for everyone if it already was', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   for (const one of [asha, bela]) await one.opens(chat);
@@ -296,7 +296,7 @@ test('what is deleted before it was sent is not sent, or taken back from the oth
   await bela.sees(chat, undefined, 'kept');
 });
 
-test('what is deleted because it seems not to have been sent is taken back from the others', async () => {
+test('deleting a message that only seemed to have failed deletes it for the others, too', async () => {
   expectWarnings(/send failed/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -316,7 +316,7 @@ test('what is deleted because it seems not to have been sent is taken back from 
   await asha.sees(chat);
 });
 
-test('a timer that somebody sets counts on all devices, the latest one for good', async () => {
+test('the latest timer applies to all devices, and one that could not be sent changes nothing', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const tablet = await asha.takesTablet();
   const chat = await asha.startsChat(bela);
@@ -336,13 +336,13 @@ test('a timer that somebody sets counts on all devices, the latest one for good'
   expect(notices()).toBe(before);
 });
 
-test('who could not read a message gets it again, and nobody else', async () => {
+test('only the device that could not decrypt a message gets it again', async () => {
   expectWarnings(/session with device is broken/);
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const group = await asha.startsGroup('Trip', bela, chitra);
   await writes(asha, group, 'hello');
   expect(await textsOf(bela, group)).toEqual(['hello']);
-  // The phone can open none of its sessions any more.
+  // Without its store key, the phone can no longer open any of its sessions.
   bela.phone.kill();
   await writes(asha, group, 'at nine');
   bela.phone.secrets.delete(`halu.${bela.id}.ratchet_store_key`);
@@ -361,7 +361,7 @@ test('who could not read a message gets it again, and nobody else', async () => 
   ]);
 });
 
-test('who may only react does not get a text in by calling it a reaction', async () => {
+test('a member who may only react cannot send a text that is labelled as a reaction', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const group = await asha.startsGroup('News', bela);
   await asha.phone.app.groupRepository.setPermissions(group, { onlyAdminsSend: true });
@@ -382,7 +382,7 @@ test('who may only react does not get a text in by calling it a reaction', async
   expect(await textsOf(asha, group)).toEqual([]);
 });
 
-test('more deletions than fit in a page reach a phone that was away', async () => {
+test('a phone that was offline gets all deletions, even if they need several requests', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await insertRows(asha, chat, 250, 'text');
@@ -396,7 +396,7 @@ test('more deletions than fit in a page reach a phone that was away', async () =
   expect(await bela.phone.app.databaseService.getUnavailableMessages(chat)).toEqual([]);
 });
 
-test('who takes over the id of a message that the server has lost cannot delete it', async () => {
+test('a member who reuses the id of a message that the server has lost cannot delete that message', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const chat = await bela.startsGroup('Trip', asha, chitra);
   await asha.opens(chat);
@@ -411,7 +411,7 @@ test('who takes over the id of a message that the server has lost cannot delete 
   await asha.sees(chat, 'the address', 'end');
 });
 
-test('a deletion that could not be read is read soon', async () => {
+test('a deletion that could not be loaded is loaded again soon', async () => {
   expectWarnings(/\[Inbox\] not read/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -426,7 +426,7 @@ test('a deletion that could not be read is read soon', async () => {
   await bela.sees(chat, undefined);
 });
 
-test('what changes while a chat opens is shown as it is then', async () => {
+test('a message that is deleted while its chat is loading stays deleted on the screen', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const message = await asha.sends(chat, 'hello');
@@ -436,7 +436,7 @@ test('what changes while a chat opens is shown as it is then', async () => {
   const answer = Promise.withResolvers<void>();
   bela.phone.setNetwork(async (send) => {
     const response = await send();
-    // Messages that could not be read are asked for once more.
+    // Messages that could not be decrypted are requested once more.
     if (response.url.includes('&id=in.')) await answer.promise;
     return response;
   });
@@ -449,7 +449,7 @@ test('what changes while a chat opens is shown as it is then', async () => {
   await bela.sees(chat, undefined, unreadable);
 });
 
-test('what comes for an account after it has signed out is stored nowhere', async () => {
+test('messages that arrive for an account after it has signed out are not stored', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const chat = await asha.startsChat(bela);
   bela.phone.app.userChannel.stop();

@@ -39,11 +39,11 @@ import { saveSyncState } from './stored/syncState';
 
 type OnLocal = (message: MessageRecord) => void;
 
-/** The one way by which chat messages leave this device and reach it. */
+/** Sends and receives all chat messages of this device. */
 export class MessageRepository {
-  /** For how long a message is sent without asking the person again. */
+  /** Unsent messages up to this age are sent after a restart without asking the person. */
   patienceMs = STALE_SENDING_MS;
-  /** By conversation: what was written first comes first for everybody. */
+  /** Sends one message at a time per conversation, so that all members get them in order. */
   readonly #sending = new KeyedMutex();
 
   readonly onReceived = messageReceiver.onReceived.bind(messageReceiver);
@@ -57,8 +57,8 @@ export class MessageRepository {
   readonly addNotices = messageReceiver.addNotices.bind(messageReceiver);
 
   /**
-   * Sends what is shown in the chat, and gives it with the status "sent" or "failed"; `onLocal` gets
-   * it before. Changes of other messages fail instead.
+   * Sends a message and returns it with its new status. `onLocal` gets it as soon as it is stored
+   * on this device. Changes of other messages throw an error when they cannot be sent.
    */
   async send(
     session: SessionSnapshot,
@@ -73,7 +73,8 @@ export class MessageRepository {
       return { ...message, status: 'sent' };
     }
     const database = await databaseOf(session);
-    // Not waited for: the database keeps the order, so nothing leaves before this is stored.
+    // Not awaited, because the database runs this before the reads in `#deliver`. So nothing is
+    // sent before it is stored.
     const saved = database
       .transaction(async (connection) => {
         await saveMessage(connection, message);
@@ -85,7 +86,7 @@ export class MessageRepository {
     return (await Promise.all([delivered, saved]))[0];
   }
 
-  /** Sends a failed message again; null when it is of a kind that cannot be. */
+  /** Sends a failed message again. Returns null for kinds of messages that cannot be sent again. */
   async retry(
     session: SessionSnapshot,
     message: MessageRecord,
@@ -101,15 +102,17 @@ export class MessageRepository {
   }
 
   /**
-   * Goes on with what the app was sending when it ended. What is older waits for the person, as
-   * "failed". To be called when this device has read what the backend has.
+   * Resumes sending messages that were being sent when the app ended. Older ones get the status
+   * "failed", so that the person can decide. Call this after loading new messages, because the
+   * backend may have some of these already.
    */
   async resumeSending(session: SessionSnapshot): Promise<void> {
     const database = await databaseOf(session);
     const since = toIso(serverNow() - this.patienceMs);
     for (const { id, conversationId } of await readSending(database))
       await this.#sending.run(turnOf(session, conversationId), async () => {
-        // Those of this run have had their turn before, however long it took.
+        // Messages that this run was sending are finished now, because they were earlier in the
+        // queue.
         const message = await readMessage(database, id);
         if (message?.status !== 'sending') return;
         const payload = message.createdAt > since && payloadFromMessage(message);
@@ -122,25 +125,27 @@ export class MessageRepository {
   }
 
   /**
-   * Sends a change of another message, which takes effect when the backend has it, here as on all
-   * devices. Gives that message as it is then.
+   * Sends a change of another message, such as a reaction. It takes effect on this and all other
+   * devices once the backend has it. Returns the changed message.
    */
   sendControl(
     session: SessionSnapshot,
     conversationId: string,
     payload: HiddenPayload,
   ): Promise<MessageRecord | null> {
-    // The others drop what comes before its message, which may be on its way.
+    // Waits until earlier messages are sent, because other devices may drop a change that arrives
+    // before its message.
     return this.#sending.run(turnOf(session, conversationId), async () => {
       const database = await databaseOf(session);
       const targetId = targetOf(payload);
       const target = targetId ? await readMessage(database, targetId) : null;
-      // Its message went while the change waited. The server would keep the change for good.
+      // The message was deleted while the change was waiting. The server would keep the change
+      // forever.
       if (targetId && !target) throw new Error('Something went wrong');
       if (target?.revokedAt) return target;
       if (target && isUnsent(target)) throw new Error('Wait until the message is sent.');
       const id = generateUUID();
-      // A change is needed for as long as what it changes.
+      // The change expires together with its message.
       const draft = { id, conversationId, payload, expiresAt: () => target?.expiresAt ?? null };
       const row = await postMessage(session, draft);
       const results = await receive(session, database, new Map(), (receiving) =>
@@ -151,7 +156,7 @@ export class MessageRepository {
     });
   }
 
-  /** Null takes the reaction back. */
+  /** Null removes the reaction. */
   async react(
     session: SessionSnapshot,
     message: MessageRecord,
@@ -162,7 +167,7 @@ export class MessageRepository {
     return (await this.sendControl(session, conversationId, payload)) ?? message;
   }
 
-  /** Fails when the others could not be told: then the old timer stays in force. */
+  /** Throws when the change could not be sent. The old timer then stays in force. */
   setDisappearingTimer(
     session: SessionSnapshot,
     conversationId: string,
@@ -172,7 +177,7 @@ export class MessageRepository {
     return this.#changeSetting(session, conversationId, { t: 'timer', seconds }, onLocal);
   }
 
-  /** Fails when the others could not be told: then nothing changes. */
+  /** Throws when the change could not be sent. The old setting then stays in force. */
   setScreenProtection(
     session: SessionSnapshot,
     conversationId: string,
@@ -182,7 +187,7 @@ export class MessageRepository {
     return this.#changeSetting(session, conversationId, { t: 'screen', on }, onLocal);
   }
 
-  /** On this device only. */
+  /** Deletes the message on this device only. */
   async deleteForMe(session: SessionSnapshot, messageId: string): Promise<void> {
     await hideMessageLocally(session, messageId);
   }
@@ -192,7 +197,10 @@ export class MessageRepository {
     return visibleStatus(computeStatus(message, members, userId), privacySnapshot());
   }
 
-  /** A notice of something that has not happened must not stand in the chat: it comes afterwards. */
+  /**
+   * Shows the notice only after sending it, because a failed change must not leave a notice in the
+   * chat.
+   */
   #changeSetting(
     session: SessionSnapshot,
     conversationId: string,
@@ -223,15 +231,15 @@ export class MessageRepository {
   ): Promise<MessageRecord> {
     return this.#sending.run(turnOf(session, message.conversationId), async () => {
       const stored = await readMessage(database, message.id);
-      // It could not be stored, or its chat was cleared: the person gets the text back.
+      // The message could not be stored, or its chat was cleared. The person gets the text back.
       if (!stored) throw new Error('Something went wrong');
-      // While it waited for those before it, the person has thought better of it.
+      // The person deleted the message while it was waiting for earlier ones.
       if (stored.deletedAt) return stored;
       return this.#post(session, database, message, payload, mediaId);
     });
   }
 
-  /** Gives the message as it is then; never fails. */
+  /** Returns the message with its new status. Never throws. */
   async #post(
     session: SessionSnapshot,
     database: AccountDatabase,
@@ -243,7 +251,7 @@ export class MessageRepository {
     let result: MessageRecord = { ...message, status: 'failed' };
     let refusal: string | undefined;
     try {
-      // A message stays as long as the timer says that is in force when it is sent.
+      // The timer that is set at the time of sending applies to the message.
       const seconds = await readTimer(database, conversationId);
       const expiresAt = () => (seconds ? toIso(serverNow() + seconds * 1000) : null);
       const draft = { id, conversationId, payload, mediaId, replyToMessageId, expiresAt };
@@ -254,14 +262,16 @@ export class MessageRepository {
     } catch (error) {
       console.warn('[MessageRepository] send failed:', (error as Error).message);
       refusal = refusalOf(error);
-      // Who leaves the page or the app cuts this off. It goes on when they are back.
+      // Leaving the page or the app aborts the request. The message then stays "sending" and is
+      // resumed when the person returns. Waits a moment, because the app notices it late.
       if (!refusal && isInForeground())
         await new Promise((resolve) => setTimeout(resolve, LAST_MOMENTS_MS));
       if (refusal || isFinalRefusal(error) || isInForeground())
-        // On a full device, too: it may have been sent, and must not be written again.
+        // This also fails on a full device. The message then stays "sending", because it may have
+        // been sent and the person must not write it again.
         await setStatus(database, id, 'sending', 'failed').catch(() => {});
     }
-    // It may have been read back meanwhile, although the answer was lost.
+    // The message may have been loaded from the backend, although the response was lost.
     const stored = (await readMessage(database, id)) ?? result;
     if (stored.deletedAt && !isUnsent(stored)) await takeBack(id);
     return refusal ? { ...stored, refusal } : stored;
@@ -298,7 +308,7 @@ function newMessage(
     status: 'sending',
     isOwn: true,
     createdAt: toIso(serverNow()),
-    // Nothing disappears before it was sent.
+    // The time until a message expires starts when it is sent.
     expiresAt: null,
     deletedAt: null,
     editedAt: null,

@@ -9,14 +9,17 @@ import { databaseOf } from './stored/databaseOf';
 
 type Missed = Omit<Owed, 'kind'>;
 
-/** Otherwise whoever writes what nobody can read would keep a whole group asking. */
+/**
+ * The pause between requests. Otherwise a sender of unreadable messages could keep a whole group
+ * busy.
+ */
 const PAUSE_MS = 30_000;
 
 const turns = new KeyedMutex();
 
 /**
- * Asks the senders for messages that could not be read here, of one conversation or of all. Gives
- * their number.
+ * Asks the senders to send unreadable messages again, in one conversation or in all. Returns the
+ * number of messages.
  */
 export async function requestResends(conversationId?: string): Promise<number> {
   const session = requireSession();
@@ -32,7 +35,9 @@ export async function requestResends(conversationId?: string): Promise<number> {
   return missed.length;
 }
 
-/** Asks for what was lost with a session; that opens a new one, too. Never fails. */
+/**
+ * Requests messages that were lost with a session, which also opens a new session. Never throws.
+ */
 export function sendOwedRequests(session: SessionSnapshot): Promise<void> {
   return turns.run(session.userId, async () => {
     try {
@@ -52,7 +57,7 @@ export function sendOwedRequests(session: SessionSnapshot): Promise<void> {
   });
 }
 
-/** Each goes to one sender in one conversation. */
+/** Splits the messages into requests, each to one sender in one conversation. */
 function intoRequests<One extends Missed>(missed: One[]): One[][] {
   const requests: One[][] = [];
   const open = new Map<string, One[]>();

@@ -9,7 +9,7 @@ import { CodeCard } from '../CodeCard';
 
 const LAST_SECONDS = 10;
 
-/** The code of a new device, and what to do with it. */
+/** The code of a new device, with instructions. */
 export function LinkCode({ qr, expiresAt }: { qr: string; expiresAt: number }) {
   const t = useT();
   const styles = useStyles();

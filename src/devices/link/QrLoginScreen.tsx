@@ -20,7 +20,7 @@ import { TransferBar } from '../transport/TransferBar';
 import { LinkCode } from './LinkCode';
 import { type DeviceLinkState, NewDeviceLinkSession } from './newDeviceLinkSession';
 
-/** How long the end stays on the screen; a failure has more to read. */
+/** How long the result stays on the screen. A failure has more text to read. */
 const DONE_MS = 800;
 const FAILED_MS = 2500;
 

@@ -4,7 +4,7 @@ import { functionError } from '@/media/functionError';
 
 export class DeviceLinkError extends Error {
   override name = 'DeviceLinkError';
-  /** Absent when there was no answer. */
+  /** The HTTP status. Missing when there was no response. */
   readonly status?: number;
 
   constructor(message: string, status?: number) {
@@ -18,7 +18,7 @@ interface Claim {
   claimKey: string;
 }
 
-/** The first three are for the new device, which is not signed in. */
+/** The first three are called by the new device, which is not signed in. */
 export const deviceLinkApi = {
   create: (link: { secretHash: string; publicKey: string; deviceLabel: string }) =>
     ask<{ linkId: string; expiresAt: string; now: string }>('create', link),

@@ -28,7 +28,7 @@ export type DeviceLinkState =
   | { phase: 'done'; historyFailed: boolean }
   | { phase: 'error'; error: string };
 
-/** Lives in memory only, until it has signed the device in. */
+/** Kept in memory only, until the device is signed in. */
 interface Code {
   linkId: string;
   claimKey: string;
@@ -40,7 +40,10 @@ const POLL_MS = 2000;
 const MAX_RENEWALS = 5;
 const MAX_LABEL = 64;
 
-/** The new device's side of a link: shows codes until one is approved, signs in, takes the history. */
+/**
+ * The new device's side of a link. Shows codes until one is approved, signs in and receives the
+ * history.
+ */
 export class NewDeviceLinkSession {
   readonly #onChange: (state: DeviceLinkState) => void;
   readonly #receipt = { cancelled: false };
@@ -53,7 +56,7 @@ export class NewDeviceLinkSession {
     this.#onChange = onChange;
   }
 
-  /** Also after an error, for a new code. Never fails. */
+  /** Starts linking. Can be called again after an error, for a new code. Never throws. */
   async start(): Promise<void> {
     try {
       for (let renewals = 0; renewals <= MAX_RENEWALS && !this.#isStopped; renewals++) {
@@ -68,7 +71,7 @@ export class NewDeviceLinkSession {
     }
   }
 
-  /** The person stays signed in. */
+  /** Ends the transfer of the history. The person stays signed in. */
   skipHistory(): void {
     this.#report({ phase: 'done', historyFailed: true });
     this.#receipt.cancelled = true;
@@ -82,7 +85,7 @@ export class NewDeviceLinkSession {
     this.#endExpecting?.();
     if (!this.#shown) return;
     const { linkId, claimKey } = this.#shown;
-    // It expires by itself, too.
+    // Ignore errors, because the code also expires by itself.
     deviceLinkApi.cancel({ linkId, claimKey }).catch(() => {});
   }
 
@@ -106,12 +109,15 @@ export class NewDeviceLinkSession {
     return this.#shown;
   }
 
-  /** Null when the code is dead. The backend says when that is: a new phone's clock may be wrong. */
+  /**
+   * Returns null when the code has expired. The backend decides that, because a new phone's clock
+   * may be wrong.
+   */
   async #waitForApproval({ linkId, claimKey }: Code): Promise<string | null> {
     for (;;) {
       await pause(POLL_MS);
       if (this.#isStopped) return null;
-      // Without an answer, the next poll asks again.
+      // Without a response, the next poll asks again.
       const answer = await deviceLinkApi.poll({ linkId, claimKey }).catch(() => null);
       if (answer && answer.status !== 'pending') return answer.tokenHash ?? null;
     }
@@ -123,7 +129,7 @@ export class NewDeviceLinkSession {
     const { data, error } = await supabase.auth.verifyOtp({ token_hash, type: 'magiclink' });
     if (error) throw error;
     const userId = data.user?.id ?? '';
-    // When the app ends, its next start goes on from here.
+    // If the app ends, its next start resumes from here.
     await keepPendingTransfer(userId, { requestId, secret, keyPair, isLink: true });
     const result = await useAuthStore.getState().adoptCurrentSession();
     if (!result.success) throw new Error(result.error);

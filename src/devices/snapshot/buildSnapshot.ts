@@ -47,7 +47,7 @@ const CARRIED_PAYLOADS = `
 
 const THESE = 'rowid IN (SELECT value FROM json_each(?))';
 const OF_THESE = `target_id IN (SELECT id FROM messages WHERE deleted_at IS NULL AND ${THESE})`;
-/** Messages travel with their edits, reactions and votes. */
+/** A snapshot contains the edits, reactions and votes of its messages. */
 const MESSAGES = { messages: THESE, message_edits: OF_THESE, message_updates: OF_THESE };
 
 export interface BuiltSnapshot {
@@ -73,7 +73,7 @@ export async function buildSnapshot(
   const head = { v: 1, kind, userId, createdAt, settings, protectedChats, gaps };
   const writer = new SnapshotWriter(database, head);
 
-  // In no transaction: with years of messages, no chat could be opened meanwhile.
+  // Runs in no transaction, because no chat could be opened while years of messages are read.
   const { messages, others } = await chooseRows(database, kind, createdAt);
   const total = others.reduce((sum, { places }) => sum + places.length, messages.length);
   let done = 0;
@@ -95,11 +95,15 @@ export async function buildSnapshot(
   return { bytes: await writer.finish(), createdAt, leftOut };
 }
 
-/** The rowids of what travels. Of the messages the newest first, and no more than could fit. */
+/**
+ * The rowids of the rows to include. Messages are sorted with the newest first, and limited to what
+ * could fit.
+ */
 async function chooseRows(connection: Connection, kind: Kind, now: string) {
   const messages = await readPlaces(
     connection,
-    // What was deleted here has no content, and keeps its placeholder from coming.
+    // Messages that were deleted here are included without content. Otherwise the other device
+    // would show placeholders for them.
     `messages WHERE deleted_at IS NOT NULL OR rowid IN (SELECT place FROM (${CARRIED[kind]}))
     ORDER BY created_at DESC LIMIT ${MAX_SNAPSHOT_ROWS + 1}`,
     [now],

@@ -9,7 +9,7 @@ export interface Receipt {
 }
 
 interface Listeners {
-  /** Each time the line is there again: what was told meanwhile is not repeated. */
+  /** Called after every join and reconnect. Events sent while offline are not repeated. */
   onJoin(): void;
   onMembersChanged(): void;
   onReceipt(receipt: Receipt): void;
@@ -17,9 +17,9 @@ interface Listeners {
 }
 
 /**
- * What members tell each other while they have the conversation open. Each of them could send any
- * of these events, so nothing is stored because of them: new messages come by the inbox, and what
- * receipts say is corrected when the conversation is loaded.
+ * Events between members who have the conversation open. Any member could fake them, so nothing is
+ * stored because of them. New messages arrive through the inbox, and receipts are corrected when
+ * the conversation is loaded.
  */
 export const joinConversationTopic = (conversationId: string, listeners: Listeners): LiveTopic =>
   new LiveTopic(`conversation:${conversationId}`, {
@@ -39,7 +39,7 @@ export const joinConversationTopic = (conversationId: string, listeners: Listene
         }),
   });
 
-/** The ticks on messages follow from it. */
+/** Updates how far a member has received and read messages. The ticks on messages depend on it. */
 export const withReceipt = (
   conversation: ConversationRecord,
   { userId, kind, at }: Receipt,

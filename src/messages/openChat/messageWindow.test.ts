@@ -20,14 +20,14 @@ test.each<[string, Partial<MessageWindow>, string, number, string[]]>([
   expect(messages.map((message) => message.id)).toEqual(ids);
 });
 
-test('what is written quickly keeps its order until all of it has arrived', () => {
+test('messages written quickly keep their order until all of them are sent', () => {
   const record = (id: string, ms: number, status: MessageRecord['status']) =>
     messageWith({ id, createdAt: after(ms), status });
   const written = [record('one', 10, 'sending'), record('two', 20, 'sending')];
   let window = { ...whole, messages: written };
   const shows = (...ids: string[]) => {
     expect(window.messages.map(({ id }) => id)).toEqual(ids);
-    // As they lie in the database.
+    // Sorted by time, as the database returns them.
     const messages = window.messages.toSorted((a, b) => a.createdAt.localeCompare(b.createdAt));
     expect(withNewestPage(window, { messages, hasMore: false })).toEqual(window);
   };
@@ -38,7 +38,7 @@ test('what is written quickly keeps its order until all of it has arrived', () =
   shows('one', 'answer', 'two');
 });
 
-test('what is written or comes while the newest messages are read is not taken away again', () => {
+test('messages that are written or arrive while the newest ones are loaded stay in the chat', () => {
   const page = { messages: whole.messages.slice(1), hasMore: true };
   const come = messageWith({ id: 'come', createdAt: after(40) });
   const written = messageWith({ id: 'written', createdAt: after(25), status: 'sending' });

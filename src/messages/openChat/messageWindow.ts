@@ -5,22 +5,23 @@ import { toMillis } from '../format/times';
 import type { MessagePage } from '../receiving/messageReceiver';
 import type { ApplyResult } from '../receiving/storeRows';
 
-/** The part of a conversation that is loaded: oldest first, and without gaps. */
+/** The loaded part of a conversation, with the oldest message first and without gaps. */
 export interface MessageWindow extends MessagePage {
-  /** After a jump far back: newer messages exist. */
+  /** True after a jump far back, when newer messages are not loaded yet. */
   hasNewer: boolean;
 }
 
 const UNREADABLE = messagePreview('unavailable', undefined);
 
 /**
- * With a message that is new or has changed. One that lies outside is left out, because others
- * would be missing between: it comes when the person scrolls there.
+ * Returns the loaded messages with one that is new or has changed. Skips a message outside the
+ * loaded part, because it would leave a gap. Scrolling there loads it.
  */
 export function withMessage(window: MessageWindow, message: MessageRecord): MessageRecord[] {
   const { hasMore, hasNewer } = window;
   if (message.deletedAt) return withoutMessage(window.messages, message.id);
-  // A quote says what it said when it was answered, unless that could not be read or is gone.
+  // Quotes keep the text as it was at the time of the reply. They change only if the message could
+  // not be read before, or was deleted.
   const messages = withQuotes(window.messages, message.id, (quote) =>
     quote === UNREADABLE || isDeleted(message) ? quoteOf(message) : quote,
   );
@@ -30,14 +31,17 @@ export function withMessage(window: MessageWindow, message: MessageRecord): Mess
   if (known?.createdAt === message.createdAt) return messages.with(index, changed);
 
   const others = known ? messages.toSpliced(index, 1) : messages;
-  // Nearly always the last place.
+  // Searches from the end, because nearly all messages belong there.
   const place = others.findLastIndex((other) => !comesAfter(other, changed)) + 1;
   const isOutside = (place === 0 && hasMore) || (place === others.length && hasNewer);
   if (isOutside && !known && others.length > 0) return messages;
   return others.toSpliced(place, 0, changed);
 }
 
-/** What is on its way stands last: the server gives it its time when it comes there. */
+/**
+ * Messages that are being sent come last, because the server gives them a later time when they
+ * arrive.
+ */
 function comesAfter(one: MessageRecord, other: MessageRecord): boolean {
   if (isOnItsWay(one) !== isOnItsWay(other)) return isOnItsWay(one);
   return toMillis(one.createdAt) > toMillis(other.createdAt);
@@ -45,7 +49,7 @@ function comesAfter(one: MessageRecord, other: MessageRecord): boolean {
 
 const isOnItsWay = ({ status }: MessageRecord): boolean => status === 'sending';
 
-/** Of messages that are sorted by their times. */
+/** Moves messages that are being sent to the end. The others must be sorted by time. */
 const inOrder = (messages: MessageRecord[]): MessageRecord[] =>
   messages.some(isOnItsWay)
     ? [...messages.filter((one) => !isOnItsWay(one)), ...messages.filter(isOnItsWay)]
@@ -67,7 +71,7 @@ function withQuotes(
   );
 }
 
-/** With what was received from the backend. */
+/** Returns the loaded messages after changes that were received from the backend. */
 export const withResults = (window: MessageWindow, results: ApplyResult[]): MessageRecord[] =>
   results.reduce((messages, result) => {
     const current = { ...window, messages };
@@ -86,7 +90,7 @@ export const withResults = (window: MessageWindow, results: ApplyResult[]): Mess
     }
   }, window.messages);
 
-/** With the newest messages. What the person has loaded before them stays. */
+/** Adds the newest messages, and keeps older ones that are already loaded. */
 export function withNewestPage(window: MessageWindow, page: MessagePage): MessageWindow {
   const { messages, hasMore } = window;
   const newest = withLater(page.messages, messages);
@@ -96,7 +100,7 @@ export function withNewestPage(window: MessageWindow, page: MessagePage): Messag
     : { messages: newest, hasMore: page.hasMore, hasNewer: false };
 }
 
-/** The newest messages as they were read, and what has been shown since. */
+/** Returns the newest stored messages, followed by those that were shown after they were read. */
 export function withLater(read: MessageRecord[], shown: MessageRecord[]): MessageRecord[] {
   const ids = new Set(read.map(({ id }) => id));
   const last = read.findLast((one) => !isOnItsWay(one));
@@ -104,7 +108,7 @@ export function withLater(read: MessageRecord[], shown: MessageRecord[]): Messag
   return inOrder([...read, ...later]);
 }
 
-/** Two parts that follow each other. They may overlap. */
+/** Joins two parts that follow each other. They may overlap. */
 export function joined(earlier: MessageRecord[], later: MessageRecord[]): MessageRecord[] {
   const ids = new Set(later.map(({ id }) => id));
   return [...earlier.filter(({ id }) => !ids.has(id)), ...later];

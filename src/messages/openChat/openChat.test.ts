@@ -9,7 +9,7 @@ import { after, messageWith } from '../message.fixture';
 const numbered = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, i) => `${from + i}`);
 
-test('after a long absence, scrolling up meets every message; a cleared chat stays empty', async () => {
+test('after a long absence, scrolling up loads every message, and a cleared chat stays empty', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.sends(chat, '1');
@@ -47,7 +47,7 @@ test('a chat that is cleared right after writing stays empty', async () => {
   await asha.sees(chat);
 });
 
-test('after a night without a line, messages come as soon as there is one', async () => {
+test('after a night offline, messages arrive as soon as there is a connection', async () => {
   allowWarnings(/permission denied|Unauthorized/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -60,7 +60,7 @@ test('after a night without a line, messages come as soon as there is one', asyn
   void bela.account.initialize();
   await expect.poll(() => bela.account.user).not.toBeNull();
   bela.startsApp();
-  // Now the client gives the old token up.
+  // From here on, the client drops the old token.
   bela.phone.clockAheadMs += 30_000;
   const { data } = await bela.phone.app.supabase.auth.getSession();
   expect(data.session).toBeNull();
@@ -68,7 +68,7 @@ test('after a night without a line, messages come as soon as there is one', asyn
   await bela.seesInList(chat, { lastMessage: { content: 'good morning' } });
 });
 
-test('a chat that was opened on a full phone loads by itself when there is room again', async () => {
+test('a chat that was opened on a full phone loads by itself when there is space again', async () => {
   allowWarnings(/not opened/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -82,7 +82,7 @@ test('a chat that was opened on a full phone loads by itself when there is room 
   await bela.sees(chat, 'hello');
 });
 
-test('what the device has counts as read, also when the person leaves before a slow line answers', async () => {
+test('stored messages count as read, even if the person leaves before a slow backend responds', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -98,7 +98,7 @@ test('what the device has counts as read, also when the person leaves before a s
   await asha.seesTicks(chat, 'read');
 });
 
-test('the line above unread messages stands where the person stopped reading, however the chat is opened', async () => {
+test('the unread line is above the first missed message, however the chat is opened', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const unread = () => {
@@ -113,7 +113,7 @@ test('the line above unread messages stands where the person stopped reading, ho
   bela.phone.kill();
   await asha.sends(chat, '3');
 
-  // As a notification does: the list of chats is not loaded yet.
+  // Opens the chat like a notification does, before the chat list is loaded.
   await bela.restarts();
   await bela.opens(chat);
   expect(unread()).toEqual(['2', 2]);
@@ -130,7 +130,7 @@ test('the line above unread messages stands where the person stopped reading, ho
   await expect.poll(unread).toEqual(['4', 1]);
 });
 
-test('who has jumped far back stays there when a slow line brings the newest messages', async () => {
+test('after a jump far back, newest messages that load slowly do not move the chat', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await remembers(asha, chat, 2500);
@@ -150,7 +150,7 @@ test('who has jumped far back stays there when a slow line brings the newest mes
   expect(shown()).toMatchObject({ messages: { 0: { id: first?.id } }, hasNewer: true });
 });
 
-test('who may not write hears so, instead of being sent to check the line', async () => {
+test('a blocked sender sees that they may not write, instead of a connection error', async () => {
   allowWarnings(/send failed/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -161,7 +161,7 @@ test('who may not write hears so, instead of being sent to check the line', asyn
   });
 });
 
-test('what members claim on the topic of a conversation changes nothing that is stored', async () => {
+test('fake events from members on the topic of a conversation change nothing that is stored', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const { id } = await asha.sends(chat, 'hello');
@@ -173,7 +173,7 @@ test('what members claim on the topic of a conversation changes nothing that is 
   const { LiveTopic } = asha.phone.app;
   asha.closes(chat);
   const topic = new LiveTopic(`conversation:${chat}`, {});
-  // Again and again, since Bela may join later.
+  // Repeated, because Bela may join the topic later.
   const forge = () => {
     topic.broadcast('receipt', null as never);
     topic.broadcast('message.deleted', { id });
@@ -187,7 +187,7 @@ test('what members claim on the topic of a conversation changes nothing that is 
   await bela.seesInList(chat, { unreadCount: 1 });
 });
 
-test('a chat that is not there says so, and one from which somebody was removed is not followed', async () => {
+test('a missing chat is shown as unavailable, and a removed member leaves the topic of the group', async () => {
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const isUnavailable = (chat: string) => () => bela.messages.chats[chat]?.isUnavailable;
   for (const chat of ['cut-off', crypto.randomUUID()]) {
@@ -212,7 +212,7 @@ test('a chat that is not there says so, and one from which somebody was removed 
   await expect.poll(topics).toContain(`conversation:${group} joined`);
 });
 
-test('the ticks in a group stay as they were when it is left', async () => {
+test('the ticks in a group stay as they were when the person left it', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const group = await bela.startsGroup('Hills', asha);
   await Promise.all([asha.opens(group), bela.opens(group)]);
@@ -227,7 +227,7 @@ test('the ticks in a group stay as they were when it is left', async () => {
   await asha.seesTicks(group, 'read');
 });
 
-test('a receipt that comes while its chat is loaded is not lost', async () => {
+test('a receipt that arrives while its chat is loading is not lost', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
@@ -242,7 +242,7 @@ test('a receipt that comes while its chat is loaded is not lost', async () => {
     }
     return answer;
   });
-  // Then she looks whether she is still in the open chat.
+  // After this change, Asha's device loads the open chat again.
   await bela.startsGroup('Hills', asha);
   await isAsked.promise;
   await bela.opens(chat);
@@ -254,7 +254,7 @@ test('a receipt that comes while its chat is loaded is not lost', async () => {
   await asha.seesTicks(chat, 'read');
 });
 
-test('a chat that is closed while it opens stays closed', async () => {
+test('a chat that is closed while it is loading stays closed', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const opening = asha.opens(chat);
@@ -265,7 +265,7 @@ test('a chat that is closed while it opens stays closed', async () => {
   expect(asha.chats.openConversationId).toBeNull();
 });
 
-test('nothing of one account reaches the next', async () => {
+test('nothing of one account is shown or stored for the next one', async () => {
   allowWarnings(/Not signed in|The database is closed/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -288,7 +288,7 @@ test('nothing of one account reaches the next', async () => {
   await new Promise((resolve) => setTimeout(resolve, 200));
   asha.phone.setNetwork(online);
   await asha.account.logout();
-  draft.save(); // Its screen closes.
+  draft.save(); // As when its screen closes.
   asha.account.loginAsDemo();
   answers.resolve();
   await Promise.allSettled(late);
@@ -300,12 +300,12 @@ test('nothing of one account reaches the next', async () => {
     expect(chats?.map(({ id }) => id.startsWith('demo'))).toEqual([true, true, true]);
 });
 
-test('a message disappears on both sides when its time is over, also from open screens', async () => {
+test('an expired message disappears on both sides, also from open screens', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.opens(chat);
   await bela.opens(chat);
-  // Long enough to be seen on a busy machine.
+  // Long enough for the message to be seen on a busy machine.
   await asha.messages.setTimer(chat, 6);
   await expect.poll(() => bela.messages.chats[chat]?.timerSeconds).toBe(6);
   await bela.sends(chat, 'for your eyes only');
@@ -316,7 +316,7 @@ test('a message disappears on both sides when its time is over, also from open s
   expect(bela.messages.chats[chat]?.messages).toHaveLength(1);
 });
 
-test('without a connection, expired messages leave the open chat, and are deleted once the time is known', async () => {
+test('while offline, expired messages are hidden, and they are deleted once the time of the server is known', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await asha.startsChat(bela);
   await asha.messages.setTimer(chat, 3600);
@@ -354,7 +354,7 @@ test('in the demo, expired messages are deleted by the clock of the device', asy
   expect([isShown(), await databaseService.getMessage(id)]).toEqual([false, null]);
 });
 
-test('in the demo, everybody has read what the person writes', async () => {
+test('in the demo, new messages are shown as read by everybody', async () => {
   const phone = new Device();
   const { useAuthStore, useChatsStore, useMessagesStore, messageRepository } = phone.app;
   useAuthStore.getState().loginAsDemo();
@@ -365,7 +365,7 @@ test('in the demo, everybody has read what the person writes', async () => {
   }
 });
 
-test('a jump far back goes on in both directions, and writing leads back to the newest', async () => {
+test('after a jump far back, a chat loads in both directions, and sending returns to the newest messages', async () => {
   const phone = new Device();
   const { databaseService, useAuthStore, useMessagesStore } = phone.app;
   useAuthStore.getState().loginAsDemo();
@@ -388,7 +388,7 @@ test('a jump far back goes on in both directions, and writing leads back to the 
   expect(texts()).toEqual(numbered(30, 2298));
   await send('chat', { t: 'text', body: 'new' });
   expect(texts()).toEqual([...numbered(2451, 2500), 'new']);
-  // Older messages would bring the mark along, and the list would go there.
+  // Otherwise the chat would scroll to this message when it is loaded again.
   expect(shown()?.focusMessageId).toBeNull();
   await jumpTo('chat', '2000');
   const marks: unknown[] = [];

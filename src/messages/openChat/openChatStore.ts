@@ -44,14 +44,17 @@ import {
 import { playUiSound } from './uiSounds';
 
 export interface ChatState extends MessageWindow {
-  /** With its members and how far each has read. */
+  /** Includes the members and how far each has read. */
   conversation: ConversationRecord | null;
-  /** It does not exist, or this account is not in it any more. */
+  /** The conversation does not exist, or this account is no longer in it. */
   isUnavailable: boolean;
-  /** The first messages are on their way. */
+  /** True until the first messages are loaded. */
   isLoading: boolean;
   isLoadingOlder: boolean;
-  /** Who is typing, by user id, and until when that counts, in milliseconds. */
+  /**
+   * People who are typing, by user id. The value is the time in milliseconds until which that is
+   * shown.
+   */
   typing: Record<string, number>;
   timerSeconds: number;
   /** The message to scroll to. */
@@ -69,18 +72,18 @@ interface MessagesState {
   chats: Record<string, ChatState>;
 
   open(conversationId: string): Promise<void>;
-  /** Its messages stay, so that it opens at once the next time. */
+  /** Keeps the messages, so that the conversation opens at once the next time. */
   close(conversationId: string): void;
   loadOlder(conversationId: string): Promise<void>;
-  /** Goes on where a jump has ended. */
+  /** After a jump far back, loads the messages that follow. */
   loadNewer(conversationId: string): Promise<void>;
   /** False when the message is not on this device, or belongs to another conversation. */
   jumpTo(conversationId: string, messageId: string): Promise<boolean>;
   clearFocus(conversationId: string): void;
 
   /**
-   * The message has the status "failed" when it could not be sent. `onStored`: from now on it
-   * outlives the app.
+   * Returns the message, with the status "failed" if it could not be sent. `onStored` is called
+   * once the message is stored and survives a restart of the app.
    */
   send(
     conversationId: string,
@@ -88,7 +91,7 @@ interface MessagesState {
     options?: SendOptions & { onStored?: () => void },
   ): Promise<MessageRecord>;
   retry(message: MessageRecord): Promise<void>;
-  /** Null takes the reaction back. */
+  /** Null removes the reaction. */
   react(message: MessageRecord, emoji: string | null): Promise<void>;
   edit(message: MessageRecord, text: string): Promise<void>;
   deleteMessage(message: MessageRecord, forEveryone: boolean): Promise<void>;
@@ -99,7 +102,7 @@ interface MessagesState {
   markConversationRead(conversationId: string): Promise<void>;
   setTimer(conversationId: string, seconds: number): Promise<void>;
   setScreenProtection(conversationId: string, on: boolean): Promise<void>;
-  /** On this device only. */
+  /** Deletes the messages on this device only. */
   clearLocalHistory(conversationId: string): Promise<void>;
 
   /** Shows a message that is new or has changed. */
@@ -109,10 +112,10 @@ interface MessagesState {
 
 const TYPING_TTL_MS = 6000;
 const RETRY_MS = 10_000;
-/** Older messages that come now were missed while the line was lost. */
+/** Older messages play no sound, because they were missed while offline. */
 const FRESH_MS = 10_000;
 
-/** Later than any time: until a chat has caught up, all that arrives was sent before. */
+/** Later than any time. Until a chat has caught up, all messages that arrive count as missed. */
 const CATCHING_UP = '9999';
 
 const NOT_OPENED: ChatState = {
@@ -131,13 +134,13 @@ const NOT_OPENED: ChatState = {
   cameAt: CATCHING_UP,
 };
 
-/** Of the conversations that are open, by id. Null where a join would be refused. */
+/** Topics of the open conversations, by id. Null where the server would refuse a join. */
 const conversationChannels = new Map<string, LiveTopic | null>();
 
-/** Conversations that are being loaded: the answer may lack a receipt that comes meanwhile. */
+/** Conversations that are being loaded. Collects receipts that the response may lack. */
 const loads = new Set<{ conversationId: string; receipts: Receipt[] }>();
 
-/** Where the person is typing, which is told again to those whom it could not reach yet. */
+/** The conversation in which the person is typing. This is sent again when its topic is joined. */
 let typingIn: string | null = null;
 
 export const useMessagesStore = create<MessagesState>()((_, get) => ({
@@ -185,7 +188,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
         oldest?.createdAt,
       );
       update(session, conversationId, ({ messages }) =>
-        // Otherwise the person has jumped elsewhere, or cleared the chat.
+        // Skips the page if the person has jumped elsewhere or cleared the chat.
         messages[0]?.id === oldest?.id
           ? { messages: joined(page.messages, messages), hasMore: page.hasMore }
           : {},
@@ -225,7 +228,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
       update(session, conversationId, () => ({ ...around, hasMore: true, isLoading: false }));
     }
     if (get().chats[conversationId]?.focusMessageId === messageId) {
-      // The list goes there a second time only if it has seen the focus go.
+      // The list scrolls to the same message again only if the focus was cleared in between.
       get().clearFocus(conversationId);
       await new Promise((resolve) => setTimeout(resolve));
     }
@@ -364,7 +367,7 @@ export const useMessagesStore = create<MessagesState>()((_, get) => ({
   },
 }));
 
-/** At sign-out: nothing of the account stays on a screen. */
+/** Called at sign-out, so that nothing of the account stays on a screen. */
 export function closeAllConversationChannels(): void {
   for (const topic of conversationChannels.values()) topic?.leave();
   conversationChannels.clear();
@@ -397,10 +400,11 @@ userChannel.on('chats.changed', () => {
 
 selfSync.onStarsChanged((items) => showStars(new Map(items.map(({ id, s }) => [id, s]))));
 
-// The list is worked out anew when a message disappears.
+// The chat list also changes when a message expires.
 useChatsStore.subscribe(() => {
   const session = currentSession();
-  // Before the first answer of the backend, the device's clock is good enough to hide messages.
+  // Until the backend's first response, the device's clock is good enough to hide messages, unless
+  // it was changed.
   if (!session || (wasClockSet() && !session.isDemo)) return;
   const now = nowIso();
   for (const [conversationId, { messages }] of Object.entries(useMessagesStore.getState().chats)) {
@@ -412,7 +416,7 @@ useChatsStore.subscribe(() => {
   }
 });
 
-/** When the person comes back to the open chat. */
+/** Called when the person returns to the open chat. */
 export function readOpenChat(): void {
   const session = currentSession();
   const { openConversationId } = useChatsStore.getState();
@@ -450,14 +454,16 @@ async function load(session: SessionSnapshot, conversationId: string): Promise<v
   }
 }
 
-/** As long as an empty chat is on the screen: the device may have room again, or a line. */
+/**
+ * Retries while an empty chat is open, because there may be storage space or a connection again.
+ */
 function loadAgain(session: SessionSnapshot, conversationId: string): void {
   const isWaiting = useMessagesStore.getState().chats[conversationId]?.isLoading;
   if (isWaiting && isSignedIn(session.userId) && conversationChannels.has(conversationId))
     load(session, conversationId).catch(() => {});
 }
 
-/** Nothing happens when the account has changed since: its chats are gone. */
+/** Does nothing after a change of account, because the chats of the old one are gone. */
 function update(
   { userId }: SessionSnapshot,
   conversationId: string,
@@ -483,7 +489,7 @@ function joinTopic(session: SessionSnapshot, conversationId: string): void {
     },
     onMembersChanged: () => loadConversation(session, conversationId),
     onReceipt(receipt) {
-      // What this account has read is told by its own devices.
+      // The account's own devices synchronize what it has read.
       if (receipt.userId === session.userId) return;
       for (const load of loads)
         if (load.conversationId === conversationId) load.receipts.push(receipt);
@@ -521,14 +527,14 @@ async function loadConversation(session: SessionSnapshot, conversationId: string
   await showTimer(session, conversationId);
 }
 
-/** With its members and how far they have read; the chat list shows ticks, too. */
+/** Updates the open chat and the chat list, because both show ticks. */
 function showConversation(session: SessionSnapshot, conversation: ConversationRecord): void {
   if (!isSignedIn(session.userId)) return;
   update(session, conversation.id, () => ({ conversation, isUnavailable: false }));
   useChatsStore.getState().update(conversation);
 }
 
-/** The newest messages that this device has. */
+/** Shows the newest messages that are stored on this device. */
 async function showStored(session: SessionSnapshot, conversationId: string): Promise<void> {
   const stored = await databaseService.getMessages(conversationId);
   update(session, conversationId, ({ messages }) => ({
@@ -536,7 +542,7 @@ async function showStored(session: SessionSnapshot, conversationId: string): Pro
     hasMore: stored.length > 0,
     hasNewer: false,
     isLoading: stored.length === 0,
-    // Otherwise the list would go there as soon as older messages bring it along.
+    // Otherwise the list would scroll to this message when it is loaded again.
     focusMessageId: null,
   }));
   await showTimer(session, conversationId);
@@ -547,7 +553,7 @@ async function showTimer(session: SessionSnapshot, conversationId: string): Prom
   update(session, conversationId, () => ({ timerSeconds }));
 }
 
-/** By message id. */
+/** Updates the loaded messages. `stars` has the new states by message id. */
 function showStars(stars: Map<string, boolean>): void {
   useMessagesStore.setState(({ chats }) => ({
     chats: Object.fromEntries(
@@ -603,7 +609,7 @@ const nowIso = (): string => new Date(serverNow()).toISOString();
 const isFresh = ({ createdAt }: MessageRecord): boolean =>
   serverNow() - toMillis(createdAt) < FRESH_MS;
 
-/** Far back also after the mark on the message has gone. */
+/** `hasNewer` stays true after a jump far back, even if the message has lost its focus. */
 const hasJumped = ({ messages, hasNewer, focusMessageId }: ChatState): boolean =>
   hasNewer || messages.some(({ id }) => id === focusMessageId);
 

@@ -13,14 +13,14 @@ beforeEach(() => {
   now += 1000;
 });
 
-test('sounds that would overlap are left out', () => {
+test('sounds that would overlap are skipped', () => {
   playUiSound('send', now);
   playUiSound('receive', now + 119);
   playUiSound('receive', now + 120);
   expect(played()).toEqual(['send', 'receive']);
 });
 
-test('nothing sounds in the background, or when the person does not want it', () => {
+test('no sound is played in the background, or when sounds are turned off', () => {
   thisDevice.foreground.isOn = false;
   playUiSound('send', now);
   thisDevice.foreground.isOn = true;

@@ -20,17 +20,17 @@ type Listener<Item> = (items: Item[]) => void;
 
 const CURSOR = 'self_sync_cursor';
 
-/** Stars and read marks are the same on all devices of a person; nobody else can read them. */
+/** Keeps stars and read marks the same on all devices of a person. Nobody else can read them. */
 export class SelfSync {
   readonly #starListeners = new Set<Listener<StarItem>>();
   readonly #readListeners = new Set<Listener<ReadItem>>();
   readonly #turns = new KeyedMutex();
 
-  /** Changes that another device has made. Gives the function that removes the listener. */
+  /** Calls the listener with changes from other devices. Returns a function that removes it. */
   onStarsChanged = (listener: Listener<StarItem>) => listen(this.#starListeners, listener);
   onReadsChanged = (listener: Listener<ReadItem>) => listen(this.#readListeners, listener);
 
-  /** Tells the other devices all that waits for it. What cannot be sent goes on waiting. */
+  /** Sends all pending changes to the other devices. Changes that cannot be sent stay pending. */
   async publish(session: SessionSnapshot): Promise<void> {
     if (session.isDemo) return;
     try {
@@ -40,7 +40,7 @@ export class SelfSync {
     }
   }
 
-  /** Takes over what the other devices have told. Fails when the backend cannot be reached. */
+  /** Applies the changes from the other devices. Throws when the backend cannot be reached. */
   async pull(session: SessionSnapshot): Promise<void> {
     if (session.isDemo) return;
     void this.publish(session);
@@ -49,7 +49,7 @@ export class SelfSync {
 
   async #pullAll(session: SessionSnapshot): Promise<void> {
     const database = await databaseOf(session);
-    // What the others have told each other before was not sealed for this device.
+    // Earlier events were not encrypted for this device.
     const linkedAt = await readLinkedAt(database, session);
     for (let isMore = true; isMore; ) {
       const events = await fetchEvents((await readSyncState(database, CURSOR)) ?? linkedAt);
@@ -70,10 +70,11 @@ export class SelfSync {
 
 export const selfSync = new SelfSync();
 
-/** Keeps a star together with the duty to tell the other devices. */
+/** Stores stars together with the pending changes for the other devices. */
 export async function saveStars(connection: Connection, items: StarItem[]): Promise<void> {
   const knownAt = await readStarTimes(connection, items);
-  // Clocks differ a little: the other devices follow only what is later than what they know.
+  // Clocks differ a little, and other devices only apply changes that are later than their own. So
+  // each change gets a later time than the last one.
   const later = items.map((item) => {
     const known = toMillis(knownAt.get(item.id));
     return known >= toMillis(item.at) ? { ...item, at: new Date(known + 1).toISOString() } : item;
@@ -85,7 +86,9 @@ export async function saveStars(connection: Connection, items: StarItem[]): Prom
   );
 }
 
-/** The conversation was read here; true when the other devices are still to be told. */
+/**
+ * Stores that the conversation was read here. Returns true when the other devices must be notified.
+ */
 export async function saveReadMark(connection: Connection, item: ReadItem): Promise<boolean> {
   if (!(await isLatest(connection, `read:${item.c}`, item.at))) return false;
   await connection.run('REPLACE INTO self_sync_outbox (key, item_json) VALUES (?, ?)', [
@@ -115,7 +118,7 @@ async function publishWaiting(session: SessionSnapshot): Promise<void> {
   );
 }
 
-/** Gives what was newer than what this device knew. */
+/** Returns the items that were newer than those on this device. */
 async function applyAll(
   connection: Connection,
   payloads: SelfSyncPayload[],

@@ -7,7 +7,7 @@ import type { RecipientDevice } from '@/core/crypto/messageEnvelope';
 import type { DeviceKey } from '@/core/storage/deviceKey';
 import { parseSelfSyncPayload, type SelfSyncPayload } from './selfSyncPayload';
 
-/** What the devices of one person tell each other, as the backend keeps it: sealed. */
+/** An encrypted event between the devices of one person, as the backend stores it. */
 interface SelfSyncEvent {
   id: string;
   sender_device_id: string;
@@ -17,7 +17,7 @@ interface SelfSyncEvent {
 
 export const EVENTS_AT_ONCE = 100;
 
-/** Those devices of this account that can read what is published. */
+/** This account's other devices for which events can be encrypted. */
 export async function otherDevices({
   userId,
   deviceId,
@@ -32,7 +32,10 @@ export async function otherDevices({
   return [...keys.values()].filter((key) => key.userId === userId && !key.revokedAt);
 }
 
-/** Without a session, so that no event is lost with one: nobody asks for these again. */
+/**
+ * Encrypts without a session. A broken session would lose events, because devices never request
+ * them again.
+ */
 export async function sendEvent(
   { userId, deviceId }: SessionSnapshot,
   payload: SelfSyncPayload,
@@ -48,7 +51,7 @@ export async function sendEvent(
   const { error } = await supabase
     .from('self_sync_events')
     .insert({ id, sender_device_id: deviceId, ciphertext });
-  // The request can arrive twice.
+  // A repeated request. The event is already stored.
   if (error && error.code !== ROW_EXISTS) throw error;
 }
 
@@ -89,7 +92,7 @@ async function readEvent(
       await cryptoManager.decryptMessage(userId, deviceId, ciphertext, context, sender.publicKey),
     );
   } catch (error) {
-    // Published before this device was there.
+    // The event was sent before this device was linked.
     if (error instanceof NotAddressedToDeviceError) return null;
     if (!(error instanceof DecryptionError)) throw error;
     console.warn('[SelfSync] skipped an event:', error.message);

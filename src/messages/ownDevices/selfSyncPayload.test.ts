@@ -8,7 +8,7 @@ import {
 
 const item: StarItem = { id: 'm-1', c: 'c-1', s: true, at: '2026-03-01T10:00:00.000Z' };
 
-test('450 stars travel in three payloads that arrive whole', () => {
+test('450 stars are sent in three payloads, and all of them are read correctly', () => {
   const payloads = chunkStarItems(Array(450).fill(item));
   expect(payloads.map(({ items }) => items.length)).toEqual([200, 200, 50]);
   for (const payload of payloads)
@@ -24,7 +24,7 @@ test.each([
   [{ t: 'stars', items: [{ ...item, at: 'today' }] }],
   [{ t: 'mutes', items: [item] }],
   [null],
-])('%j is refused whole', (payload) => {
+])('%j is rejected as a whole', (payload) => {
   expect(parseSelfSyncPayload(JSON.stringify(payload))).toBeNull();
 });
 

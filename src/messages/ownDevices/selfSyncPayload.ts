@@ -1,7 +1,7 @@
 import { isAfter, toMillis } from '../format/times';
 import { isObject, matches, readJson } from '../format/untrusted';
 
-/** What a device tells the account's other devices. */
+/** An event that a device sends to the account's other devices. */
 export type SelfSyncPayload = StarsSyncPayload | ReadsSyncPayload;
 
 export interface StarsSyncPayload {
@@ -10,9 +10,9 @@ export interface StarsSyncPayload {
 }
 
 export interface StarItem {
-  /** Of the message. */
+  /** The id of the message. */
   id: string;
-  /** Its conversation. */
+  /** The id of its conversation. */
   c: string;
   /** Whether it is starred now. */
   s: boolean;
@@ -25,7 +25,7 @@ export interface ReadsSyncPayload {
 }
 
 export interface ReadItem {
-  /** The conversation. */
+  /** The id of the conversation. */
   c: string;
   /** Time of the latest message that was read. */
   at: string;
@@ -35,7 +35,7 @@ export const MAX_STAR_ITEMS = 200;
 
 const ID = /^[a-z\d-]{1,64}$/i;
 
-/** Null when a single item is wrong. */
+/** Returns null if a single item is invalid. */
 export function parseSelfSyncPayload(text: string): SelfSyncPayload | null {
   const payload = readJson(text);
   if (!isObject(payload) || !Array.isArray(payload.items)) return null;
@@ -48,7 +48,7 @@ export function parseSelfSyncPayload(text: string): SelfSyncPayload | null {
   return null;
 }
 
-/** @param currentUpdatedAt of the star as this device knows it */
+/** @param currentUpdatedAt when the star on this device was last changed */
 export const shouldApplyStar = (
   currentUpdatedAt: string | undefined,
   incomingAt: string,

@@ -3,7 +3,7 @@ import { offline, online } from '../../../test/network';
 import { people, person } from '../../../test/person';
 import { onServer } from '../../../test/sharedDatabase';
 
-test('what was read on one device is read on the other, also without read receipts', async () => {
+test('messages read on one device are read on the other, even if read receipts are turned off', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const tablet = await bela.takesTablet();
   await bela.phone.app.updatePrivacySettings({ readReceipts: false });
@@ -25,7 +25,7 @@ test('what was read on one device is read on the other, also without read receip
   await asha.seesTicks(chat, 'delivered', 'delivered');
 });
 
-test('pins, archive and stars are the same on all devices', async () => {
+test('pins, archived chats and stars are the same on all devices', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const tablet = await asha.takesTablet();
   const chat = await asha.startsChat(bela);
@@ -45,7 +45,7 @@ test('pins, archive and stars are the same on all devices', async () => {
   await expect.poll(() => tablet.messages.chats[chat]?.messages[0]?.starred).toBeUndefined();
 });
 
-test('a new device does not go through what the others have told each other before', async () => {
+test('a new device does not load events from before it was linked', async () => {
   const asha = await person('asha');
   await onServer((query) =>
     query(
@@ -65,7 +65,7 @@ test('a new device does not go through what the others have told each other befo
   expect(pages).toHaveLength(1);
 });
 
-test('what the server passes off as the word of an own device changes nothing', async () => {
+test('an event from the device of another person is ignored, even if the server adds it to this account', async () => {
   const [asha, eve] = await people('asha', 'eve');
   const chat = await eve.startsChat(asha);
   const { id } = await eve.sends(chat, 'hello');
@@ -90,7 +90,7 @@ test('what the server passes off as the word of an own device changes nothing', 
   expect(await asha.phone.app.messagingStore.getStarredMessages()).toEqual([]);
 });
 
-test('who writes in an archived chat brings it back, unless it is to stay there', async () => {
+test('a received message unarchives a chat unless the settings keep it archived, and an own one never does', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await asha.sends(chat, 'hello');

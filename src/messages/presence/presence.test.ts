@@ -9,13 +9,13 @@ const appearsOn = (device: Device) => {
   presenceService.start(userId, deviceId);
 };
 
-/** What somebody sees who has the chat with the other person on the screen. */
+/** The presence that the watcher sees while the chat with the other person is on the screen. */
 function watch(watcher: Person, other: Person) {
   const { usePresenceStore, watchPresence } = watcher.phone.app;
   const end = watchPresence(other.id);
   const seen = () => usePresenceStore.getState()[other.id];
   const isOnline = () => seen()?.online ?? false;
-  /** Each time the person came or went. */
+  /** Each change of the online status. */
   const changes: boolean[] = [];
   usePresenceStore.subscribe(
     () => isOnline() !== (changes.at(-1) ?? false) && changes.push(isOnline()),
@@ -23,7 +23,7 @@ function watch(watcher: Person, other: Person) {
   return { end, changes, isOnline, lastSeenAt: () => seen()?.lastSeenAt };
 }
 
-test('people see each other come and go, on whichever device', async () => {
+test('people see each other go online and offline, on any of their devices', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   await asha.startsChat(bela);
   const tablet = await asha.addsDevice();
@@ -50,20 +50,20 @@ test('people see each other come and go, on whichever device', async () => {
   await expect.poll(() => changes).toEqual([true, false, true, false, true]);
 });
 
-test('whoever answers a stranger is seen from then on', async () => {
+test('a person who answers a stranger is shown to them as online from then on', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   const join = vi.spyOn(asha.phone.app.supabase, 'channel');
   const { isOnline } = watch(asha, bela);
   await asha.sends(chat, 'Hello!');
   await bela.seesInList(chat, { unreadCount: 1 });
-  // It would be refused, which holds up the line.
+  // The server would refuse to join, which blocks the connection for seconds.
   expect(join).not.toHaveBeenCalledWith(`presence:${bela.id}`, expect.anything());
   await bela.sends(chat, 'Who are you?');
   await expect.poll(isOnline).toBe(true);
 });
 
-test('who is blocked while the chat is open sees the other no longer', async () => {
+test('a person who is blocked while the chat is open no longer sees the other online', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   await asha.startsChat(bela);
   appearsOn(asha.phone);
@@ -75,7 +75,7 @@ test('who is blocked while the chat is open sees the other no longer', async () 
   expect(changes).toEqual([true, false]);
 });
 
-test('nobody is shown who does not want to be', async () => {
+test('people who hide their presence are not shown as online or last seen', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   await asha.startsChat(bela);
   await asha.phone.app.updatePrivacySettings({ showOnline: false, lastSeen: 'nobody' });
@@ -104,7 +104,7 @@ test('screens that show the same person share one watch', async () => {
   await expect.poll(() => bela.phone.app.supabase.getChannels()).toEqual([]);
 });
 
-test('who signs out was last seen at that moment', async () => {
+test('signing out updates when the person was last seen', async () => {
   const [asha, bela] = await people('asha', 'bela');
   await asha.startsChat(bela);
   const question = { p_user_id: asha.id };

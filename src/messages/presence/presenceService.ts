@@ -8,10 +8,13 @@ import { isInForeground, onForegroundChange } from '@/platform/system/appState';
 
 const HEARTBEAT_MS = 60_000;
 
-/** On it, all devices of a person that show themselves are present. */
+/** The topic on which a person's devices show that they are online. */
 export const presenceTopic = (userId: string): string => `presence:${userId}`;
 
-/** Lets others see that this person is here, and when they last were, as far as they wish. */
+/**
+ * Shows others that this person is online or when they last were, as far as the privacy settings
+ * allow.
+ */
 export class PresenceService {
   #account: { userId: string; deviceId: string } | null = null;
   /** Runs while the app is in the foreground. */
@@ -60,7 +63,7 @@ export class PresenceService {
     if (error) console.warn('[Presence] last seen update failed:', error.message);
   }
 
-  /** Or stops showing it. */
+  /** Starts or stops showing that this person is online. */
   #showOnline(): void {
     const isShown = this.#heartbeat !== null && mayShareOnline(privacySnapshot());
     if (!isShown) {

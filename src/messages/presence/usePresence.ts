@@ -15,17 +15,17 @@ export interface PresenceInfo {
 }
 
 interface Watch {
-  /** How many of them show this person. */
+  /** The number of screens that show this person. */
   screens: number;
   end(): void;
 }
 
 const REFRESH_MS = 60_000;
-/** Who goes says so first, and that takes a moment to arrive. */
+/** After somebody goes offline, the server needs a moment to store when they were last seen. */
 const AFTER_LEAVING_MS = 1500;
 const OFFLINE: PresenceInfo = { online: false, lastSeenAt: null };
 
-/** Those whom a screen shows, by user id. */
+/** The people who are shown on a screen, by user id. */
 export const usePresenceStore = create<Record<string, PresenceInfo>>()(() => ({}));
 
 const watches = new Map<string, Watch>();
@@ -35,7 +35,7 @@ export function usePresence(userId: string | null | undefined): PresenceInfo {
   return usePresenceStore((people) => people[userId ?? ''] ?? OFFLINE);
 }
 
-/** Gives the function that ends it. Nobody watches themselves, and the demo account is alone. */
+/** Returns a function that stops watching. Does nothing for the own account and in the demo. */
 export function watchPresence(userId: string): () => void {
   const session = currentSession();
   if (!session || session.isDemo || session.userId === userId) return () => {};
@@ -79,8 +79,8 @@ function startWatch(userId: string): Watch {
   }
 
   /**
-   * Asks first: a refused join holds up all else on the line for seconds. Asks again while joined,
-   * as the server lets those stay who are blocked meanwhile.
+   * Asks first, because a refused join blocks everything else on the connection for seconds. Asks
+   * again while joined, because the server doesn't remove people who are blocked later.
    */
   async function joinIfAllowed() {
     const { data: isAllowed } = await supabase.rpc('may_see_online', { p_user_id: userId });
@@ -92,7 +92,7 @@ function startWatch(userId: string): Watch {
         if (current().online && !online) afterLeaving = setTimeout(readLastSeen, AFTER_LEAVING_MS);
         show({ online });
       },
-      // Joined again only after asking.
+      // Leaves the topic, because it must only be joined again after asking.
       onLost: leave,
     });
   }
@@ -104,7 +104,7 @@ function startWatch(userId: string): Watch {
 
   const refresh = setInterval(look, REFRESH_MS);
   const endJoining = userChannel.onJoin(look);
-  // Only contacts are seen, and whoever answers becomes one.
+  // Only contacts are shown as online. A person who answers becomes a contact.
   const endReceiving = messageRepository.onReceived((_, results) => {
     const isFromThem = (result: ApplyResult) =>
       result.kind === 'message' && result.message.senderUserId === userId;

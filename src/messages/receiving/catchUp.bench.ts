@@ -4,11 +4,13 @@ import { flood, texts } from '../../../test/flood';
 import { type Person, person } from '../../../test/person';
 import { makeChats } from '../../../test/sharedDatabase';
 
-/** What a mobile line pays for: requests, those that wait for one another, and bytes. */
+/**
+ * Counts what costs time or money on a mobile connection: requests, requests in a row, and bytes.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const [few, many] = [await withChats(5), await withChats(300)];
   const [startOfFew, startOfMany] = [await start(few.bela), await start(many.bela)];
-  // Their own receipts have changed a chat.
+  // The receipts of the first load have changed a chat.
   for (const { bela } of [few, many]) await load(bela);
   const [returnOfFew, returnOfMany] = [await load(few.bela), await load(many.bela)];
 
@@ -57,7 +59,7 @@ async function withChats(count: number) {
   return { asha, bela, chat };
 }
 
-/** From a sender whose device is new to the reader. */
+/** Loads 2,000 messages from a sender whose device is new to the recipient. */
 async function catchUp(chatCount: number) {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chats: string[] = [];
@@ -74,7 +76,7 @@ async function catchUp(chatCount: number) {
   return { ...traffic, idle };
 }
 
-/** Of the app's start, what the chats need once the account is back. */
+/** Counts what the chats need at the app's start, after the account is restored. */
 async function start(somebody: Person) {
   await watch(somebody.phone, () => somebody.restarts());
   return load(somebody);
@@ -82,14 +84,16 @@ async function start(somebody: Person) {
 
 const load = (somebody: Person) => watch(somebody.phone, () => somebody.chats.load());
 
-/** Until the work is done and the line has been quiet for a while. Bytes count both ways. */
+/**
+ * Counts traffic until the work is done and no request is running. Bytes include both directions.
+ */
 async function watch(phone: Device, work: () => Promise<unknown>) {
   const traffic = { requests: 0, inARow: 0, bytes: 0 };
   let running = 0;
   const ask = globalThis.fetch;
   phone.network = async (send) => {
     running++;
-    // It may have waited for any that has been answered.
+    // The request may have waited for any of the earlier responses.
     const place = traffic.inARow + 1;
     const response = await send().finally(() => running--);
     if (isUpkeep(response.url)) return response;
@@ -110,5 +114,5 @@ async function watch(phone: Device, work: () => Promise<unknown>) {
   return { ...traffic };
 }
 
-/** Comes by a timer of its own, and nothing waits for it. */
+/** These requests have their own timer, and nothing waits for them. */
 const isUpkeep = (address: string) => address.includes('prekey');

@@ -10,7 +10,7 @@ const syncs = ({ phone: { app } }: Person) =>
 const stored = async ({ phone }: Person, chat: string) =>
   (await phone.app.databaseService.getMessages(chat, 5000)).map(({ content }) => content);
 
-test('who was away reads all chats, also when they open the last one first', async () => {
+test('after an absence, the messages of all chats are loaded, even if the last chat is opened first', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const [direct, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
   const first = await asha.sends(direct, 'at nine');
@@ -32,7 +32,7 @@ test('who was away reads all chats, also when they open the last one first', asy
   expect(await bela.phone.app.databaseService.getUnavailableMessages()).toEqual([]);
 });
 
-test('however many wait for the same news, its receipt goes out once', async () => {
+test('several syncs at the same time send only one receipt for a new message', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await asha.startsChat(bela);
   await syncs(bela);
@@ -54,7 +54,7 @@ test('however many wait for the same news, its receipt goes out once', async () 
   expect(receipts).toBe(1);
 });
 
-test('another reader of the chain overtakes no message', async () => {
+test('other readers of the same key chain wait until earlier messages are stored', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await asha.startsChat(bela);
   await asha.sends(chat, 'before the story');
@@ -62,7 +62,7 @@ test('another reader of the chain overtakes no message', async () => {
   expect(await stored(bela, chat)).toEqual(['before the story']);
 });
 
-test('after more expired messages than keys can be skipped, the chat goes on', async () => {
+test('a chat continues after more expired messages than the key chain can skip', async () => {
   expectWarnings(/session with device is broken/);
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
@@ -73,7 +73,7 @@ test('after more expired messages than keys can be skipped, the chat goes on', a
     asha.phone.app,
     texts(1010, () => chat),
   );
-  // She hears nothing of the new session, and goes on with the old one.
+  // Asha is not notified of the new session, and continues with the old one.
   asha.phone.app.userChannel.stop();
   await asha.sends(chat, 'one');
   const asked = () =>
@@ -91,7 +91,7 @@ test('after more expired messages than keys can be skipped, the chat goes on', a
   await bela.sees(chat, 'hello', 'one', 'two', 'three');
 });
 
-test('a row that fails again and again holds up no others', async () => {
+test('a message that fails again and again does not block others', async () => {
   expectWarnings(/passed over/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   const [direct, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
@@ -107,7 +107,7 @@ test('a row that fails again and again holds up no others', async () => {
   expect(await stored(bela, group)).toEqual(['behind']);
 });
 
-test('what could not be fetched while the chat was open is not read, and gets its badge', async () => {
+test('messages that could not be loaded while the chat was open stay unread and count in the badge', async () => {
   expectWarnings(/page not loaded/);
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await asha.startsChat(bela);
@@ -129,7 +129,7 @@ test('what could not be fetched while the chat was open is not read, and gets it
   await bela.seesInList(chat, { unreadCount: 1 });
 });
 
-test('rows that show nothing tell a stranger nothing', async () => {
+test('a stranger gets no receipt for messages that are not shown', async () => {
   const [stranger, bela] = [await person('stranger'), await person('bela')];
   const chat = await stranger.startsChat(bela);
   const payload = { t: 'reaction', target: crypto.randomUUID(), emoji: '👍' } as const;
@@ -146,7 +146,7 @@ test('rows that show nothing tell a stranger nothing', async () => {
     await stranger.phone.app.supabase.rpc('send_message', row).throwOnError();
 
   await syncs(bela);
-  // Neither still owed nor sent. A new session would have been warned of.
+  // No receipt is pending or sent. A new session would have logged a warning.
   expect(
     await bela.phone.app.databaseService.withConnection((database) =>
       database.all('SELECT * FROM owed'),
@@ -158,7 +158,7 @@ test('rows that show nothing tell a stranger nothing', async () => {
   expect(members[0].lastDeliveredAt).toBe(members[1].lastDeliveredAt);
 });
 
-test('a tablet and a member who come after the timer was set follow it', async () => {
+test('a tablet and a member who are added after the timer was set use it, too', async () => {
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const group = await asha.startsGroup('Trip', bela);
   await asha.messages.setTimer(group, 3600);
@@ -171,7 +171,7 @@ test('a tablet and a member who come after the timer was set follow it', async (
     expect((await latecomer.sends(group, 'hello')).expiresAt).not.toBeNull();
   }
 
-  // Against a notice that a device has read, the server's word counts for nothing.
+  // A device that has read the notice ignores a different timer from the server.
   await onServer((query) =>
     query('update public.conversations set timer_seconds = 0 where id = $1', [group]),
   );
@@ -179,7 +179,7 @@ test('a tablet and a member who come after the timer was set follow it', async (
   expect((await bela.sends(group, 'hello')).expiresAt).not.toBeNull();
 });
 
-test('a message that expires at "infinity" is not taken', async () => {
+test('a message that expires at "infinity" is rejected', async () => {
   const [asha, bela] = [await person('asha'), await person('bela')];
   const chat = await asha.startsChat(bela);
   const { id } = await asha.sends(chat, 'for ever');

@@ -25,26 +25,28 @@ import {
 
 interface Listeners {
   onReceived(conversationId: string, results: ApplyResult[]): void;
-  /** Gives the page back. Rows are on their way until it has settled. */
+  /**
+   * Gets each page while it is being loaded, and returns it. New rows may arrive until it settles.
+   */
   onPage(page: Promise<boolean>): Promise<boolean>;
 }
 
-/** When this device last had everything, by the backend's clock. */
+/** Key for the time when this device last had all messages, by the backend's clock. */
 const CAUGHT_UP_AT = 'caught_up_at';
 /** A page is stored in parts, so that the first messages show while the others are decrypted. */
 export const PART_SIZE = 200;
-/** Then a row counts as unreadable: all chats wait behind it. */
+/** After this many tries, a row counts as unreadable, because it blocks all chats. */
 const MAX_TRIES = 3;
 
 /**
- * Reads what is new for one account, from all chats together and in the order in which the server
- * has taken it: one chain of keys serves all chats of two devices. Rows are stored together with
- * how far each chat has come, so it does not matter where the app ends.
+ * Loads new messages from all chats of one account together, in the order in which the server
+ * received them. The order matters, because two devices use one key chain for all their chats. Rows
+ * are stored together with each chat's progress, so the app may end at any time.
  */
 export class CatchUp {
   readonly #database: AccountDatabase;
   readonly #listeners: Listeners;
-  /** The conversations in which the next round expects something. */
+  /** Conversations that may have new messages in the next round. */
   readonly #expected = new Set<string>();
   readonly #round = coalesced(() => this.#readAll());
   #obstacle = { id: '', tries: 0 };
@@ -54,7 +56,7 @@ export class CatchUp {
     this.#listeners = listeners;
   }
 
-  /** Naming the conversations saves a request: the backend would tell which they are. */
+  /** Passing the conversations saves the request in which the backend would list them. */
   run(conversationIds: string[]): Promise<void> {
     for (const id of conversationIds) this.#expected.add(id);
     return this.#round();
@@ -67,7 +69,7 @@ export class CatchUp {
     while (await this.#listeners.onPage(this.#takePage(session, ids)));
   }
 
-  /** True when there is more. */
+  /** Returns true when there is more. */
   async #takePage(session: SessionSnapshot, ids: Set<string>): Promise<boolean> {
     const database = this.#database;
     const since = await readSyncState(database, CAUGHT_UP_AT);
@@ -100,7 +102,7 @@ export class CatchUp {
     } catch (error) {
       const [row, second] = rows;
       if (second) {
-        // To find the one at fault.
+        // Retries the rows one by one to find the one that fails.
         for (const one of rows) await this.#takeRows(session, names, [one]);
         return;
       }
@@ -125,13 +127,16 @@ export class CatchUp {
   }
 }
 
-/** What fails here is the fault of no row. */
+/** Runs before the rows are decrypted, because its errors are not caused by a single row. */
 async function prepareDecrypting({ userId }: SessionSnapshot, rows: ServerMessageRow[]) {
   if (!(await cryptoManager.sessionsFor(userId))) throw new Error('Secure sessions are not ready');
   await keyDirectory.getKeys(rows.map((row) => row.sender_device_id));
 }
 
-/** Until a new device has published its keys, whoever writes has to leave it out. It asks for those. */
+/**
+ * Senders skip a new device until it has published its keys. Marks such messages as lost, so that
+ * this device requests them.
+ */
 async function markSkipped(
   database: AccountDatabase,
   session: SessionSnapshot,
@@ -144,7 +149,10 @@ async function markSkipped(
   );
 }
 
-/** Rows of any conversations, the oldest first. Gives what became of them, by conversation. */
+/**
+ * Stores rows of any conversations, which must be sorted with the oldest first. Returns the results
+ * by conversation.
+ */
 export async function storeNewRows(
   receiving: Receiving,
   received: ReceivedRow[],
@@ -155,7 +163,8 @@ export async function storeNewRows(
   const others = received.filter((_, index) => results[index]?.kind !== 'message');
   await advanceKnownTimes(connection, latestTimes(received));
 
-  // Any other row would tell its sender that this device is online, and the person nothing.
+  // Only messages that are shown get a receipt. For other rows, it would only reveal to the sender
+  // that this device is online.
   const delivered = shown.filter(({ row }) => row.sender_user_id !== session.userId);
   await oweReceipts(connection, 'delivered', latestTimes(delivered));
 
@@ -166,7 +175,7 @@ export async function storeNewRows(
       await owe(connection, [{ kind: 'resend request', conversationId, subject, userId }]);
   }
 
-  // An edit holds a text, too, and has no message with which it would go.
+  // An edit contains text, too. It has no message of its own with which its text would be deleted.
   await forgetPlaintexts(
     connection,
     others.map(({ row }) => row.id),
@@ -180,6 +189,6 @@ export async function storeNewRows(
   return byChat;
 }
 
-/** By conversation. */
+/** The time of the latest row, by conversation. */
 const latestTimes = (received: ReceivedRow[]): Record<string, string> =>
   Object.fromEntries(received.map(({ row }) => [row.conversation_id, row.created_at]));

@@ -16,8 +16,8 @@ import { parsePayload, serverTypeFor } from '../format/payload';
 import { isHidden, type ReceivedRow } from './storeRows';
 
 /**
- * Decrypts what this device does not know yet. A message that cannot be read is an answer, too; it
- * fails only where another try can help, and then the rows have to be read again.
+ * Decrypts the rows that are new to this device. An unreadable message is returned with its
+ * failure. Throws only when a retry can help, and then the rows have to be decrypted again.
  */
 export async function decryptRows(
   connection: Connection,
@@ -28,13 +28,14 @@ export async function decryptRows(
   const isNew = (row: ServerMessageRow) => !row.deleted_at && known.get(row.id) !== 'read';
   const keys = await keyDirectory.getKeys(rows.filter(isNew).map((row) => row.sender_device_id));
   const received: ReceivedRow[] = [];
-  // In order: the keys of later messages follow from those of the earlier ones.
+  // One after another, because the keys of later messages depend on the earlier ones.
   for (const row of rows) {
     if (!isNew(row)) {
       received.push({ row });
       continue;
     }
-    // Mending a session writes back, which would tell a silent stranger that this device is online.
+    // Repairing a session sends a reply. It would reveal to a stranger who has written nothing that
+    // this device is online.
     const isQuiet = known.has(row.id) || isHidden(row);
     const result = await read(session, row, keys, isQuiet);
     const mends = result.isLost && isHidden(row) && (await hasWritten(connection, row));
@@ -64,7 +65,8 @@ async function read(
     );
     const payload = parsePayload(text);
     if (!payload) return { row, failure: decryptFailureText(null), newerPayload: text };
-    // By the type of the row, the server has judged whether the sender may write this.
+    // The server used the row's type to check whether the sender may write, so the payload must
+    // match it.
     if (serverTypeFor(payload) !== row.message_type)
       throw new DecryptionError('Unreadable payload');
     return { row, payload };
@@ -81,7 +83,7 @@ async function read(
   }
 }
 
-/** Whether the sender of the row has written something in its chat that is shown. */
+/** Whether the sender of the row has a message in its chat that is shown. */
 async function hasWritten(connection: Connection, row: ServerMessageRow): Promise<boolean> {
   const message = await connection.first(
     'SELECT 1 FROM messages WHERE conversation_id = ? AND sender_user_id = ? LIMIT 1',
@@ -90,7 +92,10 @@ async function hasWritten(connection: Connection, row: ServerMessageRow): Promis
   return message !== null;
 }
 
-/** Those messages that are stored here. Own ones that were not confirmed yet are read once more. */
+/**
+ * The messages that are stored here. Leaves out own messages without confirmation, so that they are
+ * decrypted again.
+ */
 async function readKnown(
   connection: Connection,
   rows: ServerMessageRow[],

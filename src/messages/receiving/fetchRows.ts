@@ -11,7 +11,7 @@ export const DELETIONS_AT_ONCE = 200;
 const MESSAGE_COLUMNS =
   'id, conversation_id, sender_device_id, sender_user_id, ciphertext, message_type, media_id, reply_to_message_id, created_at, expires_at, deleted_at';
 
-/** The page of a conversation before a time. Oldest first. */
+/** The last page of a conversation before a time, with the oldest message first. */
 export async function fetchRowsBefore(
   conversationId: string,
   since: string,
@@ -25,7 +25,7 @@ export async function fetchRowsBefore(
   return data.reverse();
 }
 
-/** The first page of a conversation between two times. Oldest first. */
+/** The first page of a conversation between two times, with the oldest message first. */
 export async function fetchRowsAfter(
   conversationId: string,
   after: string,
@@ -41,12 +41,12 @@ export async function fetchRowsAfter(
   return data;
 }
 
-/** Oldest first. */
+/** Returns the rows with the oldest first. */
 export async function fetchRowsById(ids: string[]): Promise<ServerMessageRow[]> {
   return (await selectRows().in('id', ids).order('created_at').throwOnError()).data;
 }
 
-/** What was deleted for everyone after a time, in all conversations. */
+/** Messages in all conversations that were deleted for everyone after a time. */
 export async function fetchDeletions(after: string | null): Promise<Deletion[]> {
   const deleted = supabase
     .from('messages')
@@ -59,7 +59,7 @@ export async function fetchDeletions(after: string | null): Promise<Deletion[]> 
   return data;
 }
 
-/** As far back as the backend remembers. */
+/** All deletions that the backend still has. */
 export async function fetchAllDeletions(): Promise<Deletion[]> {
   const all: Deletion[] = [];
   for (;;) {

@@ -4,7 +4,10 @@ import type { AccountDatabase } from '@/core/storage/accountDatabase';
 import { beginKnownHistory, readKnownTimes } from '@/core/storage/knownHistory';
 import { readSyncState, saveSyncState } from '../stored/syncState';
 
-/** Until when these conversations have been read, by id. One that is new here begins now. */
+/**
+ * The times up to which these conversations are loaded, by id. A conversation that is new here
+ * starts at the time when this device was linked.
+ */
 export async function readMarks(
   database: AccountDatabase,
   session: SessionSnapshot,
@@ -21,7 +24,7 @@ export async function readMarks(
   return readMarks(database, session, conversationIds);
 }
 
-/** Since when this device is there: nothing older was written for it. */
+/** When this device was linked. Older messages were not encrypted for it. */
 export async function readLinkedAt(
   database: AccountDatabase,
   { deviceId }: SessionSnapshot,

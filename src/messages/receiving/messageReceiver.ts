@@ -66,12 +66,12 @@ interface Chat {
 }
 
 /**
- * Brings the messages of the backend to this device, each conversation without a gap. What is
- * pushed only tells that there is something to read; any member could forge it.
+ * Loads the messages from the backend, without gaps within a conversation. Realtime events only
+ * announce that there is something to load, because any member could fake them.
  */
 class MessageReceiver {
   readonly #listeners = new Set<ReceivedListener>();
-  /** By account and conversation. */
+  /** Runs one load at a time for each account and conversation. */
   readonly #turns = new KeyedMutex();
   /** One for each sign-in. */
   readonly #catchUps = new WeakMap<AccountDatabase, CatchUp>();
@@ -79,8 +79,8 @@ class MessageReceiver {
   readonly #pages = new Set<Promise<unknown>>();
 
   /**
-   * Tells of all that is new or has changed, whichever call has brought it. Gives the function that
-   * removes the listener.
+   * Calls the listener for everything that is new or has changed, whichever call has loaded it.
+   * Returns a function that removes the listener.
    */
   onReceived(listener: ReceivedListener): () => void {
     this.#listeners.add(listener);
@@ -88,8 +88,8 @@ class MessageReceiver {
   }
 
   /**
-   * Reads what all conversations have got since the last time; something is expected of the given
-   * ones. Fails when the backend cannot be reached.
+   * Loads what is new in all conversations since the last time. Naming those with something new
+   * saves a request. Throws when the backend cannot be reached.
    */
   async syncLatest(session: SessionSnapshot, conversationIds: string[] = []): Promise<void> {
     if (session.isDemo) return;
@@ -105,13 +105,16 @@ class MessageReceiver {
     sendOwed(session, database);
   }
 
-  /** The same for a list of conversations that has just come: asks only when it shows news. */
+  /**
+   * Does the same for a list of conversations that was just loaded, but only if it shows new
+   * messages.
+   */
   async syncList(
     session: SessionSnapshot,
     conversations: Pick<ConversationRecord, 'id' | 'updatedAt'>[],
   ): Promise<void> {
     const database = await databaseOf(session);
-    // Also without any, so that the first message need not wait for it.
+    // Read even without conversations, so that the first message doesn't have to wait for it.
     await readLinkedAt(database, session);
     const marks = await readKnownTimes(database);
     const ids = conversations
@@ -121,7 +124,7 @@ class MessageReceiver {
     else sendOwed(session, database);
   }
 
-  /** The newest messages, or those before a time. Without a connection, those that are here. */
+  /** The newest messages, or those before a time. Without a connection, the stored ones. */
   async loadPage(
     session: SessionSnapshot,
     conversationId: string,
@@ -130,7 +133,7 @@ class MessageReceiver {
   ): Promise<MessagePage> {
     const database = await databaseOf(session);
     const chat = { session, database, conversationId, names };
-    // Nobody tells what is missing of a group that was left, and it may be there after coming back.
+    // The backend returns no messages of a group that was left. They may be loaded after a return.
     const isAlone = session.isDemo || (await hasLeft(database, conversationId));
     if (!isAlone)
       try {
@@ -138,7 +141,7 @@ class MessageReceiver {
         return await this.#turns.run(turnOf(chat), async () => {
           const page = await this.#completePage(chat, before);
           const hasWaited = !before && (await this.#readAgain(chat, page.messages));
-          // Meanwhile, messages can have changed.
+          // Messages may have changed during the wait.
           return hasWaited ? this.#completePage(chat) : page;
         });
       } catch (error) {
@@ -150,8 +153,8 @@ class MessageReceiver {
   }
 
   /**
-   * The messages from a time on. Those that are missing there are read from the backend first.
-   * Without a connection, the messages that are here.
+   * The messages from a time on. Loads missing ones from the backend first. Without a connection,
+   * returns the stored ones.
    */
   async loadNewerPage(
     session: SessionSnapshot,
@@ -171,7 +174,7 @@ class MessageReceiver {
   }
 
   /**
-   * Applies what was deleted for everyone since the last time. Fails when the backend cannot be
+   * Applies what was deleted for everyone since the last time. Throws when the backend cannot be
    * reached.
    */
   async syncDeletions(session: SessionSnapshot): Promise<void> {
@@ -180,7 +183,7 @@ class MessageReceiver {
       const database = await databaseOf(session);
       for (let isMore = true; isMore; ) {
         const rows = await fetchDeletions(await readSyncState(database, DELETIONS_CURSOR));
-        // A page that was fetched before could still bring one of these messages.
+        // Pages that were fetched earlier could still add one of these messages, so wait for them.
         await Promise.allSettled(this.#pages);
         for (const [conversationId, result] of await storeDeletions(session, database, rows))
           this.tell(conversationId, [result]);
@@ -190,9 +193,9 @@ class MessageReceiver {
   }
 
   /**
-   * For messages from another device or a backup, which `store` puts into these conversations. What
-   * was deleted for everyone since is gone again in the same transaction. Fails when the backend
-   * cannot be reached.
+   * Adds messages from another device or a backup, which `store` writes into these conversations.
+   * Messages that were deleted for everyone since then are deleted again in the same transaction.
+   * Throws when the backend cannot be reached.
    */
   async addHistory(
     session: SessionSnapshot,
@@ -200,7 +203,8 @@ class MessageReceiver {
     store: (connection: Connection) => Promise<ChatChange[]>,
   ): Promise<void> {
     const database = await databaseOf(session);
-    // A message that is here is not decrypted, and its chain cannot skip many.
+    // New messages must be decrypted first. Messages that `store` adds are not decrypted any more,
+    // and a key chain can only skip a limited number.
     await this.syncLatest(session);
     await readMarks(database, session, conversationIds);
     await this.#turns.run(`${session.userId} deletions`, async () => {
@@ -225,8 +229,8 @@ class MessageReceiver {
   }
 
   /**
-   * Tells the others, and after reading the person's other devices, too. Never fails: what cannot
-   * be sent goes with the next sync.
+   * Sends a receipt to the other members. After reading, also notifies the person's other devices.
+   * Never throws, because a receipt that cannot be sent stays pending for the next sync.
    */
   async markReceipt(conversationId: string, kind: ReceiptKind): Promise<void> {
     const session = currentSession();
@@ -247,8 +251,8 @@ class MessageReceiver {
   }
 
   /**
-   * Adds what stands between the messages without being one: nobody has sent it. What was added
-   * before stays as it is.
+   * Adds notices between the messages, which nobody has sent. Notices that were added before stay
+   * as they are.
    */
   async addNotices(
     session: SessionSnapshot,
@@ -258,7 +262,8 @@ class MessageReceiver {
     const database = await databaseOf(session);
     const chat = { session, database, conversationId, names: new Map() };
     await this.#turns.run(turnOf(chat), async () => {
-      // Where the history begins is told by the messages that are here, so notices come after it.
+      // Runs first, because the stored messages determine where the loaded history begins. Notices
+      // must not count for that.
       await readMarks(database, session, [conversationId]);
       const results = await database.transaction(async (connection) => {
         const clearedAt = (await readKnownHistory(connection, conversationId))?.clearedAt ?? '';
@@ -275,12 +280,12 @@ class MessageReceiver {
     });
   }
 
-  /** Also for what this device has sent itself. */
+  /** Notifies all listeners. Also called for changes that this device has sent itself. */
   tell(conversationId: string, results: ApplyResult[]): void {
     for (const listener of this.#listeners) listener(conversationId, results);
   }
 
-  /** Reads back until the page is full or the conversation has begun. */
+  /** Loads older messages until the page is full or starts with the first message. */
   async #completePage(chat: Chat, before?: string): Promise<MessagePage> {
     const { database, conversationId } = chat;
     await readMarks(database, chat.session, [conversationId]);
@@ -292,7 +297,7 @@ class MessageReceiver {
     }
   }
 
-  /** Reads on until there are newer messages or none can be missing. */
+  /** Loads newer messages until there are some, or none can be missing. */
   async #completeNewerPage(chat: Chat, from: string): Promise<NewerPage> {
     const { database, conversationId } = chat;
     for (;;) {
@@ -321,7 +326,7 @@ class MessageReceiver {
     });
   }
 
-  /** Never reads what `CatchUp` reads, which would decrypt it out of order. */
+  /** Leaves out the messages that `CatchUp` loads, because they would be decrypted out of order. */
   async #takeNewerPage(chat: Chat, after: string): Promise<void> {
     const { since: end } = await readSpan(chat.database, chat.conversationId);
     const rows = await fetchRowsAfter(chat.conversationId, after, end);
@@ -332,7 +337,10 @@ class MessageReceiver {
     });
   }
 
-  /** Rows from before this device was there, so they overtake nothing. */
+  /**
+   * Stores rows from before this device was linked. Decrypting them doesn't skip keys of newer
+   * messages.
+   */
   async #storeSpan(chat: Chat, rows: ServerMessageRow[], span: Span): Promise<void> {
     const { session, database, conversationId, names } = chat;
     const received = await decryptRows(database, session, rows);
@@ -345,8 +353,8 @@ class MessageReceiver {
   }
 
   /**
-   * Tries those that could not be read: a newer version of the app may understand them. False when
-   * there were none.
+   * Decrypts unreadable messages again, because a newer version of the app may support them.
+   * Returns false when there were none.
    */
   async #readAgain(chat: Chat, messages: MessageRecord[]): Promise<boolean> {
     const { session, database, names } = chat;
@@ -364,8 +372,9 @@ class MessageReceiver {
 export const messageReceiver = new MessageReceiver();
 
 /**
- * For whatever else is encrypted with the sessions between devices: fetch it, wait here, and then
- * decrypt it, the oldest first. It then overtakes no message. Fails without the backend.
+ * For other content that is encrypted with the sessions between devices. Fetch it, await this, and
+ * then decrypt it with the oldest first. That way it is not decrypted before earlier messages.
+ * Throws when the backend cannot be reached.
  */
 export const waitForTurn = (session: SessionSnapshot): Promise<void> =>
   messageReceiver.syncLatest(session);
@@ -405,10 +414,10 @@ function storeDeletions(
   });
 }
 
-/** Only what this device has; the rest comes as deleted. */
+/** Deletes the messages that are stored on this device. The others will arrive as deleted. */
 async function revokeDeleted(receiving: Receiving, rows: Deletion[]): Promise<ChatChange[]> {
   const changes: ChatChange[] = [];
-  // A history from another device can have these without their message.
+  // History from another device can contain these payloads without their message.
   await forgetNewerPayloads(
     receiving.connection,
     rows.map(({ id }) => id),

@@ -31,7 +31,7 @@ async function updates(person: Person) {
 
 const kept = (person: Person) => storedOn(person, 'SELECT * FROM newer_payloads');
 
-test('an update shows messages, reactions and edits that came before it, also on a new phone', async () => {
+test('an app update shows earlier messages, reactions and edits of newer kinds, also on a new phone', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const chat = await asha.startsChat(bela);
   await bela.opens(chat);
@@ -73,7 +73,7 @@ test('an update shows messages, reactions and edits that came before it, also on
   }
 });
 
-test('payloads of newer kinds go with their chat, and fill no phone', async () => {
+test('payloads of newer kinds are deleted with their chat, and limited in size for each sender', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const [chat, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
   await sendsNewer(asha, chat, [{ t: 'hologram', body: 'hello' }, { t: 'gesture' }]);

@@ -11,7 +11,7 @@ import { type ApplyResult, type Receiving, receive, storeRows } from './storeRow
 
 /**
  * Stores the messages and changes of messages that older versions of the app couldn't read and this
- * one can. Calls `tell` for each. A payload that fails is tried again at the next start.
+ * one can. Calls `tell` for each. A payload that fails is retried at the next start.
  */
 export async function readAfterUpdate(
   session: SessionSnapshot,

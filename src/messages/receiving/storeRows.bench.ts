@@ -13,7 +13,10 @@ const WORDS =
   );
 const session = { userId: 'asha', deviceId: 'phone', displayName: 'Asha', isDemo: false };
 
-/** All that catching up does with rows once they are decrypted. The floor commits as often. */
+/**
+ * Measures how long it takes to store decrypted rows, compared with plain inserts in as many
+ * transactions.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const [ours, bare] = [await openAccountDatabase('ours'), await openAccountDatabase('bare')];
   const turns = Array.from({ length: TURNS }, (_, turn) => parts(turn));

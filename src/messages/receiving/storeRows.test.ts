@@ -27,7 +27,10 @@ const from = (sender: string, second: number, payload: MessagePayload, id?: stri
   } as ServerMessageRow,
 });
 
-/** Ten random orders of the same rows; a page can also come twice. */
+/**
+ * The message after its rows were stored in ten random orders. Some rows are stored twice, because
+ * a page can be loaded again.
+ */
 async function outcomes(rows: ReceivedRow[]) {
   return Promise.all(
     Array.from({ length: 10 }, async (_, n) => {
@@ -43,7 +46,7 @@ async function outcomes(rows: ReceivedRow[]) {
   );
 }
 
-test('a message is the same in the end, whatever comes first', async () => {
+test('a message ends up the same, in whichever order its edits and reactions arrive', async () => {
   const edit = (second: number, newText: string) =>
     from('bela', second, { t: 'edit', targetId: target, newText, editedAt: after(0) });
   const reaction = (sender: string, second: number, emoji: string | null) =>
@@ -73,7 +76,7 @@ test('a message is the same in the end, whatever comes first', async () => {
     });
 });
 
-test('a poll counts each last vote, also those that came before it', async () => {
+test('a poll counts the last vote of each person, also votes that arrived before it', async () => {
   const vote = (sender: string, second: number, ...opts: string[]) =>
     from(sender, second, { t: 'poll_vote', target, opts });
   const poll = { ...SAMPLES.poll.poll, ends: undefined };
@@ -90,7 +93,7 @@ test('a poll counts each last vote, also those that came before it', async () =>
     });
 });
 
-test('of two outcomes of a payment the earlier one counts, whichever comes first', async () => {
+test('the first final state of a payment counts, in whichever order the states arrive', async () => {
   const status = (sender: string, second: number, status: 'failed' | 'paid' | 'cancelled') =>
     from(sender, second, { t: 'payment_status', target, status });
   const card = { ...SAMPLES.request.card, to: undefined };
@@ -104,7 +107,7 @@ test('of two outcomes of a payment the earlier one counts, whichever comes first
     expect(message?.ext).toMatchObject({ state: { status: 'paid', updatedBy: 'asha' } });
 });
 
-test('of a deleted message no edit is kept, whichever comes first', async () => {
+test('no edit of a deleted message is kept, in whichever order they arrive', async () => {
   const deleted = from('bela', 1, { t: 'text', body: '' }, target);
   const results = await outcomes([
     { row: { ...deleted.row, message_type: 'text', deleted_at: after(9000) } },
@@ -116,7 +119,7 @@ test('of a deleted message no edit is kept, whichever comes first', async () => 
   }
 });
 
-test('an own message that was deleted before it was confirmed stands where the others see it', async () => {
+test('an own message that was deleted before it was confirmed gets the time that the others see', async () => {
   const database = await openAccountDatabase('deleted-early');
   await saveMessage(database, messageWith({ id: target, status: 'sending', createdAt: after(0) }));
   const { row } = from('asha', 5, { t: 'text', body: '' }, target);
@@ -130,7 +133,7 @@ test('an own message that was deleted before it was confirmed stands where the o
   });
 });
 
-test('a disappearing message stays when the clock is put right at the moment in which it comes', async () => {
+test('a disappearing message is kept if the clock is corrected at the moment when it arrives', async () => {
   const database = await openAccountDatabase('put-right');
   // So far, the clock has been an hour behind.
   const now = Date.now() + 3_600_000;

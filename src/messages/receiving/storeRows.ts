@@ -42,26 +42,26 @@ import { keepNewerPayload, limitNewerPayloads } from '../stored/newerPayloads';
 /** Names of the people in a conversation, by user id. */
 export type MemberNames = ReadonlyMap<string, string>;
 
-/** What became of one row of the backend. */
+/** The result of storing one row from the backend. */
 export type ApplyResult =
   | { kind: 'message'; message: MessageRecord }
   /** Reactions, votes, answers or the state of a payment have changed. */
   | { kind: 'reaction'; target: MessageRecord }
   | { kind: 'edited'; target: MessageRecord }
-  /** Without a tombstone the message just disappears. */
+  /** Without a tombstone, the message disappears from the chat. */
   | { kind: 'deleted'; id: string; tombstone?: MessageRecord }
   | { kind: 'ignored' };
 
-/** A row with what this device has read in it: a payload, why it could not, or nothing. */
+/** A decrypted row. It has a payload, the reason why it could not be read, or neither. */
 export interface ReceivedRow {
   row: ServerMessageRow;
   payload?: MessagePayload;
   failure?: string;
-  /** Was decrypted, but this version of the app can't read it. */
+  /** The decrypted text, if this version of the app can't read it. */
   newerPayload?: string;
-  /** Its key is gone, but the sender can send it again. */
+  /** The key is gone, but the sender can send the message again. */
   isLost?: boolean;
-  /** It was not sealed for this device. */
+  /** The message was not encrypted for this device. */
   isForOthers?: boolean;
 }
 
@@ -70,13 +70,13 @@ export interface Receiving {
   connection: Connection;
   session: SessionSnapshot;
   names: MemberNames;
-  /** To be done when everything is stored; each step once, however many rows ask for it. */
+  /** Steps to run after the transaction. Each runs once, even if several rows add it. */
   afterwards: Set<() => unknown>;
 }
 
 const IGNORED: ApplyResult = { kind: 'ignored' };
 
-/** What is received together is stored together. */
+/** Runs `work` in one transaction, and the steps that it has added after that. */
 export async function receive<Result>(
   session: SessionSnapshot,
   database: AccountDatabase,
@@ -91,7 +91,10 @@ export async function receive<Result>(
   return result;
 }
 
-/** Rows of any conversations, the oldest first. Gives what became of each. */
+/**
+ * Stores rows of any conversations, which must be sorted with the oldest first. Returns the result
+ * of each.
+ */
 export async function storeRows(
   receiving: Receiving,
   received: ReceivedRow[],
@@ -101,7 +104,7 @@ export async function storeRows(
   const clearedAt = await readClearingTimes(connection, conversationIds);
   const entangled = await readEntangled(connection, received);
   const results: ApplyResult[] = [];
-  /** Most rows need nothing but their insert, and one statement takes many of them. */
+  /** Most rows only need an insert, so they are collected for a single statement. */
   const plain: MessageRecord[] = [];
   for (const each of received) {
     const { row, payload } = each;
@@ -135,11 +138,14 @@ const conversationsOf = (received: ReceivedRow[]): string[] => [
   ...new Set(received.map(({ row }) => row.conversation_id)),
 ];
 
-/** Rows of these kinds stand in no chat, not even when they cannot be read. */
+/** Rows of these kinds are never shown in a chat, not even when they cannot be read. */
 export const isHidden = ({ message_type: type }: ServerMessageRow): boolean =>
   type === 'reaction' || type === 'control';
 
-/** Also at a time that cannot be read, such as "infinity". By a wrong clock, messages would be lost. */
+/**
+ * An invalid time such as "infinity" counts as expired. Valid times are ignored until the server's
+ * time is known, because a wrong device clock would lose messages.
+ */
 const hasExpired = (expiresAt: string | null): boolean =>
   expiresAt !== null && !(toMillis(expiresAt) > (isServerTimeKnown() ? serverNow() : 0));
 
@@ -149,7 +155,7 @@ const isPlain = (row: ServerMessageRow, payload: MessagePayload): payload is Vis
   !row.deleted_at &&
   !row.reply_to_message_id;
 
-/** Of these rows, the ids of those that are here already, or that something else is about. */
+/** The ids of those rows that are stored already, or that edits and other changes refer to. */
 async function readEntangled(connection: Connection, received: ReceivedRow[]) {
   const known = await connection.all<{ id: string }>(
     `SELECT value AS id FROM json_each(?)
@@ -203,7 +209,10 @@ async function storeRow(
   return { kind: 'message', message: await storeContent(receiving, row, payload) };
 }
 
-/** When an account ends, the ids of its messages are free again: somebody could take them on purpose. */
+/**
+ * Compares more than the id. After an account is deleted, somebody could reuse its message ids on
+ * purpose.
+ */
 export const isSameMessage = (
   stored: MessageRecord,
   row: Pick<ServerMessageRow, 'conversation_id' | 'sender_user_id'>,
@@ -212,7 +221,7 @@ export const isSameMessage = (
 
 const emptyLog = () => databaseService.emptyLog();
 
-/** Deletes a stored message for everyone; its tombstone keeps its place in the chat. */
+/** Deletes a stored message for everyone. Its tombstone keeps its place in the chat. */
 export async function revokeMessage(
   { connection, afterwards }: Receiving,
   { id, media, revokedAt, deletedAt }: MessageRecord,
@@ -225,7 +234,7 @@ export async function revokeMessage(
   return { kind: 'deleted', id, tombstone: tombstone ?? undefined };
 }
 
-/** The settings of a chat follow the order in which the server has taken the notices. */
+/** Applies a notice that changes a setting of the chat. The last one in the server's order wins. */
 export async function applySetting(
   { connection, afterwards }: Pick<Receiving, 'connection' | 'afterwards'>,
   row: Pick<ServerMessageRow, 'conversation_id' | 'created_at'>,
@@ -238,7 +247,7 @@ export async function applySetting(
   else afterwards.add(() => useScreenProtectionStore.getState().set(conversationId, payload.on));
 }
 
-/** A message that was deleted before it came. Nothing tells of hidden ones. */
+/** Stores a message that was deleted before it arrived. Hidden messages leave no tombstone. */
 async function storeTombstone(
   receiving: Receiving,
   row: ServerMessageRow,
@@ -249,13 +258,16 @@ async function storeTombstone(
   const message = messageFrom(receiving, row);
   const tombstone = { ...message, messageType: 'text' as const, expiresAt: null, revokedAt };
   await saveMessage(receiving.connection, tombstone);
-  // An edit that has waited for it holds its text.
+  // Also removes edits that arrived before the message, because they contain its text.
   await revoke(receiving.connection, id, revokedAt);
   receiving.afterwards.add(emptyLog);
   return { kind: 'deleted', id, tombstone };
 }
 
-/** A message that is here already; an own one may only now be known to have been sent. */
+/**
+ * Handles a message that is stored already. For an own one, this can be the first proof that it was
+ * sent.
+ */
 async function confirm(
   receiving: Receiving,
   row: ServerMessageRow,
@@ -272,7 +284,7 @@ async function confirm(
   return stored.deletedAt ? IGNORED : { kind: 'message', message };
 }
 
-/** The message that could not be read and is sent again: only its own sender can do that. */
+/** Returns the unreadable message that is sent again. Only its own sender can replace it. */
 export async function resendTarget(
   connection: Connection,
   row: ServerMessageRow,
@@ -283,7 +295,7 @@ export async function resendTarget(
   return isWaiting && isSameMessage(message, row) ? message : null;
 }
 
-/** Takes the place of a message that could not be read. */
+/** Replaces a message that could not be read. */
 async function storeResend(
   receiving: Receiving,
   row: ServerMessageRow,
@@ -320,7 +332,7 @@ async function storeContent(
   await saveMessage(connection, message);
   await applySetting(receiving, row, payload);
   const edited = await applyPendingEdits(connection, message);
-  // It may have been answered while it could not be read.
+  // Replies to the message may have arrived while it could not be read.
   await updateQuotes(connection, edited, quoteOf(edited));
   return edited;
 }
@@ -340,7 +352,7 @@ function withContent(
   };
 }
 
-/** All that is known without its content. */
+/** The fields that are known without the content. */
 function messageFrom(
   { session, names }: Receiving,
   row: ServerMessageRow,

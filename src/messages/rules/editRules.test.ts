@@ -44,7 +44,7 @@ test.each([
   ['image', ' ', ''],
   ['text', ` ${'x'.repeat(5000)}`, 'x'.repeat(5000)],
   ['text', 'x'.repeat(5001), null],
-] as const)('the new words of a %s "%s" are sent as %j', (messageType, text, sent) => {
+] as const)('changing a %s to "%s" sends %j', (messageType, text, sent) => {
   expect(normalizeEditText(messageWith({ messageType }), text)).toBe(sent);
 });
 
@@ -57,12 +57,12 @@ test.each<[Partial<MessageRecord>, Partial<MessageEdit>, boolean]>([
   [{}, { conversationId: 'other' }, false],
   [{ messageType: 'voice' }, {}, false],
   [{ revokedAt: after(0) }, {}, false],
-])('to %o, the edit %o from another device counts: %s', (message, changes, isValid) => {
+])('for %o, the edit %o from another device is valid: %s', (message, changes, isValid) => {
   const { editedAt, ...from } = edit('1', 0, changes);
   expect(isIncomingEditValid(messageWith(message), { ...from, createdAt: editedAt })).toBe(isValid);
 });
 
-test('of edits that came before their message, the latest good one applies', () => {
+test('of the edits that arrived before their message, the latest valid one applies', () => {
   const [late, early, same] = [edit('late', 2000), edit('early', 1000), edit('same', 2000)];
   const wrong = edit('wrong', 3000, { senderUserId: 'bela' });
   const edits = [late, early, same, wrong];
@@ -75,7 +75,7 @@ test('of edits that came before their message, the latest good one applies', () 
   expect(settleEarlyEdits(messageWith(), [wrong]).first).toBeUndefined();
 });
 
-test('the history begins with the text that was sent', () => {
+test('the edit history starts with the original text', () => {
   const edits = [edit('2', 2000), edit('1', 1000, { previousText: 'hello' })];
   const versions = [
     { text: 'text of 1', at: after(1000) },

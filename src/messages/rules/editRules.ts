@@ -9,7 +9,7 @@ import { refuse, type Verdict } from './verdict';
 
 /** An edit as this device has recorded it. */
 export interface MessageEdit {
-  /** Of the message that carried the edit. */
+  /** The id of the message that contained the edit. */
   id: string;
   targetId: string;
   conversationId: string;
@@ -17,17 +17,17 @@ export interface MessageEdit {
   /** Null while the edited message has not arrived. */
   previousText: string | null;
   newText: string;
-  /** When the server took it. */
+  /** When the server received the edit. */
   editedAt: string;
 }
 
 export const EDIT_WINDOW_MS = 15 * 60_000;
-/** An edit may have been on its way when the time was over. */
+/** Extra time for edits that were being sent when the time was over. */
 export const EDIT_RECEIVE_GRACE_MS = 2 * 60_000;
 
 const EDITABLE_TYPES: MessageType[] = ['text', 'image', 'video'];
 
-/** The person reads the first reason that applies. */
+/** The person sees the first reason that applies. */
 export function canEditMessage(message: MessageRecord, userId: string, now = Date.now()): Verdict {
   if (!message.isOwn || message.senderUserId !== userId)
     return refuse('You can only edit your own messages.');
@@ -39,7 +39,10 @@ export function canEditMessage(message: MessageRecord, userId: string, now = Dat
   return refuse('Messages can only be edited for 15 minutes after sending.');
 }
 
-/** Null when there is nothing to send. A photo may lose its caption, a text not all its words. */
+/**
+ * Returns null when there is nothing to send. A photo's caption can be removed, but a text message
+ * can't become empty.
+ */
 export function normalizeEditText(message: MessageRecord, text: string): string | null {
   const wanted = text.trim();
   if (wanted.length > MAX_TEXT_LENGTH) return null;
@@ -47,7 +50,7 @@ export function normalizeEditText(message: MessageRecord, text: string): string 
   return wanted === (message.content ?? '').trim() ? null : wanted;
 }
 
-/** Whether an edit from another device counts. */
+/** Whether an edit from another device is valid. */
 export function isIncomingEditValid(
   target: MessageRecord,
   edit: Pick<MessageEdit, 'conversationId' | 'senderUserId'> & { createdAt: string },
@@ -67,8 +70,8 @@ export const isNewerEdit = (current: string | null, candidate: string): boolean 
   !current || isAfter(candidate, current);
 
 /**
- * What becomes of edits that came before their message: it had its own text before the `first`, and
- * shows that of the `latest`.
+ * Sorts out edits that arrived before their message. The message had its original text before the
+ * `first` one, and now shows the text of the `latest`.
  */
 export function settleEarlyEdits(
   message: MessageRecord,

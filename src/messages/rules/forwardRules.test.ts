@@ -32,7 +32,7 @@ test.each([
   );
 });
 
-test('a forwarded message takes its words and its attachment along, and counts', () => {
+test('a forwarded message keeps its text and attachment, and counts one more forward', () => {
   const media = { ...photoMedia, mediaId: 'copy' };
   expect(buildForwardPayload(text, null)).toEqual({ t: 'text', body: 'hello', fwd: 1 });
   expect(buildForwardPayload(messageWith({ forwardCount: 1000 }), null)?.fwd).toBe(1000);
@@ -53,7 +53,7 @@ test('a forwarded message takes its words and its attachment along, and counts',
   expect(buildForwardPayload({ ...text, deletedAt: after(0) }, null)).toBeNull();
 });
 
-test('people see how far a message has travelled', () => {
+test('a label shows that a message was forwarded, or forwarded many times', () => {
   expect([undefined, 0, 1, 4, 5].map((count) => forwardLabel(count))).toEqual([
     null,
     null,

@@ -12,11 +12,11 @@ import { refuse, type Verdict } from './verdict';
 
 export const FREQUENTLY_FORWARDED_HOPS = 5;
 export const MAX_FORWARD_CHATS = 5;
-/** For messages that would then count as forwarded many times. */
+/** The limit for messages that count as forwarded many times after this. */
 export const MAX_FREQUENT_FORWARD_CHATS = 1;
 export const MAX_FORWARD_MESSAGES = 30;
 
-/** The person reads the first reason that applies. */
+/** The person sees the first reason that applies. */
 export function checkForwardSelection(messages: MessageRecord[], chatCount: number): Verdict {
   if (messages.length === 0) return refuse('Select at least one message.');
   if (messages.length > MAX_FORWARD_MESSAGES)

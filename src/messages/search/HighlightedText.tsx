@@ -8,15 +8,15 @@ import { highlightSegments } from './searchRules';
 interface HighlightedTextProps {
   text: string;
   style?: StyleProp<TextStyle>;
-  /** Its words are marked; without it, the people of `mentions` are. */
+  /** The words to mark. Without a query, mentions of the people in `mentions` are marked. */
   query?: string | null;
-  /** Laid over whatever is marked. */
+  /** Added to the style of everything that is marked. */
   highlightStyle?: StyleProp<TextStyle>;
   numberOfLines?: number;
   mentions?: string[];
-  /** Of the person who reads: being mentioned oneself stands out. */
+  /** The reader's own name, which stands out when it is mentioned. */
   selfName?: string;
-  /** Follows the text. */
+  /** Shown after the text. */
   children?: ReactNode;
 }
 

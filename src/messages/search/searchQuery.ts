@@ -4,20 +4,23 @@ import type { Value } from '@/platform/storage/database';
 import { tokenize } from './searchRules';
 
 export interface SearchOptions {
-  /** Absent: in all of them. */
+  /** Missing to search all conversations. */
   conversationId?: string;
   limit?: number;
 }
 
 export const MIN_QUERY_LENGTH = 2;
-/** A group that was left cannot be opened. The plus keeps SQLite from going through chat by chat. */
+/**
+ * Skips messages of groups that were left, because they cannot be opened. The plus keeps SQLite
+ * from searching chat by chat.
+ */
 const IS_IN_A_LISTED_CHAT = '+m.conversation_id IN (SELECT id FROM conversations_cache)';
 
-/** Asked before each search. */
+/** Whether a query is long enough and has words to search for. */
 export const isSearchable = (query: string): boolean =>
   query.trim().length >= MIN_QUERY_LENGTH && tokenize(query).length > 0;
 
-/** Finds messages that have a word with each of these beginnings. */
+/** Finds messages that contain, for each term, a word that starts with it. */
 export const buildFtsQuery = (query: string): string | null =>
   isSearchable(query)
     ? tokenize(query)
@@ -30,7 +33,10 @@ export const escapeLike = (text: string): string => text.replace(/[\\%_]/g, '\\$
 export const buildLikePatterns = (query: string): string[] =>
   isSearchable(query) ? tokenize(query).map((term) => `%${escapeLike(term)}%`) : [];
 
-/** Null when there is nothing to search for. `fts` tells whether the full-text index can be used. */
+/**
+ * Returns null when there is nothing to search for. `fts` is whether the full-text index can be
+ * used.
+ */
 export function buildSearchSql(
   query: string,
   {
@@ -48,7 +54,8 @@ export function buildSearchSql(
     ? 'messages_fts f JOIN messages m ON m.rowid = f.rowid WHERE f.messages_fts MATCH ?'
     : `messages m WHERE ${patterns.map(isLike).join(' AND ')}`;
   return {
-    // Chosen first and read then: sorting whole messages would take several times as long.
+    // Selects the rows first and reads the messages after that. Sorting whole messages takes
+    // several times as long.
     sql: `${MESSAGE_SELECT}
       WHERE m.rowid IN (
         SELECT m.rowid FROM ${found}

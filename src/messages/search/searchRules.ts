@@ -9,7 +9,7 @@ export interface HighlightSegment {
 const MAX_QUERY_TERMS = 8;
 const MAX_TERM_LENGTH = 64;
 
-/** The words to look for. Marks belong to words, as in the search index. */
+/** The words to search for. Combining marks belong to the words, as in the search index. */
 export function tokenize(text: string): string[] {
   const words =
     text
@@ -22,12 +22,13 @@ export function tokenize(text: string): string[] {
   );
 }
 
-/** Cuts a text into what a query has found in it and what lies between. */
+/** Splits a text into parts that match the query and parts that don't. */
 export function highlightSegments(written: string, query: string): HighlightSegment[] {
-  // As `tokenize` spells the query.
+  // `tokenize` normalizes the query in the same way.
   const text = written.normalize();
   const lower = text.toLowerCase();
-  // Some letters grow when they become small: then no place in one text is a place in the other.
+  // Some letters get longer in lowercase. Nothing is marked then, because the positions in both
+  // texts differ.
   const terms = lower.length === text.length ? tokenize(query) : [];
 
   const isMatch = new Array<boolean>(text.length).fill(false);
@@ -36,7 +37,8 @@ export function highlightSegments(written: string, query: string): HighlightSegm
       isMatch.fill(true, at, at + term.length);
 
   const segments: HighlightSegment[] = [];
-  // By whole characters, because a vowel sign without its letter would be drawn on a dotted circle.
+  // Marks whole characters, because a vowel sign without its letter would be drawn on a dotted
+  // circle.
   for (const { 0: character, index } of text.matchAll(CHARACTER)) {
     const match = isMatch.slice(index, index + character.length).includes(true);
     const last = segments.at(-1);
@@ -46,7 +48,7 @@ export function highlightSegments(written: string, query: string): HighlightSegm
   return segments;
 }
 
-/** The part of a text that shows why it was found, on one line. */
+/** The part of a text around the first match, short enough for a list. */
 export function makeSnippet(written: string, query: string, radius = 40): string {
   const text = written.normalize();
   if (text.length <= 2 * radius) return text;
@@ -62,7 +64,10 @@ export function makeSnippet(written: string, query: string, radius = 40): string
   return `${start > 0 ? '…' : ''}${shown}${shown.length < rest.length ? '…' : ''}`;
 }
 
-/** Results begin with the newest. Both directions go round; -1 when there are none. */
+/**
+ * The index of the next result, starting with the newest. Wraps around in both directions. -1 when
+ * there are no results.
+ */
 export function stepResult(index: number, count: number, direction: 'older' | 'newer'): number {
   if (count <= 0) return -1;
   if (index < 0) return 0;

@@ -1,13 +1,13 @@
 import { supabase } from '@/core/backend';
 
-/** For everyone. */
+/** Deletes a message for everyone. */
 export async function deleteRow(id: string): Promise<void> {
   await supabase.rpc('delete_message', { p_message_id: id }).throwOnError();
 }
 
 /**
- * An own message that was deleted before it was known to be sent, and has reached the backend all the
- * same. Never fails.
+ * Deletes an own message for everyone that has reached the backend, although it was deleted here
+ * before it was known to be sent. Never throws.
  */
 export const takeBack = (id: string): Promise<void> =>
   deleteRow(id).catch((error) =>

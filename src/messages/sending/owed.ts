@@ -1,15 +1,15 @@
 import type { Connection } from '@/platform/storage/database';
 
 /**
- * Something that others are still to be told. It is noted in the transaction that gives the reason
- * for it, and stays until it is done: across a lost line, and the end of the app.
+ * Something that must still be sent to others. It is stored in the same transaction as the reason
+ * for it, and stays until it is sent, even after a lost connection or the end of the app.
  */
 export interface Owed {
   kind: 'delivered' | 'read' | 'resend request' | 'resend answer';
   conversationId: string;
-  /** Until when a receipt holds, or the id of the message that is to come again. */
+  /** The time up to which a receipt applies, or the id of the message to send again. */
   subject: string;
-  /** To whom; empty for receipts. */
+  /** The recipient. Empty for receipts. */
   userId: string;
 }
 
@@ -21,7 +21,7 @@ export async function owe(connection: Connection, owed: Owed[]): Promise<void> {
     );
 }
 
-/** In the order in which it was noted. */
+/** In the order in which they were stored. */
 export const readOwed = (connection: Connection, ...kinds: Owed['kind'][]): Promise<Owed[]> =>
   connection.all<Owed>(
     `SELECT kind, conversation_id AS conversationId, subject, user_id AS userId FROM owed

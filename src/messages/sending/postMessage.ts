@@ -14,15 +14,15 @@ interface Draft {
   payload: MessagePayload;
   mediaId?: string | null;
   replyToMessageId?: string | null;
-  /** Asked at the last moment, when the server has just told its time. */
+  /** Called right before sending, because the server's time is known best then. */
   expiresAt(): string | null;
-  /** The one person who can read it; otherwise the whole conversation can. */
+  /** The only person who can decrypt the message. Missing if the whole conversation can. */
   onlyFor?: string;
 }
 
 /**
- * Encrypts a message, and gives its row as the backend has taken it. The demo account has no
- * backend: there everything counts as taken.
+ * Encrypts and sends a message, and returns its row as the backend has stored it. The demo account
+ * has no backend, so every message counts as sent there.
  */
 export async function postMessage(
   session: SessionSnapshot,
@@ -44,11 +44,17 @@ export async function postMessage(
   return { ...row, ...taken, deleted_at: null };
 }
 
-/** What the server has said for the person to read, where that was not the line's fault. */
+/**
+ * The server's reason for refusing a message, as a text for the person. Undefined for connection
+ * errors.
+ */
 export const refusalOf = (error: unknown): string | undefined =>
   isRefusal(error) ? friendlyError(error) : undefined;
 
-/** Another try would fail as well: the chat is closed to this person, or nobody is there to read. */
+/**
+ * Whether a retry would fail as well, because this person may not write in the chat or nobody can
+ * read it.
+ */
 export const isFinalRefusal = (error: unknown): boolean =>
   error instanceof NoReachableDevicesError ||
   error instanceof KeyMismatchError ||
@@ -83,7 +89,7 @@ async function send(
     p_expires_at: row.expires_at,
   });
   if (!error) return { created_at: data };
-  // It had arrived before, though the answer was lost.
+  // An earlier request has arrived, but its response was lost.
   if (error.code === ROW_EXISTS) return readTaken(row.id);
   throw error;
 }
@@ -95,7 +101,7 @@ async function readTaken(id: string): Promise<Taken> {
     .eq('id', id)
     .maybeSingle()
     .throwOnError();
-  // Hidden when it has expired since; then it expires here, too.
+  // The server hides expired messages, so the message expires here, too.
   const now = new Date(serverNow()).toISOString();
   return data ?? { created_at: now, expires_at: now };
 }

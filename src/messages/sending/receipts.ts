@@ -7,7 +7,10 @@ import { owe, readOwed, settle } from './owed';
 
 export type ReceiptKind = 'delivered' | 'read';
 
-/** @param times by conversation: what is later has not been here, whatever the backend has by then */
+/**
+ * @param times up to which messages were received or read, by conversation. The backend may have
+ * newer ones.
+ */
 export async function oweReceipts(
   connection: Connection,
   kind: ReceiptKind,
@@ -29,7 +32,7 @@ export async function oweReceipts(
   );
 }
 
-/** By account. Hundreds who have waited for the same news would all send the same. */
+/** By account. Joins simultaneous calls, because all of them would send the same receipts. */
 const sendings = new WeakMap<Connection, () => Promise<void>>();
 
 export function sendOwedReceipts(connection: Connection): Promise<void> {
@@ -38,7 +41,7 @@ export function sendOwedReceipts(connection: Connection): Promise<void> {
   return send();
 }
 
-/** Of all chats in one request. */
+/** Sends the receipts of all chats in one request. */
 async function sendAll(connection: Connection): Promise<void> {
   const owed = await readOwed(connection, 'delivered', 'read');
   if (owed.length === 0) return;

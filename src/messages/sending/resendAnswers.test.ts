@@ -27,7 +27,7 @@ async function answersTo({ phone: { app } }: Person, chat: string): Promise<stri
   return bodies;
 }
 
-test('nobody gets messages of another chat, from before they joined, or twice', async () => {
+test('nobody gets messages again from another chat, from before they joined, or twice', async () => {
   const [asha, bela, eve] = await people('asha', 'bela', 'eve');
   eve.phone.app.userChannel.stop();
   const [direct, group] = [await asha.startsChat(bela), await asha.startsGroup('Trip', bela)];
@@ -42,7 +42,7 @@ test('nobody gets messages of another chat, from before they joined, or twice', 
   await expect.poll(() => answersTo(eve, group)).toEqual(['for all', 'last']);
 });
 
-test('only what the chat refuses is given up, not what was asked without a token', async () => {
+test('a refusal by the chat is final, and a request without a token is not', async () => {
   const [asha, bela, eve] = await people('asha', 'bela', 'eve');
   const chat = await asha.startsChat(bela);
   const { supabase, isFinalRefusal } = eve.phone.app;
@@ -52,7 +52,7 @@ test('only what the chat refuses is given up, not what was asked without a token
   expect(isFinalRefusal((await withoutToken).error)).toBe(false);
 });
 
-test('answers wait for the allowance and go on, also after a restart', async () => {
+test('resending waits while the allowance is used up, and continues even after a restart', async () => {
   const [asha, bela] = await people('asha', 'bela');
   bela.phone.app.userChannel.stop();
   const chat = await asha.startsChat(bela);
@@ -81,7 +81,7 @@ test('answers wait for the allowance and go on, also after a restart', async () 
     .toEqual(bodies);
 });
 
-test('only its sender fills in a message that could not be read, and its quotes follow', async () => {
+test('only the sender can replace an unreadable message, and replies then quote the new text', async () => {
   const [asha, bela, eve] = await people('asha', 'bela', 'eve');
   const group = await asha.startsGroup('Trip', bela, eve);
   bela.phone.kill();

@@ -14,16 +14,18 @@ import { type Owed, owe, readOwed, settle } from './owed';
 import { isFinalRefusal, postMessage } from './postMessage';
 
 const MAX_REQUEST_AGE_MS = 7 * 24 * 3_600_000;
-/** A device gets the same message once in this time, or it could keep this one busy. */
+/**
+ * A device gets the same message at most once in this time. Otherwise it could keep this one busy.
+ */
 const MIN_INTERVAL_MS = 30 * 60_000;
-/** When the allowance is used up. What the person writes meanwhile comes first. */
+/** Pause when the allowance is used up. New messages that the person writes are sent first. */
 const WAIT_MS = 60_000;
 
-/** When a device last asked for a message, by the ids of both. */
+/** When a device last asked for a message. The keys consist of both ids. */
 const askedAt = new Map<string, number>();
 const turns = new KeyedMutex();
 
-/** Notes which own messages somebody could not read; `sendOwedAnswers` sends them. */
+/** Stores which own messages somebody could not read. `sendOwedAnswers` sends them again. */
 export async function noteResendRequest(
   connection: Connection,
   session: SessionSnapshot,
@@ -42,7 +44,7 @@ export async function noteResendRequest(
   const owed: Owed[] = [];
   for (const { id } of own) {
     const before = askedAt.get(`${deviceId} ${id}`) ?? 0;
-    // The same request is read again when it could not be stored.
+    // A request with the same time is the same one. It is read again if it could not be stored.
     if (before !== at && at - before < MIN_INTERVAL_MS) continue;
     askedAt.set(`${deviceId} ${id}`, at);
     owed.push({ kind: 'resend answer', conversationId, subject: id, userId: row.sender_user_id });
@@ -50,7 +52,7 @@ export async function noteResendRequest(
   await owe(connection, owed);
 }
 
-/** Never fails: what cannot be sent now goes with the next call. */
+/** Sends the pending answers. Never throws, because unsent ones stay pending for the next call. */
 export function sendOwedAnswers(session: SessionSnapshot): Promise<void> {
   return turns.run(session.userId, async () => {
     try {
@@ -67,14 +69,14 @@ export function sendOwedAnswers(session: SessionSnapshot): Promise<void> {
   });
 }
 
-/** Null for notices, deleted messages and those that this device could not read itself. */
+/** Returns null for notices, deleted messages and those that this device could not read itself. */
 export function payloadForResend(message: MessageRecord): MessagePayload | null {
   if (isDeleted(message)) return null;
   const payload = payloadFromMessage(message);
   return payload?.t === 'media' ? { ...payload, fwd: undefined } : payload;
 }
 
-/** False when it has to wait. */
+/** Returns false if the answer has to wait. */
 async function tryAnswer(
   session: SessionSnapshot,
   connection: Connection,
@@ -100,7 +102,7 @@ async function tryAnswer(
   return true;
 }
 
-/** Null for somebody who has left. */
+/** Returns null if the person has left. */
 async function readJoinedAt(conversationId: string, userId: string): Promise<string | null> {
   const { data: member } = await supabase
     .from('conversation_members')

@@ -10,14 +10,16 @@ import {
 } from '../rules/editRules';
 import type { Origin } from './applyUpdates';
 
-/** Null when nothing changes, or not yet: then the edit waits for its message. */
+/**
+ * Returns the edited message. Null when nothing changes, or while the edit waits for its message.
+ */
 export async function applyIncomingEdit(
   connection: Connection,
   origin: Origin,
   { targetId, newText }: Pick<EditPayload, 'targetId' | 'newText'>,
 ): Promise<MessageRecord | null> {
   const stored = await readMessage(connection, targetId);
-  // One that could not be read may still come again.
+  // An unreadable message may still be sent again, so its edits wait.
   const target = stored?.messageType === 'unavailable' ? null : stored;
   const edit: MessageEdit = {
     id: origin.id,
@@ -42,7 +44,7 @@ export async function applyIncomingEdit(
   return isNew && isNewest ? applyEdit(connection, target, edit) : null;
 }
 
-/** For a message that is stored now. */
+/** Applies the edits that arrived before this message was stored. */
 export async function applyPendingEdits(
   connection: Connection,
   message: MessageRecord,
@@ -70,7 +72,7 @@ export const readEdits = (connection: Connection, targetId: string): Promise<Mes
     [targetId],
   );
 
-/** False when it was known. */
+/** Returns false if the edit was stored before. */
 async function recordEdit(connection: Connection, edit: MessageEdit): Promise<boolean> {
   const changes = await connection.run(
     `INSERT OR IGNORE INTO message_edits (
@@ -102,7 +104,7 @@ async function applyEdit(
   return { ...message, content, editedAt };
 }
 
-/** What the message said before its first edit. */
+/** The text of the message before its first edit. */
 async function readOriginalText(connection: Connection, targetId: string): Promise<string | null> {
   const [first] = await readEdits(connection, targetId);
   return first?.previousText ?? null;

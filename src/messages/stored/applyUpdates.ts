@@ -10,7 +10,9 @@ import type { MessagePayload } from '../format/payload';
 
 type ReactionPayload = Extract<MessagePayload, { t: 'reaction' }>;
 
-/** What the server vouches for about the message that brought a change. */
+/**
+ * The fields of a message with a change that the server guarantees. Its sender cannot fake them.
+ */
 export type Origin = Pick<
   ServerMessageRow,
   'id' | 'conversation_id' | 'sender_user_id' | 'created_at'
@@ -22,19 +24,20 @@ interface Update {
   at: string;
 }
 
-/** A change that has just come, with the message that it changes. */
+/** A change that has just arrived, with the message that it changes. */
 interface Change {
   target: MessageRecord;
-  /** What is to be applied to it now, in the order in which the server has taken it. */
+  /** The updates to apply to the message now, in the order in which the server received them. */
   updates: Update[];
 }
 
-/** Of one sender in one conversation; of edits as many again. */
+/** The most updates of one sender that wait in a conversation. The same limit applies to edits. */
 const MAX_WAITING = 100;
 
 /**
- * Somebody has reacted. All of this runs inside a transaction, so changes of one message come one
- * after another. Null when nothing changes, or not yet: then it waits for its message.
+ * Applies a reaction and returns the changed message. Null when nothing changes, or while the
+ * reaction waits for its message. Runs inside a transaction, so that changes of one message are
+ * applied one after another.
  */
 export async function applyIncomingReaction(
   connection: Connection,
@@ -52,7 +55,7 @@ export async function applyIncomingReaction(
   return { ...target, reactions };
 }
 
-/** Somebody has voted, answered an invitation or changed a payment. */
+/** Applies a vote, an answer to an invitation or a change of a payment. */
 export async function applyExtensionControl(
   connection: Connection,
   origin: Origin,
@@ -68,7 +71,7 @@ export async function applyExtensionControl(
   return { ...target, ext };
 }
 
-/** A new message as it is after all that has come before it. */
+/** Returns a new message with all updates that arrived before it. */
 export async function withEarlierUpdates(
   connection: Connection,
   message: MessageRecord,
@@ -83,8 +86,8 @@ export async function withEarlierUpdates(
 }
 
 /**
- * Drops edits and updates whose message can no longer come: it is deleted, or missing from a
- * conversation that is known from its beginning. Of the others that wait, the newest stay.
+ * Drops edits and updates whose message can no longer arrive, because it is deleted, or missing
+ * from a conversation that is loaded from its beginning. Of the others, only the newest are kept.
  */
 export async function dropHopelessUpdates(
   connection: Connection,
@@ -124,8 +127,8 @@ const react = (reactions: Reaction[], { payload, actorId }: Update): Reaction[] 
   payload.t === 'reaction' ? applyReaction(reactions, actorId, payload.emoji) : reactions;
 
 /**
- * Each change is noted once, however often it is read. Null when it had its effect before, or its
- * message is not here or deleted.
+ * Stores each change once, however often it is received. Returns null if it was stored before, or
+ * if its message is deleted or not on this device.
  */
 async function logUpdate(
   connection: Connection,
@@ -146,7 +149,8 @@ async function logUpdate(
     'SELECT 1 FROM message_updates WHERE target_id = ? AND conversation_id = ? AND at > ? LIMIT 1',
     [target.id, conversationId, at],
   );
-  // An own change is here before those of others that the server took first.
+  // Own changes are stored before earlier ones of others arrive. All updates are applied again
+  // then.
   const updates = later ? await readUpdates(connection, target) : [{ payload, actorId, at }];
   return { target, updates };
 }

@@ -1,13 +1,13 @@
 import type { Connection } from '@/platform/storage/database';
 
-/** The timer of a chat as the backend knows it, and since when this account is a member there. */
+/** A chat's timer from the backend, and the time when this account joined the chat. */
 export interface ToldTimer {
   conversationId: string;
   seconds: number;
   joinedAt: string;
 }
 
-/** The backend is believed only where this device has read no notice since the person joined. */
+/** Uses the backend's timers only where this device has read no notice since the person joined. */
 export async function adoptTimers(connection: Connection, timers: ToldTimer[]): Promise<void> {
   await connection.run(
     `REPLACE INTO conversation_settings (conversation_id, timer_seconds)
@@ -21,7 +21,7 @@ export async function adoptTimers(connection: Connection, timers: ToldTimer[]): 
   );
 }
 
-/** After a notice that could not be read: it may have changed the timer. */
+/** Called after a notice that could not be read, because it may have changed the timer. */
 export async function doubtTimer(connection: Connection, conversationId: string): Promise<void> {
   await connection.run('DELETE FROM sync_state WHERE key = ?', [`timer:${conversationId}`]);
 }

@@ -1,10 +1,10 @@
 import type { Connection } from '@/platform/storage/database';
 import type { ToldTimer } from './chatTimer';
 
-/** Until when this device has heard of everything that was deleted for everyone. */
+/** Key for the time up to which this device knows all messages that were deleted for everyone. */
 export const DELETIONS_CURSOR = 'deletions_cursor';
 
-/** The chats into which the person has come since they were told last. */
+/** The chats that the person has joined since the last call of `noticeReturn`. */
 const ENTERED = `
   WITH told AS (
     SELECT value ->> 'conversationId' AS chat, value ->> 'joinedAt' AS joined_at FROM json_each(?)
@@ -15,8 +15,8 @@ const ENTERED = `
 `;
 
 /**
- * Nobody tells a person what is deleted in a group while they are out of it. True when they are back
- * in one: then this device has to read all deletions again.
+ * The backend doesn't report deletions in a group to people who are out of it. Returns true when
+ * the person is back in one, because this device must then load all deletions again.
  */
 export async function noticeReturn(connection: Connection, chats: ToldTimer[]): Promise<boolean> {
   const told = [JSON.stringify(chats)];

@@ -4,7 +4,7 @@ import { readMessage } from '@/core/storage/messageRows';
 import { mediaRepository } from '@/media/mediaRepository';
 import { databaseOf } from './databaseOf';
 
-/** Takes a message and its file off this device. Fails when it is still there. */
+/** Deletes a message and its file on this device only. Throws if the message is still there. */
 export async function hideMessageLocally(session: SessionSnapshot, id: string): Promise<void> {
   const database = await databaseOf(session);
   const message = await readMessage(database, id);

@@ -12,10 +12,10 @@ import {
 } from '@/core/storage/messageRows';
 import type { Connection, Database } from '@/platform/storage/database';
 
-/** Statements on stored messages, to be used inside a transaction. Failures rise. */
+/** Statements on stored messages, for use inside a transaction. They throw when they fail. */
 /**
- * A page and one more, so that it shows whether it is the last; oldest first. Only what is known
- * without a gap: from `since` on.
+ * Returns a page and one more message, which shows that there are older ones. Oldest first. Starts
+ * at `since`, because messages may be missing before that.
  */
 export async function readPage(
   connection: Connection,
@@ -40,7 +40,7 @@ export interface NewerPage {
   hasNewer: boolean;
 }
 
-/** The messages from a time on. Only what is known without a gap: up to `until`. */
+/** The messages from a time on. Ends at `until`, because messages may be missing after that. */
 export async function readPageFrom(
   connection: Connection,
   conversationId: string,
@@ -62,7 +62,7 @@ export async function readPageFrom(
   };
 }
 
-/** Own messages that are on their way; oldest first. */
+/** Own messages that are being sent, with the oldest first. */
 export async function readSending(connection: Connection): Promise<MessageRecord[]> {
   const rows = await connection.all<MessageRow>(
     `${MESSAGE_SELECT} WHERE m.status = 'sending' ORDER BY m.created_at`,
@@ -81,7 +81,7 @@ export async function saveMessages(
   if (messages.length > 0) await connection.runMany(SAVE_MESSAGE, messages.map(messageValues));
 }
 
-/** In all answers to the message. */
+/** Updates the quote in all replies to the message. */
 export async function updateQuotes(
   connection: Connection,
   { id, conversationId }: MessageRecord,
@@ -94,7 +94,10 @@ export async function updateQuotes(
   );
 }
 
-/** What it answers may have gone since the person chose it: a file takes its time to upload. */
+/**
+ * Removes the quote if its message was deleted after the person chose it, for example during an
+ * upload.
+ */
 export async function forgetGoneQuote(
   database: Database,
   { id, replyToMessageId }: MessageRecord,
@@ -109,7 +112,10 @@ export async function forgetGoneQuote(
   if (count > 0) await databaseService.emptyLog();
 }
 
-/** The server has it: from now on its time counts, also for the expiry. */
+/**
+ * Stores that the server has the message. From now on, the server's times apply, also for the
+ * expiry.
+ */
 export async function confirmSent(
   connection: Connection,
   id: string,
@@ -123,7 +129,10 @@ export async function confirmSent(
   );
 }
 
-/** Deleted for everyone: what is left only keeps its place in the chat. */
+/**
+ * Removes the content of a message that was deleted for everyone. Its row keeps its place in the
+ * chat.
+ */
 export async function revoke(connection: Connection, id: string, at: string): Promise<void> {
   await connection.run(
     `UPDATE messages SET revoked_at = coalesce(revoked_at, ?), content = NULL, media_json = NULL,
@@ -149,7 +158,10 @@ export async function setStatus(
   ]);
 }
 
-/** All up to the latest read mark, also what has come only after it. Gives the number. */
+/**
+ * Marks messages up to the latest read mark as read, even if they arrived after it. Returns their
+ * number.
+ */
 export const markRead = (connection: Connection, conversationIds: string[]): Promise<number> =>
   connection.run(
     `UPDATE messages SET is_read = 1 WHERE rowid IN (
@@ -162,8 +174,8 @@ export const markRead = (connection: Connection, conversationIds: string[]): Pro
   );
 
 /**
- * Whether this is later than all that was noted under the key, and notes it then. So the latest
- * setting wins, in whichever order the rows come.
+ * Returns whether this time is later than the last one stored under the key, and stores it if so.
+ * The latest setting wins this way, in whichever order the rows arrive.
  */
 export async function isLatest(connection: Connection, key: string, at: string): Promise<boolean> {
   const changes = await connection.run(

@@ -18,7 +18,7 @@ function openAccount(...messages: Partial<MessageRecord>[]) {
 const found = async (query: string, conversationId?: string) =>
   (await messagingStore.search(query, { conversationId })).map(({ id }) => id);
 
-test('a search finds what can be seen, newest first, also without a full-text index', async () => {
+test('a search finds visible messages, newest first, also without a full-text index', async () => {
   await openAccount(
     { content: 'At the station, 100%, चोप\u095cा' },
     { content: 'Which STATION?', expiresAt: inAnHour, conversationId: 'other' },
@@ -50,7 +50,7 @@ test('a search finds what can be seen, newest first, also without a full-text in
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('using LIKE'), expect.any(String));
 });
 
-test('the messages around a jump lie on both sides of it', async () => {
+test('jumping to a message loads messages before and after it', async () => {
   await openAccount(...Array.from({ length: 30 }, () => ({})));
   const { messages } = await messagingStore.getMessagesAround('chat', after(25), 3, 2);
   expect(messages.map(({ id }) => id)).toEqual(['22', '23', '24', '25', '26']);

@@ -12,14 +12,17 @@ import { type NewerPage, readPage, readPageFrom } from './messageTable';
 
 const NOTHING: NewerPage = { messages: [], hasNewer: false };
 
-/** What lists and screens ask of the stored messages. As with `databaseService`, nothing fails. */
+/**
+ * Reads stored messages for lists and screens. Like `databaseService`, it returns a fallback
+ * instead of throwing.
+ */
 export class MessagingStore {
   /** The oldest first. */
   getEdits(targetId: string): Promise<MessageEdit[]> {
     return this.#guard('getEdits', [], (database) => readEdits(database, targetId));
   }
 
-  /** Of one conversation or of all, newest first. */
+  /** The starred messages of one conversation or of all, newest first. */
   getStarredMessages(conversationId?: string, limit = 500): Promise<MessageRecord[]> {
     return this.#guard('getStarredMessages', [], (database) =>
       readMessages(
@@ -53,7 +56,7 @@ export class MessagingStore {
     });
   }
 
-  /** Messages around a time, as far as none is missing between them. */
+  /** Messages around a time, up to the next gap on both sides. */
   getMessagesAround(conversationId: string, at: string, before = 20, after = 2000) {
     return this.#guard('getMessagesAround', NOTHING, async (database): Promise<NewerPage> => {
       const { since, until } = await readSpan(database, conversationId, at);
@@ -63,7 +66,7 @@ export class MessagingStore {
     });
   }
 
-  /** The attachments of a conversation, or those of all that have expired. */
+  /** The attachments of a conversation, or of all expired messages. */
   getMedia(conversationId?: string): Promise<MessageMedia[]> {
     return this.#guard('getMedia', [], async (database) => {
       const rows = await database.all<{ json: string }>(
@@ -75,7 +78,7 @@ export class MessagingStore {
     });
   }
 
-  /** When others last wrote, by conversation. */
+  /** When the last message from others was sent, by conversation. */
   getLastIncomingTimes(): Promise<Map<string, string>> {
     return this.#guard('getLastIncomingTimes', new Map(), async (database) => {
       const rows = await database.all<{ id: string; at: string }>(

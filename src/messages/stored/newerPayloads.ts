@@ -19,9 +19,12 @@ export interface NewerPayload extends Pick<ServerMessageRow, KeptColumns> {
   payload: string;
 }
 
-/** Characters for each sender. Otherwise a stranger could fill the phone with what nobody sees. */
+/**
+ * The most characters for each sender. Otherwise a stranger could fill the phone with invisible
+ * messages.
+ */
 const MAX_LENGTH = 10_000_000;
-/** Counted for each row, besides its payload. */
+/** Characters that are counted for each row in addition to its payload. */
 const ROW_LENGTH = 1000;
 
 /** Stores a payload until an update can read it. */

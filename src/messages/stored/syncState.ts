@@ -1,6 +1,6 @@
 import type { Connection } from '@/platform/storage/database';
 
-/** How far this device has come with something; null before the first time. */
+/** How far this device has synchronized something. Null before the first time. */
 export async function readSyncState(connection: Connection, key: string): Promise<string | null> {
   const row = await connection.first<{ value: string }>(
     'SELECT value FROM sync_state WHERE key = ?',
