@@ -18,7 +18,7 @@ interface SelectionBarProps {
   onDelete: () => void;
 }
 
-/** Takes the place of the header while messages are selected. */
+/** Replaces the header while messages are selected. */
 export function SelectionBar({
   count,
   allStarred,

@@ -15,9 +15,12 @@ test.each<[MessageType, string | undefined, string | undefined, string]>([
   ['document', '📄 ', 'file', 'Document'],
   ['poll', '📊 Where to eat?', 'poll', 'Where to eat?'],
   ['event', undefined, 'calendar', 'Event'],
-])('%s %j in one line', (type, content, icon, text) => {
-  expect(typeLabel(t, type, content)).toEqual({ icon, text });
-});
+])(
+  'a message of the type %s with the content %j has a one-line description',
+  (type, content, icon, text) => {
+    expect(typeLabel(t, type, content)).toEqual({ icon, text });
+  },
+);
 
 test.each<[Partial<LastMessage>, string, string | undefined]>([
   [{ content: 'hello' }, 'Ann: hello', undefined],
@@ -30,7 +33,7 @@ test.each<[Partial<LastMessage>, string, string | undefined]>([
     'ban',
   ],
   [{ content: '🚫 no parking' }, 'Ann: 🚫 no parking', undefined],
-])('the last message %j in the chat list', (changes, text, icon) => {
+])('the chat list describes the last message %j', (changes, text, icon) => {
   const lastMessage = { content: '', messageType: 'text', isOwn: false, ...changes };
   const group = {
     conversationType: 'group',

@@ -47,7 +47,7 @@ export const useMuteStore = create<MuteState>()((set, get) => ({
 
 onSignedOut(() => useMuteStore.getState().reset());
 
-/** For notifications. */
+/** Whether a chat is muted, for notifications. */
 export const isConversationMuted = (conversationId: string): boolean =>
   isMutedUntil(useMuteStore.getState().mutes[conversationId], serverNow());
 

@@ -11,9 +11,7 @@ const MAX_CHUNK_SIZE = 4_194_304;
 export const STREAM_ABYTES = 17;
 const HEADER_LEN = 24;
 const HASH_LEN = 32;
-/**
- * Number of bytes that are read and written at once. Between two pieces, the app can do other work.
- */
+/** Bytes that are read and written at once. Between two pieces, the app can do other work. */
 const PIECE_SIZE = 524_288;
 
 /** Everything that is needed to decrypt a file. It is sent inside the encrypted message. */
@@ -30,9 +28,7 @@ export interface EncryptedAttachment extends AttachmentKeys {
   plainSize: number;
 }
 
-/**
- * Called between two pieces with the progress from 0 to 1. An error that it throws ends the work.
- */
+/** Called between two pieces with the progress from 0 to 1. An error from it ends the work. */
 export type OnProgress = (fraction: number) => void;
 
 /** The chunk size is in bytes of the decrypted file. Each sender chooses its own. */

@@ -102,9 +102,7 @@ export const mediaCache = {
     return copy;
   },
 
-  /**
-   * Copies a file of this device into the cache. Returns its new address, or null if that failed.
-   */
+  /** Copies a local file into the cache. Returns its new address, or null if that failed. */
   async store(userId: string, uri: string, media: CachedMedia): Promise<string | null> {
     const file = mediaCache.fileFor(userId, media);
     try {
@@ -125,7 +123,10 @@ export const mediaCache = {
         .files.some((file) => file.uri === uri),
     ),
 
-  /** Deletes such a file when it is no longer needed, because a video can have gigabytes. */
+  /**
+   * Deletes a file of a picker or the recorder that is no longer needed. A video can have
+   * gigabytes.
+   */
   async dropScratch(uri: string): Promise<void> {
     if (mediaCache.isScratch(uri)) await trying('dropScratch', () => fileAt(uri).delete());
   },
@@ -165,9 +166,7 @@ export const mediaCache = {
       await deleteAll(SCRATCH_FOLDERS.map(cacheFolder.folder));
     }),
 
-  /**
-   * Deletes files that the last run has left. Call this at the start, while nothing is being sent.
-   */
+  /** Deletes files that the last run has left. Call this at the start, before any transfer. */
   async removeLeftovers(userId?: string): Promise<void> {
     if (!userId) return mediaCache.clearAll();
     await trying('removeLeftovers', () =>

@@ -66,7 +66,7 @@ export class MediaRepository {
     return picked && { ...picked, isFromCamera: true };
   }
 
-  /** @param type such as "audio/*" */
+  /** @param type media type, such as "audio/*" */
   async pickDocument(type = '*/*'): Promise<PickedMedia | null> {
     const file = await pickDocument(type);
     return file && toPickedMedia(file, 'document', 'application/octet-stream');
@@ -179,7 +179,7 @@ async function pick(source: PickSource, refusal: string, maxVideoSeconds?: numbe
   const file = await choosePhotoOrVideo(source, maxVideoSeconds);
   if (!file) return null;
   if (file.isVideo) return toPickedMedia(file, 'video', 'video/mp4');
-  // Send a photo that can't be shown here as a document, because another app may be able to open
+  // A photo that can't be shown here is sent as a document, because another app may be able to open
   // it.
   return toPickedMedia(file, (await canBeDrawn(file)) ? 'image' : 'document', 'image/jpeg');
 }

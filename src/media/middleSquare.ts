@@ -1,6 +1,4 @@
-/**
- * The square in the middle of a photo. Null if the photo is already square, or its size is unknown.
- */
+/** The square in the middle of a photo. Null if the photo is square or has no known size. */
 export function middleSquare(width = 0, height = 0) {
   if (!width || !height || width === height) return null;
   const side = Math.min(width, height);

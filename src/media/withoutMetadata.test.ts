@@ -76,10 +76,7 @@ test.each([
     ),
     webp(webpChunk('VP8X', '\x10 size'), webpChunk('VP8 ', 'pixel')),
   ],
-])(
-  'the notes of a camera are removed from a %s, and the picture stays as it is',
-  (_, file, clean) => {
-    expect(withoutMetadata(file)).toEqual(new Uint8Array(clean));
-    expect(withoutMetadata(file.subarray(0, -60))).toBeNull();
-  },
-);
+])('the metadata of a %s is removed, and the photo itself is unchanged', (_, file, clean) => {
+  expect(withoutMetadata(file)).toEqual(new Uint8Array(clean));
+  expect(withoutMetadata(file.subarray(0, -60))).toBeNull();
+});

@@ -20,9 +20,7 @@ export interface BubbleProps {
   /** The status to show, which can differ from the stored `message.status`. */
   status: string;
   isGroup: boolean;
-  /**
-   * Whether this is the first or last message of a run that one person wrote without a long pause.
-   */
+  /** Whether the message is first or last in a run by one person without a long pause. */
   firstOfRun: boolean;
   lastOfRun: boolean;
   /** Whether the bubble moves up into view when it appears. */

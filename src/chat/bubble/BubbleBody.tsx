@@ -19,7 +19,7 @@ interface BubbleBodyProps {
   onLongPress: (message: MessageRecord) => void;
 }
 
-/** What the message says. */
+/** The content of a message: its text or attachment, or why it can't be shown. */
 export function BubbleBody(props: BubbleBodyProps) {
   const { message, status, highlight, mentions, selfName } = props;
   const t = useT();

@@ -58,9 +58,9 @@ export function FooterRoom({ message, status }: BubbleFooterProps) {
 }
 
 /**
- * Whether the footer may stand beside the end of the last line. It doesn't if the footer is long,
- * if there is no text, or if the last line ends on the left, as in Urdu. On Android the line's own
- * letters decide that, in browsers the first letters of the whole text.
+ * Whether the footer is beside the end of the last line. It isn't if the footer is long, if there
+ * is no text, or if the last line ends on the left, as in Urdu. On Android the line's own letters
+ * decide that, in browsers the first letters of the whole text.
  */
 function sharesLastLine(message: MessageRecord, status: string) {
   if (status === 'failed' || (hasAttachment(message) && !captionOf(message))) return false;

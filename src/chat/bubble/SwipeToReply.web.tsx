@@ -6,9 +6,7 @@ import { ReplyIcon } from './ReplyIcon';
 import type * as phone from './SwipeToReply';
 import { replyIconLook, SWIPE_BACK_MS, SWIPE_REPLY_AT, swipeOffset } from './swipe';
 
-/**
- * Handles touches itself, because the package for gestures would double the chat's loading time.
- */
+/** Handles touches itself, because the gesture package would double the chat's loading time. */
 export const SwipeToReply: typeof phone.SwipeToReply = ({ enabled, onReply, children }) => {
   const [offset, setOffset] = useState(0);
   const touch = useRef({ x: 0, y: 0, isSwipe: false, isOther: true });

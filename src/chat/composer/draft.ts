@@ -17,7 +17,10 @@ export const NO_EDIT: Edit = { id: '', text: '' };
 const editByConversation = new Map<string, Edit>();
 onSignedOut(() => editByConversation.clear());
 
-/** Messages that are being stored since the app started. */
+/**
+ * Ids of texts that were sent or restored since the app started. Other texts are from an earlier
+ * run.
+ */
 const leavingNow = new Set<string>();
 
 /** A text that is being stored as the message with this id. */
@@ -36,9 +39,7 @@ export async function forgetStoredTexts(): Promise<void> {
     if (await databaseService.getMessage(id)) forgetLeaving(id);
 }
 
-/**
- * The text that is being typed in a chat. It stays with this chat when the person opens another.
- */
+/** The text that is being typed in a chat. It is kept when the person opens another chat. */
 export function openDraft(conversationId: string) {
   const { drafts, setDraft, leaveDraft, forgetLeaving } = useChatPrefsStore.getState();
   let text = drafts[conversationId] ?? '';
@@ -69,9 +70,7 @@ export function openDraft(conversationId: string) {
       return { id, onStored: () => forgetLeaving(id) };
     },
 
-    /**
-     * Restores texts that were being sent when the app ended, unless they were stored as messages.
-     */
+    /** Restores texts that were being sent when the app ended, unless they were stored. */
     async recover(show: (text: string) => void) {
       for (const [id, left] of Object.entries(useChatPrefsStore.getState().leaving)) {
         if (left.conversationId !== conversationId || leavingNow.has(id)) continue;

@@ -131,7 +131,7 @@ function useOpenChat(isWide: boolean) {
   useEffect(() => {
     if (!open) return;
     setOpenChat(anew({ conversationId: open, messageId, query: q ?? searchFor(messageId) }));
-    // So that the same address works again later.
+    // Clear the parameters, so that the same address works again later.
     router.setParams({ open: undefined, messageId: undefined, q: undefined });
   }, [open, messageId, q]);
 

@@ -32,7 +32,7 @@ export function StarredList({ conversationId }: { conversationId?: string }) {
       void load();
       const endings = [
         selfSync.onStarsChanged(load),
-        // The chats are loaded again when a message was edited, was deleted or has disappeared.
+        // The list of chats changes when a message is edited, is deleted or disappears.
         useChatsStore.subscribe(load),
       ];
       return () => {

@@ -9,7 +9,7 @@ import { useMuteStore } from '../muteStore';
 export interface ChatMark {
   icon: IconName;
   label: string;
-  /** Highlighted, for chats that the person wants to find again. */
+  /** Whether the icon is highlighted, because the person wants to find the chat again. */
   standsOut: boolean;
 }
 

@@ -3,10 +3,10 @@ import { useEffect, useRef } from 'react';
 import type { ConversationRecord } from '@/core/storage/conversationRecord';
 
 /**
- * Props for the list of chats. While it is scrolled, its rows stay in place when a chat moves to the
- * top. Otherwise a tap could open another chat.
+ * Props for the list of chats. While it is scrolled, its rows stay in place when a chat moves to
+ * the top. Otherwise a tap could open another chat.
  *
- * @param view names what is searched or filtered for; a new view moves the rows
+ * @param view identifies the search and the filter; when it changes, the rows may move
  */
 export function useSteadyRows(chats: ConversationRecord[], view = '') {
   const list = useRef<LegendListRef>(null);

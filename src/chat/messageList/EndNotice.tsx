@@ -6,9 +6,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 import { Pressy } from '@/ui/Pressy';
 
-/**
- * A notice above the first message of a conversation. In a direct chat, it opens the safety number.
- */
+/** Shown above the first message. In a direct chat, it opens the safety number. */
 export function EndNotice({ isDemo, otherUser }: { isDemo: boolean; otherUser?: UserSummary }) {
   const t = useT();
   const { c } = useTheme();

@@ -23,7 +23,7 @@ import { type ThreadItem, threadItems, timeOf } from './threadItems';
 import { UnreadRow } from './UnreadRow';
 import { useListPosition } from './useListPosition';
 
-/** What all bubbles of a conversation have in common. */
+/** Props that are the same for all bubbles of a conversation. */
 type SharedBubbleProps = Pick<
   BubbleProps,
   | 'isGroup'
@@ -185,7 +185,8 @@ export function MessageList({
           onEndReached={onLoadNewer}
           {...TAPS_PAST_KEYBOARD}
           showsVerticalScrollIndicator={false}
-          // Padding inside this view, because the list measures the view without its margins.
+          // Use padding instead of margins, because the list measures this view without its
+          // margins.
           ListHeaderComponent={
             <View style={[styles.end, isWide && styles.wideEnd]}>
               {isLoadingOlder && <Spinner color={c.accent} style={styles.older} />}
@@ -202,9 +203,7 @@ export function MessageList({
   );
 }
 
-/**
- * The notice is a row, so that it moves down with the first messages while there are only a few.
- */
+/** The notice is a row, so that it moves down with the first messages of a short chat. */
 const NOTICE = { kind: 'notice', id: 'notice' } as const;
 type Row = ThreadItem | typeof NOTICE;
 

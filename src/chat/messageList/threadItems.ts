@@ -15,9 +15,7 @@ export interface MessageItem {
   kind: 'msg';
   id: string;
   message: MessageRecord;
-  /**
-   * Whether this is the first or last message of a run that one person wrote without a long pause.
-   */
+  /** Whether the message is first or last in a run by one person without a long pause. */
   firstOfRun: boolean;
   lastOfRun: boolean;
 }

@@ -22,9 +22,7 @@ interface ConversationTopProps {
   onCloseSearch: () => void;
 }
 
-/**
- * The area above the messages: a bar for the selection, the search or the header, then the banners.
- */
+/** The area above the messages: the selection, search or header bar, then the banners. */
 export function ConversationTop({ conversationId, messaging, ...props }: ConversationTopProps) {
   const styles = useStyles();
   const isDemo = useAuthStore((state) => state.isDemo);

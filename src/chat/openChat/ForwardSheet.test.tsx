@@ -9,7 +9,7 @@ import { ForwardSheet } from './ForwardSheet';
 test.each([
   ['five chats at most', 3, ['1', '2', '3', '4', '5']],
   ['one chat, the last one chosen, after many hops', 4, ['6']],
-])('a message goes to %s', async (_, forwardCount, chosen) => {
+])('a message can be forwarded to %s', async (_, forwardCount, chosen) => {
   const groups = ['1', '2', '3', '4', '5', '6'].map((id) => ({ id, groupName: `Group ${id}` }));
   useChatsStore.setState({ conversations: groups as ConversationRecord[] });
   const onForward = vi.fn(async () => {});

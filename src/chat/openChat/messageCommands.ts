@@ -6,9 +6,7 @@ import { copyText } from '@/platform/system/clipboard';
 import { confirmAction } from '@/ui/dialogs';
 import { orTell } from '@/ui/orTell';
 
-/**
- * Sets the person's reaction, and removes it if it is the same one again. Each person has only one.
- */
+/** Sets the person's only reaction, or removes it if it is the same one again. */
 export function toggleReaction(message: MessageRecord, emoji: string): void {
   const userId = currentSession()?.userId;
   const isOn = message.reactions.some(

@@ -94,9 +94,7 @@ function useSelection(conversationId: string) {
         clearSelection();
     },
 
-    /**
-     * Deletes the selected messages on this device. Those that could not be deleted stay selected.
-     */
+    /** Deletes the messages on this device. Those that could not be deleted stay selected. */
     async deleteSelectionForMe() {
       const { deleteMessage } = useMessagesStore.getState();
       for (const message of selectedMessages)

@@ -34,9 +34,7 @@ const POPOVER = { width: 440, height: 430 };
 const EDGE = 8;
 const DISTANCE = 12;
 
-/**
- * The frame of a panel, which slides up from below on a phone. Its content has to scroll by itself.
- */
+/** The frame of a panel, which slides up on a phone. Its content has to scroll by itself. */
 export function PanelFrame({ visible, label, onClose, buttonAt, children }: PanelFrameProps) {
   const styles = useStyles();
   const { isWide, width, height } = useLayout();

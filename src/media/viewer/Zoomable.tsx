@@ -25,9 +25,7 @@ interface ZoomableProps {
  */
 const DETAIL = 3;
 
-/**
- * A photo that fills the screen. Two fingers or a double tap enlarge it, and one finger moves it.
- */
+/** A photo in full screen. Two fingers or a double tap enlarge it, and one finger moves it. */
 export function Zoomable({ label, onTap, children }: ZoomableProps) {
   const frame = useWindowDimensions();
   const zoom = useSharedValue(WHOLE);

@@ -58,8 +58,6 @@ export function useDecryptedMedia(
   return { uri, progress, error, load };
 }
 
-/**
- * The total progress from 0 to 1. Downloading counts for 80%, because it takes most of the time.
- */
+/** The total progress from 0 to 1. Downloading is 80%, because it takes most of the time. */
 export const shareOf = (phase: MediaPhase, fraction: number) =>
   phase === 'decrypting' ? 0.8 + 0.2 * fraction : 0.8 * fraction;

@@ -89,8 +89,8 @@ export function VoiceRecordingBar({ voice, onPress }: VoiceRecordingBarProps) {
 }
 
 /**
- * Only while recording. A waiting recording stays in its chat, where the back key has to leave the
- * chat.
+ * Shown while recording, when the back key discards the recording. A waiting recording stays in its
+ * chat, which people leave with the back key.
  */
 function RunningDot({ onBack }: { onBack: () => void }) {
   const styles = useStyles();

@@ -11,7 +11,8 @@ interface WaveformProps {
   progress: number;
   isOwn: boolean;
   /**
-   * Called with the position to continue at, from 0 to 1. Without it, the waveform can't be moved.
+   * Called with the position to continue at, from 0 to 1. Without it, the position can't be
+   * changed.
    */
   onSeek?: (fraction: number) => void;
 }

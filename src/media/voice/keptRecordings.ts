@@ -57,9 +57,7 @@ export async function forgetStoredRecordings(conversationId?: string): Promise<v
       await file.delete().catch((error) => console.warn('[voice] deleting failed:', error));
 }
 
-/**
- * The file's name contains everything that the message needs, so a recording is always complete.
- */
+/** The file name contains all that the message needs, so a recording is always complete. */
 function nameOf({ id, durationMs, waveform, mimeType }: VoiceRecording): string {
   const bars = waveform.map((bar) => bar.toString(16).padStart(2, '0')).join('');
   return [id, durationMs, bars, mimeType.replace('audio/', '')].join('.');

@@ -10,9 +10,7 @@ import { createVoiceRecorder, type VoiceRecorder, type VoiceRecorderState } from
 const recorders = new Map<string, VoiceRecorder>();
 onSignedOut(() => recorders.clear());
 
-/**
- * The recorder of a chat. A recording that is still running when the screen closes is discarded.
- */
+/** The recorder of a chat. A recording that still runs when the screen closes is discarded. */
 export function useVoiceRecorder(
   conversationId: string,
   { onRecorded, onError }: Pick<VoiceRecorderState, 'onRecorded' | 'onError'>,

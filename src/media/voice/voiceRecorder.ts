@@ -62,9 +62,7 @@ whenInterrupted(() => {
 export function createVoiceRecorder(conversationId: string): VoiceRecorder {
   let recording: SoundRecording | undefined;
   let measured: number[] = [];
-  /**
-   * What to do once the recorder has started, because the person can release the button earlier.
-   */
+  /** What to do once the recorder has started, if the button was released before. */
   let wish: 'lock' | 'discard' | undefined;
   let kept: VoiceRecording | undefined;
   /** Addresses of the recordings that are being sent. */

@@ -14,7 +14,7 @@ test.each([
   ['te', 'నవ్వుతున్న', '😄'],
   ['ta', 'இதயம்', '❤️'],
   ['mr', 'हृदय', '❤️'],
-])('in %s, "%s" finds %s', async (language, query, emoji) => {
+])('in the language %s, "%s" finds %s', async (language, query, emoji) => {
   expect(findEmoji(await loadEmojiGroups(language), query)).toContain(emoji);
 });
 
@@ -40,7 +40,7 @@ test.each([
   ['{"a":1}', []],
   ['{"emojis":["😀', []],
   ['{"emojis":["😀","👍"]}', ['😀', '👍']],
-])('the stored text %s contains these recent emoji', async (stored, emojis) => {
+])('the recent emoji are read from the stored text %s', async (stored, emojis) => {
   const { loadRecentEmoji } = await recentEmojiAfter(stored);
   expect(await loadRecentEmoji()).toEqual(emojis);
 });
@@ -66,6 +66,6 @@ test.each([
   ['कि', 'क'],
   ['ab', 'a'],
   ['', ''],
-])('the delete key makes "%s" to "%s"', (text, rest) => {
+])('the delete key turns "%s" into "%s"', (text, rest) => {
   expect(dropLastGrapheme(text)).toBe(rest);
 });

@@ -1,6 +1,4 @@
-/**
- * Converts words to the form that the emoji tables use, so that typed words can be found in them.
- */
+/** Converts words to the form of the emoji tables, so that typed words can be found there. */
 export const foldWords = (text: string): string =>
   text
     .normalize('NFC')

@@ -26,10 +26,13 @@ test.each([
   [{ ...result, id: 7 }, null],
   [{ ...result, send: { path: 'https://evil.example/a.gif' } }, null],
   [null, null],
-])('a result is shown as far as it can be trusted (%#)', (entry, item) => {
-  const { items } = parseGifPage({ results: [entry] });
-  expect(items).toEqual(item ? [expect.objectContaining(item)] : []);
-});
+])(
+  'untrusted fields of a result are corrected, and unusable results are skipped (%#)',
+  (entry, item) => {
+    const { items } = parseGifPage({ results: [entry] });
+    expect(items).toEqual(item ? [expect.objectContaining(item)] : []);
+  },
+);
 
 test.each([
   [ad, 1],

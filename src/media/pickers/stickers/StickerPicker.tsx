@@ -22,9 +22,7 @@ interface StickerPickerProps {
   userId: string;
   isDemo: boolean;
   onSend: (item: StickerItem) => Promise<void>;
-  /**
-   * Sends a sticker of the GIF provider. Without this function, there is no search for stickers.
-   */
+  /** Sends a sticker of the GIF provider. Without it, there is no search for stickers. */
   onSendKlipy?: (item: GifItem, query: string) => Promise<void>;
 }
 
