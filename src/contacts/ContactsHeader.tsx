@@ -24,7 +24,7 @@ interface ContactsHeaderProps {
   count: number;
 }
 
-/** What stands above the people and scrolls with them. */
+/** Shown above the people, and scrolls with them. */
 export function ContactsHeader(props: ContactsHeaderProps) {
   const { query, onChangeQuery, isSearch, searching, count } = props;
   const t = useT();
@@ -39,7 +39,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
     useCallback(() => {
       if (to !== 'search') return;
       input.current?.focus();
-      // So that the same address works again later.
+      // Remove the parameter, so that the same link works again later.
       router.setParams({ to: undefined });
     }, [to]),
   );
@@ -114,7 +114,7 @@ export function ContactsHeader(props: ContactsHeaderProps) {
 
 const startGroup = () => router.navigate('/new-group');
 
-/** How the search goes, or how many people there are. */
+/** Returns a text about the search, or the number of people. */
 function useCaption({ query, isSearch, searching, count }: ContactsHeaderProps): string {
   const t = useT();
   if (isSearch) return searching ? t('contacts.searching') : t('contacts.results', { count });
@@ -124,7 +124,7 @@ function useCaption({ query, isSearch, searching, count }: ContactsHeaderProps):
 
 const useStyles = makeStyles((_c, type) => ({
   header: { gap: 16, paddingHorizontal: 20, paddingTop: 14, paddingBottom: 8 },
-  /** In line with the cards. */
+  /** Aligns the header with the cards. */
   wideHeader: { paddingHorizontal: 7 },
   titleLine: { minHeight: 44, flexDirection: 'row', alignItems: 'center', gap: 2 },
   title: { ...type.title, flex: 1 },

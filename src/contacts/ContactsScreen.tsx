@@ -21,7 +21,7 @@ import { useKnownPeople } from './useKnownPeople';
 import { usePeopleSearch } from './usePeopleSearch';
 import { useStartChat } from './useStartChat';
 
-/** The people with whom there are chats, and everybody else who can be found. */
+/** Lists the people with whom there are chats, and searches for everybody else. */
 export function ContactsScreen() {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();

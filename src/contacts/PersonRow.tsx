@@ -9,10 +9,10 @@ import { Spinner } from '@/ui/Spinner';
 
 export interface PersonProps {
   user: UserSummary;
-  /** The people of a new list enter one after another. */
+  /** Position in the list. The people of a new list appear one after another. */
   index: number;
   enters: boolean;
-  /** The chat with this person is being created. */
+  /** Whether the chat with this person is being created. */
   busy: boolean;
   onMessage: () => void;
   onCall: () => void;

@@ -2,7 +2,7 @@ import { WEB_URL } from '@/core/webUrl';
 import { t } from '@/i18n/translate';
 import { shareOrCopy } from './shareOrCopy';
 
-/** Without an address an invitation leads nowhere. */
+/** Without a web address, an invitation has no link. */
 export const canInvite = WEB_URL !== '';
 
 export const inviteFriend = (): Promise<void> =>

@@ -5,7 +5,7 @@ import { groupedByInitial, initialOf, knownPeople } from './people';
 const chatWith = (displayName: string, id = displayName) =>
   ({ otherUser: { id, displayName } }) as ConversationRecord;
 
-test('people stand under their initials, each of them once', () => {
+test('people are grouped by their initials, and each is listed once', () => {
   const chats = ['emma', '7 of 9', 'Élan', 'Eva', ' bela', 'आशा'].map((name) => chatWith(name));
   const people = knownPeople([...chats, {} as ConversationRecord, chatWith('Emma', 'emma')]);
   expect(groupedByInitial(people).map((person) => [initialOf(person), person.displayName])).toEqual(

@@ -2,7 +2,10 @@ import { copyText } from '@/platform/system/clipboard';
 import { notify } from '@/ui/dialogs';
 import { shareText } from '@/ui/shareLink';
 
-/** Without a sheet for sharing the text is copied, and failing that shown, to be copied by hand. */
+/**
+ * Opens the system's share sheet. Without one, the text is copied. If that fails, too, the text is
+ * shown, so that the person can copy it.
+ */
 export async function shareOrCopy(
   title: string,
   message: string,

@@ -5,9 +5,9 @@ import { shareText } from '@/ui/shareLink';
 const COPIED_MS = 2000;
 
 /**
- * For a button that copies a text, and says so for a moment.
+ * For a button that copies a text and confirms it for a moment.
  *
- * @param put `copySecret` for what nobody else may see
+ * @param put Use `copySecret` for texts that nobody else may see.
  */
 export function useCopy(text: string, put = copyText) {
   const [copied, setCopied] = useState(false);
@@ -21,11 +21,11 @@ export function useCopy(text: string, put = copyText) {
   const copy = () =>
     put(text).then(
       () => setCopied(true),
-      // The text is on the screen, where it can be selected.
+      // Ignore errors, because the text is on the screen and can be selected there.
       () => {},
     );
 
-  /** Where nothing can be shared, the text is copied. */
+  /** Opens the system's share sheet. Without one, the text is copied. */
   async function share(message: string) {
     if (!(await shareText({ message }))) await copy();
   }

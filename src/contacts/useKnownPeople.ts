@@ -3,7 +3,10 @@ import type { UserSummary } from '@/core/storage/conversationRecord';
 import { useChatsStore } from '@/messages/list/chatsStore';
 import { knownPeople } from './people';
 
-/** Loads the chats where the app was opened at another screen than their list. */
+/**
+ * Returns the people of all direct chats. Loads the chats if the app was opened on another screen
+ * than the chat list.
+ */
 export function useKnownPeople(): UserSummary[] {
   useEffect(() => {
     const { isLoading, load } = useChatsStore.getState();

@@ -8,7 +8,7 @@ import { useFound } from '@/ui/useLoaded';
 const TYPING_PAUSE_MS = 300;
 const NOBODY: UserSummary[] = [];
 
-/** Finds people by name or username. Who was found before stays until there is a new answer. */
+/** Finds people by name or username. Earlier results stay until new ones arrive. */
 export function usePeopleSearch(query: string, isDemo: boolean) {
   const trimmed = query.trim();
   const wanted = trimmed.length >= MIN_SEARCH_LENGTH ? trimmed : '';

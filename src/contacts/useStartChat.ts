@@ -11,10 +11,10 @@ import { conversationRepository } from '@/messages/list/conversationRepository';
 import { notify } from '@/ui/dialogs';
 import { useLayout } from '@/ui/useLayout';
 
-/** Opens the chat with somebody, or calls them in it. It may have to be created. */
+/** Opens the chat with a person, or calls them in it. Creates the chat if there is none. */
 export function useStartChat() {
   const { isWide } = useLayout();
-  /** Whose chat is being created. */
+  /** Id of the person whose chat is being created. */
   const [startingWith, setStartingWith] = useState<string | null>(null);
 
   async function inChatWith(id: string, act: (conversationId: string) => void) {
@@ -31,7 +31,8 @@ export function useStartChat() {
 
   const startChat = (person: Pick<UserSummary, 'id'>) =>
     inChatWith(person.id, (id) =>
-      // Straight there: by way of the chat's address, a slow browser loses its way back.
+      // Open the chat list with the chat directly. Through the chat's own address, slow browsers
+      // lose the way back.
       isWide
         ? router.navigate({ pathname: '/(tabs)/chats', params: { open: id } })
         : router.navigate({ pathname: '/chat/[id]', params: { id } }),

@@ -14,7 +14,7 @@ import { Spinner } from '@/ui/Spinner';
 import { type DiscoveryStatus, discoveryRepository } from './discoveryRepository';
 import { PhoneVerification } from './PhoneVerification';
 
-/** By what the person can be found. */
+/** Settings for whether others can find the person by email address or phone number. */
 export function DiscoverySettingsScreen() {
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);
@@ -46,7 +46,7 @@ function Choices() {
 
   if (!status) return <Spinner color={c.accent} />;
 
-  /** A switch moves only when the backend has agreed. */
+  /** A switch changes only after the backend has saved it. */
   const store = (byEmail: boolean, byPhone: boolean) => {
     setIsSaving(true);
     return discoveryRepository

@@ -19,7 +19,7 @@ const LABELS = {
 
 const openSettings = () => router.navigate('/discovery/settings');
 
-/** Finds the people of the address book who want to be found. */
+/** Finds people from the address book who have chosen to be found. */
 export function FindFriendsScreen() {
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);

@@ -15,7 +15,7 @@ import { useStartChat } from '../useStartChat';
 import type { Findings } from './findFriends';
 import type { DiscoveredFriend } from './lookupPlan';
 
-/** A screen of its own: there can be many hundreds, and only those in sight are drawn. */
+/** A separate screen whose list renders only visible rows, because there can be many hundreds. */
 export function FoundFriends({
   header,
   findings,

@@ -12,14 +12,14 @@ import { useAction } from '@/ui/useAction';
 import { discoveryRepository, MIN_CODE_LENGTH } from './discoveryRepository';
 
 interface PhoneVerificationProps {
-  /** A verified one, which the new one replaces. */
+  /** Whether the account has a verified number, which the new one replaces. */
   hasNumber: boolean;
-  /** A code is on its way to it, and was not entered yet. */
+  /** The number to which a code was sent that was not entered yet. */
   askedNumber: string | null;
   onVerified: () => Promise<void>;
 }
 
-/** A number, then the code that was sent to it. */
+/** Asks for a phone number, and then for the code that was sent to it. */
 export function PhoneVerification({ hasNumber, askedNumber, onVerified }: PhoneVerificationProps) {
   const t = useT();
   const flow = useFlowStyles();

@@ -9,7 +9,7 @@ const discovery = ({ phone }: Person) => phone.app.discoveryRepository;
 const lastCode = () => String(backend.mailbox.messages[0]?.code);
 const signedInAs = async ({ phone }: Person) => (await phone.app.supabase.rpc('my_id')).data;
 
-test('a number is verified by its code, and the device can still be logged out', async () => {
+test('a phone number is verified with its code, and the device can still be logged out', async () => {
   const asha = await person('asha');
   const phone = await discovery(asha).startPhoneVerification('098765 43210');
   await expect(discovery(asha).startPhoneVerification(phone)).rejects.toThrow('Too many codes');
@@ -31,7 +31,7 @@ test('a number is verified by its code, and the device can still be logged out',
   expect(await signedInAs(asha)).toBeNull();
 });
 
-test('a code that a stranger had sent to the number does not sign in as the stranger', async () => {
+test("a code that a stranger requested for the same number does not sign in to the stranger's account", async () => {
   const [asha, stranger] = await Promise.all([person('asha'), person('stranger')]);
   const phone = await discovery(stranger).startPhoneVerification('90000 00001');
   await expect(discovery(asha).confirmPhoneVerification(phone, lastCode())).rejects.toThrow(
@@ -40,7 +40,7 @@ test('a code that a stranger had sent to the number does not sign in as the stra
   expect(await signedInAs(asha)).toBe(asha.id);
 });
 
-test('who asks for a number after its owner neither keeps it from them nor gets it by their mistake', async () => {
+test("a stranger who requests a code for somebody's number can neither block nor take over the number", async () => {
   const [asha, stranger] = await Promise.all([person('asha'), person('stranger')]);
   const phone = await discovery(asha).startPhoneVerification('90000 00003');
   const code = lastCode();
@@ -54,7 +54,7 @@ test('who asks for a number after its owner neither keeps it from them nor gets 
   expect(await discovery(asha).getStatus()).toMatchObject({ phoneHint: phone });
 });
 
-test('a missing provider is told apart from a number that it cannot reach', async () => {
+test('a missing SMS provider and a number that cannot be reached have different error messages', async () => {
   const asha = await person('asha');
   const toldAfter = (error_code: string, msg: string) => {
     asha.phone.network = async () => Response.json({ error_code, msg }, { status: 422 });

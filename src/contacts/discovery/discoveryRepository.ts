@@ -12,7 +12,9 @@ import {
 import { type Findings, findFriends, type SearchOptions } from './findFriends';
 import { normalizePhone } from './identifiers';
 
-/** How the account can be found. Listed is what is both chosen and verified. */
+/**
+ * How the account can be found. An address or number is listed once it is both chosen and verified.
+ */
 export interface DiscoveryStatus {
   discoverableByEmail: boolean;
   discoverableByPhone: boolean;
@@ -21,7 +23,7 @@ export interface DiscoveryStatus {
   emailVerified: boolean;
   phoneVerified: boolean;
   phoneHint: string | null;
-  /** A code was sent to it a moment ago. */
+  /** The number to which a code was sent a moment ago. */
   phoneAsked: string | null;
 }
 
@@ -32,7 +34,7 @@ export class ContactsUnavailableError extends Error {
 
 export class ContactsPermissionError extends Error {
   override name = 'ContactsPermissionError';
-  /** Otherwise only the system's settings can give it. */
+  /** If false, access can only be allowed in the system's settings. */
   readonly canAskAgain: boolean;
 
   constructor(canAskAgain: boolean) {
@@ -56,13 +58,15 @@ export class DiscoveryRepository {
     );
   }
 
-  /** Has a code sent, and gives the number in the form in which it is confirmed. */
+  /**
+   * Requests a code by SMS. Returns the normalised number, which `confirmPhoneVerification` needs.
+   */
   async startPhoneVerification(typed: string): Promise<string> {
     const phone = normalizePhone(typed);
     if (!phone) throw new Error('Enter a valid mobile number, e.g. +91 98765 43210.');
     const { data, error } = await supabase.auth.updateUser({ phone });
     if (error) throw explained(error);
-    // No code is sent to it.
+    // The account already has this number, so no code was sent.
     if (`+${data.user.phone}` === phone) throw new Error('This number is already verified.');
     return phone;
   }
@@ -71,12 +75,13 @@ export class DiscoveryRepository {
     const token = typed.replace(/\D/g, '');
     if (token.length < MIN_CODE_LENGTH) throw new Error('Enter the code from the SMS.');
     const { userId, deviceId } = requireSession();
-    // Others may have asked for this number since.
+    // Other people may have requested a code for this number since.
     await callProcedure('resume_phone_request', { p_phone: phone });
     const { session: before } = (await supabase.auth.getSession()).data;
     const { data, error } = await supabase.auth.verifyOtp({ phone, token, type: 'phone_change' });
     if (error) throw error;
-    // A code signs in whoever has asked for it, and anybody can have one sent to this number.
+    // A code signs in to the account that has requested it, and anybody can request one for this
+    // number.
     if (before && data.user?.id !== userId) {
       await supabase.auth.setSession(before);
       throw new Error('Token has expired or is invalid');
@@ -120,7 +125,10 @@ const toStatus = (row: Answer<'get_discoverability'>): DiscoveryStatus => ({
   phoneAsked: row.phone_asked,
 });
 
-/** The codes come first: the service speaks of "SMS" and "provider" in all three cases. */
+/**
+ * Checks the error codes first, because the service's messages mention "SMS" and "provider" in all
+ * three cases.
+ */
 function explained(cause: AuthError): Error {
   const saying = (sentence: string) => new Error(sentence, { cause });
   if (cause.code === 'over_sms_send_rate_limit')

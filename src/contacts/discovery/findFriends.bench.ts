@@ -6,7 +6,10 @@ import { identifierHash } from './lookupPlan';
 
 const FRAME_MS = 1000 / 60;
 
-/** Each contact has a number, every second one an address too, and every tenth is found. */
+/**
+ * Each contact has a phone number, every second one also an email address, and every tenth is
+ * found.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const sodium = await getSodium();
   const contacts = Array.from({ length: 5000 }, (_, i) => ({
@@ -21,7 +24,7 @@ export async function bench(): Promise<BenchRow[]> {
   const hashAll = () => identifiers.map(([kind, text]) => identifierHash(sodium, kind, text));
   const rows = hashAll()
     .filter((_, at) => at % 15 === 0)
-    // Through JSON, as they come from the backend.
+    // Through JSON, like rows from the backend.
     .map((hash, at) =>
       JSON.parse(JSON.stringify({ identifier_hash: sodium.to_hex(hash), user_id: `${at}` })),
     );
@@ -34,7 +37,8 @@ export async function bench(): Promise<BenchRow[]> {
   const larger = [contacts, contacts, contacts, contacts].flat();
 
   return [
-    // Each turn is so short that one collection of garbage doubles it.
+    // Runs this many times, because each run is so short that one garbage collection doubles its
+    // time.
     await compare('hash and match 5,000 contacts', 2, hashAll, find, 201),
     {
       what: 'the longest stand of the screen with 20,000, against a frame',

@@ -16,7 +16,7 @@ const row = (identifier_hash: string, name: string) => ({
   display_name: null,
 });
 
-test('friends are those whose whole hash is known here, under all their names', async () => {
+test('only people whose whole hash matches are found, each once with all their contact names', async () => {
   const [number, address, other] = [
     'phone|+919876543210',
     'email|bélá@halu.test',
@@ -52,7 +52,7 @@ test('friends are those whose whole hash is known here, under all their names', 
   });
 });
 
-test('batches go one after another, none after a refusal, and none for nothing', async () => {
+test('batches are sent one after another, none after an error, and none for an empty address book', async () => {
   const contacts = Array.from({ length: 4500 }, (_, i) => contact('', [String(9e9 + i)]));
   const lookUp = vi.fn().mockResolvedValueOnce([]).mockRejectedValue(new Error('too often'));
   const onProgress = vi.fn();

@@ -15,7 +15,7 @@ import {
 
 export interface Findings {
   friends: DiscoveredFriend[];
-  /** Different numbers and addresses. */
+  /** How many different phone numbers and email addresses were checked. */
   checked: number;
   prefixesSent: number;
 }
@@ -25,10 +25,13 @@ export interface SearchOptions {
   onProgress?: (batchesDone: number, batches: number) => void;
 }
 
-/** One frame. */
+/** The length of one frame. */
 const SLICE_MS = 16;
 
-/** `lookUp` is all that the backend hears. It is asked for one batch at a time. */
+/**
+ * Finds contacts who use Halu. The backend receives only what is passed to `lookUp`, one batch at a
+ * time.
+ */
 export async function findFriends(
   contacts: AddressBookEntry[],
   lookUp: (prefixes: string[]) => Promise<LookupRow[]>,
@@ -46,7 +49,7 @@ export async function findFriends(
   return { friends: listFriends(matches.flat()), checked, prefixesSent: prefixes.length };
 }
 
-/** In slices, between which the screen is drawn. */
+/** Works in slices, so that the screen can be rendered in between. */
 async function buildLookupPlan(
   sodium: Sodium,
   contacts: AddressBookEntry[],

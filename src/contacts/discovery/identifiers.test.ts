@@ -10,7 +10,7 @@ test.each([
   '98765 43210 EXT. 12',
   '98765 43210 x12',
   '98765 43210, 2',
-])('%s is the same number', (written) => {
+])('%s is normalised to the same number', (written) => {
   expect(normalizePhone(written)).toBe('+919876543210');
 });
 
@@ -29,15 +29,15 @@ test.each([
   ['#98765 43210', null],
   ['Call 98765 43210', null],
   ['+', null],
-])('%s is %s', (written, number) => {
+])('%s is normalised to %s', (written, number) => {
   expect(normalizePhone(written)).toBe(number);
 });
 
-test('another country has another way to dial', () => {
+test('a number without a calling code is read in the format of the given country', () => {
   expect(normalizePhone('1 415 555 0100', 'US')).toBe('+14155550100');
 });
 
-test('an address has one form, one @ and a dot inside its host', () => {
+test('email addresses are normalised, and need one @ and a dot inside the host', () => {
   expect(normalizeEmail(' Asha@Halu.TEST\n')).toBe('asha@halu.test');
   for (const text of ['asha', 'a@b@c.d', 'a b@c.d', 'a@.test', 'a@test.', `${'a'.repeat(251)}@b.c`])
     expect(normalizeEmail(text), text).toBeNull();

@@ -1,7 +1,7 @@
 interface Dialling {
   /** The country's calling code. */
   cc: string;
-  /** How many digits a number has after that. */
+  /** How many digits a number can have after the calling code. */
   nsnLengths: number[];
   /** Dialled before a number within the country. */
   trunk?: string;
@@ -25,15 +25,17 @@ const COUNTRIES = {
 
 export type Country = keyof typeof COUNTRIES;
 
-/** Of numbers that are written without one. */
+/** The country of numbers that are written without a calling code. */
 export const DEFAULT_COUNTRY: Country = 'IN';
 
 const WITH_TRUNK_ZERO = Object.values<Dialling>(COUNTRIES).filter(({ trunk }) => trunk === '0');
-/** Letters may only follow what announces an extension. */
+/**
+ * The number before an extension, such as "ext. 12" or "x12". Texts with other letters don't match.
+ */
 const BEFORE_EXTENSION = /^([^a-z;,#]*)(?:$|ext|[x;,#])/i;
 const MAX_EMAIL_LENGTH = 254;
 
-/** The one way to write an address; null for what is none. */
+/** Returns an email address in its normalised form, or null if it is invalid. */
 export function normalizeEmail(text: string | null | undefined): string | null {
   const address = text?.trim().toLowerCase() ?? '';
   return address.length <= MAX_EMAIL_LENGTH && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)
@@ -41,12 +43,12 @@ export function normalizeEmail(text: string | null | undefined): string | null {
     : null;
 }
 
-/** The one way to write a number, "+919876543210" (E.164); null for what is none. */
+/** Returns a phone number in the form "+919876543210" (E.164), or null if it is invalid. */
 export function normalizePhone(
   text: string | null | undefined,
   country = DEFAULT_COUNTRY,
 ): string | null {
-  // The number can begin with a bracket or, when it was copied, with an invisible mark.
+  // Drop what precedes the number: a bracket, or an invisible character if the number was copied.
   const written = BEFORE_EXTENSION.exec(text ?? '')?.[1]?.replace(/^[^+\d]+/, '');
   if (!written) return null;
   const number = withCountryCode(written, COUNTRIES[country]);
@@ -62,7 +64,7 @@ function withCountryCode(written: string, { cc, nsnLengths, trunk }: Dialling): 
   return continues(digits, cc, nsnLengths) ? digits : '';
 }
 
-/** People write "+44 (0)20 …". */
+/** Removes the zero that people write after the calling code, as in "+44 (0)20 …". */
 function withoutTrunkZero(number: string): string {
   for (const { cc, nsnLengths } of WITH_TRUNK_ZERO)
     if (number[cc.length] === '0' && continues(number, `${cc}0`, nsnLengths))
@@ -70,7 +72,7 @@ function withoutTrunkZero(number: string): string {
   return number;
 }
 
-/** Whether a whole national number follows this beginning. */
+/** Returns whether a complete national number follows `beginning`. */
 const continues = (digits: string, beginning: string, nsnLengths: number[]): boolean =>
   digits.startsWith(beginning) && nsnLengths.includes(digits.length - beginning.length);
 

@@ -9,29 +9,32 @@ export type IdentifierKind = 'phone' | 'email';
 export type LookupRow = Answer<'discovery_lookup'>[number];
 
 /**
- * One place in each list for each number and address. It never leaves the device; only its prefixes
- * do. Thousands of whole hashes would cost more to keep than to make, so a key is a hash's first six
- * bytes as a number, and the whole hash is made again for the few that are answered.
+ * Three lists with one entry each for every phone number and email address. They never leave the
+ * device, only the prefixes do. A key is the first six bytes of a hash, as a number. Keeping
+ * thousands of whole hashes would cost more than computing them again for the few that match.
  */
 export interface LookupPlan {
   keys: number[];
-  /** Normalised: only an address has an "@". */
+  /** Normalised. Only email addresses have an "@". */
   identifiers: string[];
   contacts: AddressBookEntry[];
 }
 
 export interface DiscoveredFriend {
   userId: string;
-  /** Empty until they have chosen one. */
+  /** Empty until the person has chosen one. */
   username: string;
   displayName: string;
-  /** As the address book calls them. */
+  /** The person's names in the address book. */
   contactNames: string[];
 }
 
-/** The backend hashes under the same label. */
+/** Part of every hash. The backend uses the same label. */
 export const DISCOVERY_HASH_VERSION = 'halu-discovery-v1';
-/** In hexadecimal characters: one of 65,536, which tens of thousands of mobile numbers share. */
+/**
+ * In hexadecimal characters. There are 65,536 prefixes, and tens of thousands of mobile numbers
+ * share each.
+ */
 export const PREFIX_LENGTH = 4;
 export const MAX_PREFIXES_PER_REQUEST = 2000;
 
@@ -68,11 +71,11 @@ function keyOf(hash: Uint8Array): number {
 }
 
 /**
- * How many different hashes there are, and their prefixes: sorted, so that their order tells nothing
- * of the address book's.
+ * Returns the number of different hashes, and their prefixes. The prefixes are sorted, so that they
+ * reveal nothing about the order of the address book.
  */
 export function prefixesOf({ keys }: LookupPlan): { checked: number; prefixes: string[] } {
-  // By prefix, the place of its first key, counted from 1. Quicker than sorting the keys.
+  // For each prefix, the position of its first key, counted from 1. Faster than sorting the keys.
   const firsts = new Uint32Array(16 ** PREFIX_LENGTH);
   const further = new Set<number>();
   keys.forEach((key, at) => {
@@ -90,7 +93,10 @@ export function prefixesOf({ keys }: LookupPlan): { checked: number; prefixes: s
 export const batchPrefixes = (prefixes: string[], size = MAX_PREFIXES_PER_REQUEST): string[][] =>
   slices(prefixes, size);
 
-/** One for each contact whose whole hash is among the rows. Most rows only share a prefix. */
+/**
+ * Returns a friend for each contact whose whole hash is among the rows. Most rows only share a
+ * prefix.
+ */
 export function matchLookupResults(
   sodium: Sodium,
   { keys, identifiers, contacts }: LookupPlan,
@@ -114,7 +120,7 @@ export function matchLookupResults(
   return friends;
 }
 
-/** Each person once, with all their names, in the order of the address book's alphabet. */
+/** Returns each person once, with all their contact names, sorted by the first of these names. */
 export function listFriends(matches: DiscoveredFriend[]): DiscoveredFriend[] {
   const friends = new Map<string, DiscoveredFriend>();
   for (const match of matches) {

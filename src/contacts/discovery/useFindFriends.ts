@@ -16,7 +16,7 @@ export type Search =
   | { phase: 'matching'; progress: number }
   | { phase: 'results'; findings: Findings };
 
-/** One look through the address book. Nothing of it outlasts the screen. */
+/** Searches the address book once. The results are gone when the screen closes. */
 export function useFindFriends() {
   const [search, setSearch] = useState<Search>({ phase: 'intro' });
   const myEmail = useAuthStore((state) => state.user?.email);

@@ -11,7 +11,7 @@ import { ProfilePanel } from './ProfilePanel';
 
 interface PrivacyPanelProps {
   person: UserSummary;
-  /** Of the direct chat, which a report names. */
+  /** Id of the direct chat, which is part of a report. */
   conversationId?: string;
   blocked: boolean;
   onBlockedChange: (blocked: boolean) => void;

@@ -7,7 +7,7 @@ import { Rise } from '@/ui/motion/Rise';
 import { Pressy } from '@/ui/Pressy';
 import { useStartChat } from '../useStartChat';
 
-/** The ways to reach somebody. */
+/** The buttons to message or call a person. */
 export function ProfileActions({ person }: { person: UserSummary }) {
   const t = useT();
   const { c } = useTheme();

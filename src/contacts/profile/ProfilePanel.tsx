@@ -6,9 +6,8 @@ import { Panel } from '@/ui/Panel';
 
 interface ProfilePanelProps {
   title: string;
-  /** Its turn to enter. */
+  /** Position among the panels, which appear one after another. */
   index: number;
-  /** Rows. */
   children: ReactNode;
 }
 

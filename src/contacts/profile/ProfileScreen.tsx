@@ -16,7 +16,7 @@ import { PrivacyPanel } from './PrivacyPanel';
 import { ProfileHero } from './ProfileHero';
 import { useProfile } from './useProfile';
 
-/** Who somebody is, the ways to reach them, and the ways to keep them away. */
+/** Shows a person's profile, with buttons to reach, verify, block and report them. */
 export function ProfileScreen() {
   const t = useT();
   const { c } = useTheme();

@@ -9,12 +9,15 @@ import { isVerified } from '../verification/contactVerification';
 interface Profile {
   id: string;
   person?: UserSummary | null;
-  /** Null when there is no line to compare the numbers. */
+  /** Null if the safety numbers could not be compared, for example while offline. */
   verified: boolean | null;
   blocked: boolean;
 }
 
-/** Loaded anew when the person comes back to it, as from the safety number. Null at first. */
+/**
+ * Loads the profile whenever the screen gets the focus, for example after comparing the safety
+ * number. Null until it is loaded.
+ */
 export function useProfile(id: string) {
   const [profile, setProfile] = useState<Profile | null>(null);
 
@@ -35,7 +38,10 @@ export function useProfile(id: string) {
   };
 }
 
-/** What cannot be found out is not claimed; the actions need only the id. */
+/**
+ * Never throws. Requests that fail leave their part of the profile empty, because the buttons need
+ * only the id.
+ */
 async function load(id: string): Promise<Profile> {
   const session = currentSession();
   if (!session || session.isDemo)

@@ -19,7 +19,7 @@ import { Viewfinder } from './Viewfinder';
 
 const BLOCKED = CAMERA_KEEPER === 'browser' ? 'scan.blockedBrowser' : 'scan.blocked';
 
-/** The camera, or what keeps it off. The person is asked only after a press. */
+/** Shows the camera, or the reason why it is off. Asks for access only after a tap. */
 export function CameraArea({ onRead }: { onRead: (text: string) => void }) {
   const t = useT();
   const tx = useTx();
@@ -31,7 +31,8 @@ export function CameraArea({ onRead }: { onRead: (text: string) => void }) {
 
   useEffect(() => {
     void getCameraAccess().then(setAccess);
-    // The person may have allowed it in the system's settings. Some browsers never tell of that.
+    // The person may have allowed the camera in the system's settings. Some browsers don't report
+    // that.
     return onForegroundChange(async (isInFront) => {
       if (isInFront && (await getCameraAccess()) === 'granted') setAccess('granted');
     });

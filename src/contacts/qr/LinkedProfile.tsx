@@ -21,7 +21,7 @@ import { verifyContactFromQr } from '../verification/contactVerification';
 interface LinkedProfileProps {
   ownUserId: string;
   profile: UserSummary;
-  /** Of their keys, when the link carries it. */
+  /** Fingerprint of the person's keys, if the link has one. */
   fingerprint?: string;
 }
 
@@ -41,7 +41,7 @@ export function LinkedProfile(props: LinkedProfileProps) {
     const id = await startChat(props).catch((error) =>
       notify(t('contacts.startFailed'), friendlyError(error)),
     );
-    // Who has left meanwhile would lose the screen that they are on now.
+    // If the person has left this screen, this would replace the screen that they are on now.
     if (id && navigation.isFocused()) router.replace({ pathname: '/chat/[id]', params: { id } });
     setIsStarting(false);
   }
@@ -85,12 +85,12 @@ export function LinkedProfile(props: LinkedProfileProps) {
   );
 }
 
-/** Only this checks the keys: a link that is merely opened stores nothing. */
+/** Creates the chat and verifies the keys. Only opening a link stores nothing. */
 async function startChat({ ownUserId, profile, fingerprint }: LinkedProfileProps) {
   const id = await conversationRepository.createDirectConversation(profile.id);
   const result =
     fingerprint &&
-    // Keys that cannot be checked now stay unverified, and the chat opens all the same.
+    // If the keys can't be checked now, they stay unverified, but the chat still opens.
     (await verifyContactFromQr(ownUserId, profile.id, fingerprint).catch(() => 'unavailable'));
   if (!isSignedIn(ownUserId)) return null;
   const name = profile.displayName;

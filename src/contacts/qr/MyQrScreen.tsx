@@ -20,7 +20,7 @@ import { buildProfileQr, buildProfileWebLink, USERNAME_RE } from './qrTexts';
 
 const CODE_SIZE = 236;
 
-/** The code by which others start a chat with the person, and check their keys on the way. */
+/** Shows the person's QR code. Others scan it to start a chat and to verify the person's keys. */
 export function MyQrScreen() {
   const t = useT();
   const user = useAuthStore((state) => (state.isDemo ? null : state.user));

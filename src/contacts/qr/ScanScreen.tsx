@@ -23,7 +23,7 @@ const WRONG_KIND = {
 } as const;
 const DEVICE_SCREENS = { link: '/devices/approve', transfer: '/devices/send-transfer' } as const;
 
-/** Reads a code, with the camera or as pasted text, and gives way to the screen that it names. */
+/** Reads a code from the camera or from a pasted text, and opens the screen that it leads to. */
 export function ScanScreen() {
   const t = useT();
   const flow = useFlowStyles();
@@ -32,7 +32,7 @@ export function ScanScreen() {
   const kind = expected ?? 'profile';
   const [pasted, setPasted] = useState('');
   const [error, setError] = useState<TextKey | null>(null);
-  // The camera goes on reading until this screen is gone.
+  // Only the first code counts, but the camera keeps reading until this screen has closed.
   const isDispatched = useRef(false);
 
   function dispatch(text: string) {

@@ -12,7 +12,7 @@ import { resolveUsername } from '../verification/contactVerification';
 import { LinkedProfile } from './LinkedProfile';
 import { FINGERPRINT_RE, USERNAME_RE } from './qrTexts';
 
-/** Where a profile's link or QR code leads, also for somebody who is not signed in. */
+/** The screen that profile links and QR codes open, also for people who are not signed in. */
 export function UserLinkScreen() {
   const t = useT();
   return (

@@ -13,7 +13,7 @@ const triple = `${id}:${keys.secret}:${keys.publicKey}`;
 const fingerprint = '0123456789'.repeat(3);
 const asha = { kind: 'profile', username: 'asha_k' };
 
-test('what is written is in the agreed form', () => {
+test('QR codes and profile links are written in the agreed format, and invalid parts are refused', () => {
   expect(buildLinkQr({ linkId: id.toUpperCase(), ...keys })).toBe(`halu-link:${triple}`);
   expect(buildTransferQr({ transferId: id, ...keys })).toBe(`halu-transfer:${triple}`);
   expect(buildProfileQr('asha_k', fingerprint)).toBe(`halu://u/asha_k?fp=${fingerprint}`);
@@ -32,7 +32,7 @@ test.each([
   [`halu://u/asha_k?from=qr&fp=${fingerprint}`, { ...asha, fingerprint }],
   [`https://any.host:8443/u/asha_k?fp=${fingerprint}#top`, { ...asha, fingerprint }],
   ['@Asha_K', asha],
-])('%s is read', (text, payload) => {
+])('%s is recognised', (text, payload) => {
   expect(parseQrPayload(text)).toStrictEqual(payload);
 });
 
@@ -52,6 +52,6 @@ test.each([
   `halu://u/asha_k?${'a'.repeat(500)}`,
   'http://halu.test/u/asha_k',
   '@asha.k',
-])('"%s" is no code', (text) => {
+])('"%s" is not recognised', (text) => {
   expect(parseQrPayload(text)).toBeNull();
 });

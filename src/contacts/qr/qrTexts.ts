@@ -19,7 +19,7 @@ const LINK_PREFIX = 'halu-link:';
 const TRANSFER_PREFIX = 'halu-transfer:';
 const MAX_LENGTH = 512;
 const APP_LINK = /^halu:\/\/([^?]*)(?:\?([^?]*))?/i;
-/** On any host: the code may come from somebody whose Halu has another address. */
+/** Accepts any host, because the code may come from a Halu with another web address. */
 const WEB_LINK = /^https:\/\/[a-z0-9.-]+(?::\d+)?(\/[^?#]*)(?:\?([^#]*))?(?:#.*)?$/i;
 const HANDLE = /^@(\w{3,30})$/;
 
@@ -39,7 +39,7 @@ export function buildProfileQr(username: string, fingerprint?: string | null): s
 export const buildProfileWebLink = (webBase: string, username: string): string =>
   `${webBase.replace(/\/+$/, '')}/u/${checkedUsername(username)}`;
 
-/** Reads whatever was scanned or pasted; null when it is no code of ours. */
+/** Reads a scanned or pasted text. Returns null if it is not a Halu code. */
 export function parseQrPayload(scanned: string | null | undefined): QrPayload | null {
   const text = scanned?.trim() ?? '';
   if (text.length > MAX_LENGTH) return null;
@@ -74,7 +74,7 @@ function parseTriple(text: string): { id: string; keys: Keys } | null {
   const [id = '', secret = '', publicKey = '', ...more] = text.split(':');
   if (more.length > 0 || !UUID_RE.test(id)) return null;
   if (!KEY32_B64_RE.test(secret) || !KEY32_B64_RE.test(publicKey)) return null;
-  // The public key passes through the server, which must not learn the secret.
+  // The two must differ, because the server sees the public key and must not learn the secret.
   if (secret === publicKey) return null;
   return { id: id.toLowerCase(), keys: { secret, publicKey } };
 }
@@ -92,7 +92,7 @@ function percentDecoded(text: string): string {
   try {
     return decodeURIComponent(text);
   } catch {
-    // A broken escape names nobody.
+    // A broken escape sequence. The empty text is no valid username.
     return '';
   }
 }

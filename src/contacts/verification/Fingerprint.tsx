@@ -6,7 +6,7 @@ import { zoomIn } from '@/ui/motion/entering';
 import { MotionView } from '@/ui/motion/Motion';
 import { cellsOf, PICTURE_SIDE } from './numberPicture';
 
-/** A safety number as a picture, which is compared at a glance. */
+/** Shows a safety number as a picture, which people can compare at a glance. */
 export function Fingerprint({ number, size }: { number: string; size: number }) {
   const t = useT();
   const { c } = useTheme();

@@ -5,7 +5,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Avatar } from '@/ui/Avatar';
 import { Icon } from '@/ui/icons/Icon';
 
-/** The two people, and the line between them. */
+/** Shows the avatars of both people, with a line and a lock between them. */
 export function Pair({
   name,
   size,

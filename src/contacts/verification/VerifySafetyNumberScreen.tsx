@@ -22,13 +22,14 @@ import { useSafetyNumber } from './useSafetyNumber';
 
 const goBack = () => goBackOr('/(tabs)/chats');
 
-/** Where two people check that nobody stands between them. */
+/** Two people compare their safety number here, to check that nobody intercepts their messages. */
 export function VerifySafetyNumberScreen() {
   const t = useT();
   const styles = useStyles();
   const { isWide } = useLayout();
   const { userId } = useLocalSearchParams<{ userId?: string }>();
-  // Of the profile: a link could show a stranger's number under a friend's name.
+  // The name comes from the profile, because a link could show a stranger's number under a friend's
+  // name.
   const person = useLoaded(userId ?? null, findPerson);
   const name = person?.value?.displayName || t('verify.thisContact');
   const firstName = name.split(' ')[0];

@@ -20,7 +20,7 @@ const compares = (who: Person, other: Person) =>
 const readersOf = async ({ phone }: Person, chat: string) =>
   (await phone.app.keyDirectory.getConversationRecipients(chat)).map(({ deviceId }) => deviceId);
 
-/** The backend adds a row to what one procedure answers. */
+/** Makes the backend add a row to the response of one procedure. */
 function backendAdds(to: Person, procedure: string, row: object) {
   to.phone.network = async (send) => {
     const answer = await send();
@@ -34,7 +34,7 @@ const deviceOf = (user_id: string) => ({
   identity_public_key: randomBytes(32).toString('base64url'),
 });
 
-test('a scanned code verifies the number that both see, until a device comes', async () => {
+test('a scanned code verifies the number that both people see, until a device is added', async () => {
   const [asha, bela] = await twoWhoHaveVerified();
   const oldCode = await codeOf(bela);
   const { number } = (await compares(bela, asha)) ?? {};
@@ -54,7 +54,7 @@ test('a scanned code verifies the number that both see, until a device comes', a
 });
 
 test.each(['bela', 'asha'] as const)(
-  'a device of %s that the backend names only for the chat changes the number',
+  'a device of %s that the backend lists only for the chat changes the safety number',
   async (whose) => {
     const [asha, bela, chat] = await twoWhoHaveVerified();
     const ghost = deviceOf({ asha, bela }[whose].id);
@@ -62,7 +62,8 @@ test.each(['bela', 'asha'] as const)(
     expect(await readersOf(asha, chat)).toContain(ghost.device_id);
     expect((await compares(asha, bela))?.state).toBe('changed');
 
-    // To get it out of the number, the backend has to call it revoked. Then it reads no more.
+    // The backend can remove the device from the number only by reporting it as revoked. Then
+    // messages are no longer encrypted for it.
     backendAdds(asha, 'get_device_keys', { ...ghost, revoked_at: new Date().toISOString() });
     expect((await compares(asha, bela))?.state).toBe('verified');
     backendAdds(asha, 'get_conversation_devices', ghost);
@@ -70,7 +71,7 @@ test.each(['bela', 'asha'] as const)(
   },
 );
 
-test('false keys for both people never give them the same number or a matching code', async () => {
+test('if the backend replaces the keys of both people, they see different numbers and the code does not match', async () => {
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
   const falseKeys = new Map(
     [asha, bela].map(({ phone, id }) => [phone.app.requireSession().deviceId, deviceOf(id)]),
@@ -88,7 +89,7 @@ test('false keys for both people never give them the same number or a matching c
   expect(await scans(asha, bela, await codeOf(bela))).toBe('mismatch');
 });
 
-test('a signing key that was pinned from an intruder counts in the number beside the real one', async () => {
+test("an intruder's signing key that was pinned earlier counts in the safety number next to the real one", async () => {
   expectWarnings(/signing key changed/);
   const [asha, bela] = await Promise.all([person('asha'), person('bela')]);
   const { getSodium, requireSession, supabase, cryptoManager } = bela.phone.app;
@@ -103,7 +104,7 @@ test('a signing key that was pinned from an intruder counts in the number beside
     })
     .throwOnError();
   await compares(asha, bela);
-  // Publishes her own key again.
+  // At its start, Bela's app publishes her own key again.
   await bela.restarts();
   await expect
     .poll(() => bela.phone.app.keyDirectory.getUserKeys(bela.id))
@@ -113,7 +114,7 @@ test('a signing key that was pinned from an intruder counts in the number beside
   expect(seenByAsha?.number).not.toBe(seenByBela?.number);
 });
 
-test('"Linked devices" also names a device that only the safety number shows', async () => {
+test('"Linked devices" also shows a device that only the safety number includes', async () => {
   const asha = await person('asha');
   const { authRepository, findUnlistedKeys } = asha.phone.app;
   await asha.addsDevice();
@@ -131,7 +132,7 @@ test('in a direct chat nothing is encrypted for a third person', async () => {
   expect(await readersOf(asha, chat)).toHaveLength(2);
 });
 
-test('the picture has a cell and its mirror for each even digit, toned by a later digit', () => {
+test('each even digit fills a cell of the picture and its mirror image, and a later digit sets the colour', () => {
   const number = `81191 11111 11111 11111 11111 11111 10${'1'.repeat(28)}`;
   expect(cellsOf(number)).toEqual([
     { x: 0, y: 0, isToned: false },

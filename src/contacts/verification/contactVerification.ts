@@ -11,11 +11,11 @@ export type QrVerifyResult = 'verified' | 'mismatch' | 'unavailable';
 
 export interface Comparison {
   number: string;
-  /** Changed: another number was verified before. */
+  /** "changed" means that another number was verified before. */
   state: 'verified' | 'unverified' | 'changed';
 }
 
-/** Null for somebody without devices. */
+/** Returns null if the person has no devices. */
 export const fingerprintForUser = async (userId: string): Promise<string | null> =>
   fingerprintOf(await partyOf(userId));
 
@@ -26,7 +26,10 @@ export async function resolveUsername(username: string): Promise<UserSummary | n
   return { id, username: row.username, displayName, avatarReference, about };
 }
 
-/** The number as it is now, held against the verified one. Null when the contact has no devices. */
+/**
+ * Compares the current safety number with the verified one. Returns null if the contact has no
+ * devices.
+ */
 export async function compareSafetyNumber(
   ownUserId: string,
   contactUserId: string,
@@ -39,13 +42,16 @@ export async function compareSafetyNumber(
   return { number, state: verified === number ? 'verified' : 'changed' };
 }
 
-/** Only while the verified number is the current one. */
+/** Returns true only while the verified number is the current one. */
 export async function isVerified(ownUserId: string, contactUserId: string): Promise<boolean> {
   if ((await databaseService.getVerifiedSafetyNumber(contactUserId)) === null) return false;
   return (await compareSafetyNumber(ownUserId, contactUserId))?.state === 'verified';
 }
 
-/** A code that does not match also takes an earlier verification away. */
+/**
+ * Verifies a contact with a scanned code. A code that doesn't match also removes an earlier
+ * verification.
+ */
 export async function verifyContactFromQr(
   ownUserId: string,
   contactUserId: string,
@@ -56,7 +62,7 @@ export async function verifyContactFromQr(
     await databaseService.setVerifiedSafetyNumber(contactUserId, number);
     return result;
   };
-  // Asked for once: the keys that are checked are the keys that count as verified.
+  // Load the keys only once, so that the keys that are checked are the ones that count as verified.
   const theirs = await partyOf(contactUserId);
   const fingerprint = await fingerprintOf(theirs);
   if (fingerprint === null) return 'unavailable';

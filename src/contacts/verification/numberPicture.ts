@@ -1,7 +1,7 @@
 export interface Cell {
   x: number;
   y: number;
-  /** In the second of two colours. */
+  /** Whether the cell has the second of two colours. */
   isToned: boolean;
 }
 

@@ -16,7 +16,7 @@ export interface SafetyNumber {
   toggleVerified?: () => Promise<void>;
 }
 
-/** The number with one person, worked out once. */
+/** The safety number with one person, which is computed once. */
 export function useSafetyNumber(userId: string | undefined, name: string): SafetyNumber {
   const t = useT();
   const isDemo = useAuthStore((state) => state.isDemo);
