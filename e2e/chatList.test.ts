@@ -3,7 +3,7 @@ import { type Person, people } from '../test/person.ts';
 import { makeChats } from '../test/sharedDatabase.ts';
 import { desktop, idOf, type Visitor, visitor } from './visitor.ts';
 
-test('the list of chats shows what is new, and keeps the order that the person gives it', async () => {
+test('the chat list counts unread messages, and keeps pinned, archived and deleted chats in their place', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const [bela, dev] = await people('bela', 'dev');
@@ -31,7 +31,7 @@ test('the list of chats shows what is new, and keeps the order that the person g
   await expect.poll(listOf(asha)).toEqual(['dev']);
 });
 
-test('lists of 200 draw only a screenful, also while they lie under another screen', async () => {
+test('lists of 200 chats and contacts draw only the visible rows, also while another screen covers them', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const [bela] = await people('bela');
@@ -42,7 +42,7 @@ test('lists of 200 draw only a screenful, also while they lie under another scre
   await asha.presses('Contacts');
   await asha.sees('Somebody');
   await asha.presses('Chats, 1 unread');
-  // In a hurry, she presses twice.
+  // A double click must open the chat only once, so that one "Back" closes it.
   await rowOf(asha, 'bela').dblclick();
   await asha.sees('bela, open profile');
   await makeChats(id, 1);
@@ -55,7 +55,7 @@ test('lists of 200 draw only a screenful, also while they lie under another scre
   await asha.sees('Somebody');
 });
 
-test('while the list of chats is scrolled, new messages move no row under the finger', async () => {
+test("new messages don't move the rows of a chat list that is scrolled down", async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const [bela, dev] = await people('bela', 'dev');
@@ -76,7 +76,7 @@ test('while the list of chats is scrolled, new messages move no row under the fi
     );
   const chat = await chatUnderFinger();
   expect(chat).toContain('Somebody');
-  // Bela's chat is further down, and Dev's is the first that shows.
+  // Bela's chat is below the visible rows, and Dev's is the first visible one.
   await writes(bela, asha, 'Are you there?');
   await asha.sees('Chats, 3 unread');
   expect(await chatUnderFinger()).toBe(chat);
@@ -85,7 +85,7 @@ test('while the list of chats is scrolled, new messages move no row under the fi
   expect(await chatUnderFinger()).toBe(chat);
 });
 
-test('beside an open chat nothing counts as read that nobody sees; a search leads to a message', async () => {
+test('on a large screen, only visible messages count as read, and a search result opens its chat', async () => {
   const asha = await visitor('asha', desktop);
   await asha.signsUp();
   const [bela, dev] = await people('bela', 'dev');
@@ -106,7 +106,7 @@ test('beside an open chat nothing counts as read that nobody sees; a search lead
   await asha.sees('bela, open profile');
 });
 
-test('in a narrow window, found words are marked in the message, and not in the address', async () => {
+test('on a phone, a search result marks the words in the message, without putting them in the URL', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const [bela] = await people('bela');
@@ -119,12 +119,12 @@ test('in a narrow window, found words are marked in the message, and not in the 
   await words().waitFor();
   expect(asha.page.url()).not.toContain('cellar');
 
-  // Addresses of earlier versions have them.
+  // URLs of earlier versions contain the words, and still have to work.
   await asha.opensHalu(`${new URL(asha.page.url()).pathname}?messageId=1&q=tent`);
   await asha.page.getByRole('article').getByText('tent', { exact: true }).waitFor();
 });
 
-test('beside the list stands who was found by name, and a group that was left until it is deleted', async () => {
+test('on a large screen, "Back" returns to the people search, and a group stays open after leaving it', async () => {
   const asha = await visitor('asha', desktop);
   await asha.signsUp();
   const [bela, dev] = await people('bela', 'dev');
@@ -133,7 +133,7 @@ test('beside the list stands who was found by name, and a group that was left un
   await asha.sees(`@${bela.username}`);
   await asha.presses('Message');
   await asha.sees('bela, open profile');
-  // The browser's history follows the screen a moment later.
+  // The browser's history is updated shortly after the screen.
   await asha.page.waitForURL(/\/chats/);
   await asha.page.goBack();
   await asha.sees(`@${bela.username}`);
@@ -147,7 +147,7 @@ test('beside the list stands who was found by name, and a group that was left un
   await asha.presses('Chat options');
   await asha.presses('Leave group');
   await asha.presses('Leave');
-  // Another chat would get what somebody who is removed goes on typing.
+  // The group stays open. Otherwise, a removed member who is typing would continue in another chat.
   await asha.sees('You are not a member of this group.');
   await asha.sees('You left');
   await choosesFor(asha, 'Hills', 'Delete chat');
@@ -155,7 +155,7 @@ test('beside the list stands who was found by name, and a group that was left un
   await expect.poll(listOf(asha)).toEqual(['bela']);
 });
 
-test('the rail brings the open chat back at its newest message, and takes the other page away', async () => {
+test('"Chats" in the side bar closes the other page, and shows the newest message of the open chat', async () => {
   const asha = await visitor('asha', desktop);
   const [bela] = await people('bela');
   await asha.signsUp();
@@ -175,7 +175,7 @@ test('the rail brings the open chat back at its newest message, and takes the ot
   expect(await asha.page.getByLabel('Back').count()).toBe(0);
 });
 
-test('the menu key opens the menu of a chat, and the focus comes back to it', async () => {
+test("Shift+F10 opens a chat's menu, and the focus returns to the chat afterwards", async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.page.getByRole('button', { name: /^Kabir Khan,/ }).focus();
@@ -186,20 +186,20 @@ test('the menu key opens the menu of a chat, and the focus comes back to it', as
   await asha.page.locator(':focus[aria-label^="Kabir Khan"][aria-label$="Pinned"]').waitFor();
 });
 
-/** Somebody writes to the person in the browser. */
+/** Sends messages from a friend to the person in the browser. */
 async function writes(friend: Person, reader: Visitor, ...texts: string[]) {
   const { conversationRepository } = friend.phone.app;
   const chat = await conversationRepository.createDirectConversation(await idOf(reader, friend));
-  // Newcomers can be written to once their browser has published its keys.
+  // Retry, because a new account gets messages only after its browser has published its keys.
   const send = async (text: string) => (await friend.sends(chat, text)).status;
   for (const text of texts) await expect.poll(() => send(text)).toBe('sent');
 }
 
-/** The tab says nothing of unread messages any more. */
+/** Waits until the tab "Chats" shows no unread messages. */
 const hasReadAll = (person: Visitor) =>
   person.page.getByRole('tab', { name: 'Chats', exact: true }).waitFor();
 
-/** The header beside the list names the chat as well. */
+/** The chat's row in the list. The header of the open chat has a similar label, so leave it out. */
 const rowOf = (person: Visitor, chat: string) =>
   person.page.getByRole('button', { name: new RegExp(`^${chat},(?! open profile)`) });
 
@@ -208,7 +208,7 @@ async function choosesFor(person: Visitor, chat: string, action: string) {
   await person.presses(action);
 }
 
-/** Names of the chats, from top to bottom. */
+/** Names of the listed chats, from top to bottom. */
 const listOf = (person: Visitor) => () =>
   rowOf(person, '(bela|dev|Hills)').evaluateAll((rows) =>
     rows.map((row) => row.ariaLabel?.replace(/,.*/, '')),

@@ -4,7 +4,7 @@ import { people } from '../test/person.ts';
 import { fingerOn } from './finger.ts';
 import { desktop, idOf, visitor } from './visitor.ts';
 
-test('a message that is on its way as the page is left arrives', async () => {
+test('a message that is still being sent during a reload arrives', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const [bela] = await people('bela');
@@ -24,7 +24,7 @@ test('a message that is on its way as the page is left arrives', async () => {
   await bela.sees(chat, 'On my way');
 });
 
-test('a screen reader says each new message, also the same words once more', async () => {
+test('a screen reader announces each new message, even if its text is the same as before', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const [bela] = await people('bela');
@@ -39,7 +39,7 @@ test('a screen reader says each new message, also the same words once more', asy
   await said.waitFor();
 });
 
-test('the time of a message covers none of its words, whichever way they are read', async () => {
+test("a message's time never covers its text, in left-to-right and right-to-left scripts", async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const [bela] = await people('bela');
@@ -52,7 +52,7 @@ test('the time of a message covers none of its words, whichever way they are rea
   }
 });
 
-test('a chat that is opened by its address shows where the unread messages begin', async () => {
+test('a chat that is opened by its URL shows where the unread messages start', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const [bela] = await people('bela');
@@ -63,7 +63,7 @@ test('a chat that is opened by its address shows where the unread messages begin
   await asha.sees('3 unread messages');
 });
 
-test('the newest message stays above a reply, and writing on the phone moves nothing on the computer', async () => {
+test("the reply bar doesn't cover the newest message, and new messages don't move a scrolled chat", async () => {
   const [asha, bela] = await people('asha', 'bela');
   const reader = await visitor('reader');
   await reader.signsIn(asha);
@@ -75,7 +75,7 @@ test('the newest message stays above a reply, and writing on the phone moves not
   await newest.tap({ trial: true });
   const finger = await fingerOn(newest);
   await finger.presses();
-  // No finger moves quite straight.
+  // Slide slightly downwards too, as a real finger does.
   await finger.slides(120, 5);
   await reader.sees('Cancel reply');
   const field = reader.page.getByLabel('Cancel reply');
@@ -95,7 +95,7 @@ test('the newest message stays above a reply, and writing on the phone moves not
   expect(await place()).toBe(before);
 });
 
-test('two people find each other, talk and take things back', async () => {
+test('two people find each other and chat, and a message deleted for everyone is gone from both databases', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
   await asha.signsUp();
   await bela.signsUp();
@@ -125,7 +125,7 @@ test('two people find each other, talk and take things back', async () => {
   await bela.sees('This message was deleted');
   await asha.sees('You deleted this message');
 
-  // As the files of the database lie there, without a tidy end.
+  // Read the database files as they are on the disk, without signing out first.
   for (const { page } of [asha, bela]) {
     await page.goto(new URL('/favicon.ico', page.url()).href);
     const stored = () => page.evaluate(readDatabase).catch(() => '');
@@ -134,7 +134,9 @@ test('two people find each other, talk and take things back', async () => {
   }
 });
 
-/** Runs in the page. Fails while the page before still holds the files. */
+/**
+ * Text of all database files. Runs in the page, and fails while the previous page has them open.
+ */
 async function readDatabase() {
   let text = '';
   for await (const folder of (await navigator.storage.getDirectory()).values()) {
@@ -145,12 +147,12 @@ async function readDatabase() {
   return text;
 }
 
-test('a finger that lets go after a long press chooses nothing yet', async () => {
+test("lifting the finger after a long press doesn't choose anything in the menu that it opened", async () => {
   const asha = await visitor('asha');
   await asha.presses('Try the demo');
   await asha.opensChat('Meera Iyer');
   const message = asha.page.getByRole('article').filter({ hasText: 'a key of its own' });
-  // Until it stands still, and nothing lies over it.
+  // Wait until the message no longer moves and nothing covers it.
   await message.tap({ trial: true });
   const finger = await fingerOn(message);
   await finger.presses();
@@ -160,7 +162,7 @@ test('a finger that lets go after a long press chooses nothing yet', async () =>
   await asha.sees('selected');
 });
 
-test('with a keyboard, nobody needs a mouse', async () => {
+test('writing, message menus, selecting and searching work with the keyboard alone', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.sees('Meera Iyer, open profile');
@@ -173,12 +175,12 @@ test('with a keyboard, nobody needs a mouse', async () => {
   await keyboard.press('Shift+Enter');
   await keyboard.type('two');
   await keyboard.press('Enter');
-  // It shows a moment before it is the last in the page.
+  // The new message is visible shortly before it becomes the last one in the page.
   await asha.page.waitForFunction(() =>
     [...document.querySelectorAll('[role=article]')].at(-1)?.textContent?.startsWith('one'),
   );
 
-  // Past the button for emoji.
+  // The first Shift+Tab focuses the emoji button, the second one the message.
   await keyboard.press('Shift+Tab');
   await keyboard.press('Shift+Tab');
   await hasFocus('two');
@@ -207,7 +209,7 @@ test('with a keyboard, nobody needs a mouse', async () => {
   await hasFocus('Message');
 });
 
-test('what was written without a line arrives when there is one again', async () => {
+test('a message written offline is sent by "Retry" after reconnecting, and typing is not interrupted', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela')];
   await asha.signsUp();
   await bela.signsUp();
@@ -231,11 +233,11 @@ test('what was written without a line arrives when there is one again', async ()
   await asha.page.getByRole('button', { name: 'Retry' }).dblclick();
   await bela.sees('in a tunnel');
   await asha.page.locator('[aria-modal=true]').waitFor({ state: 'detached' });
-  // The browser has complained of the tunnel, too.
+  // Ignore the errors that the browser logged while offline.
   asha.errors.length = 0;
 });
 
-test('in a group people are called by name, and told when only admins may write', async () => {
+test('group members can be mentioned by name, and see when only admins may write', async () => {
   const asha = await visitor('asha');
   const [bela, chandra] = await people('bela', 'chandra');
   await asha.signsUp();
@@ -253,7 +255,7 @@ test('in a group people are called by name, and told when only admins may write'
   await asha.sees('Only admins can send messages');
 });
 
-test('a chat can be kept in order, and taken along', async () => {
+test('drafts are kept, messages can be starred and forwarded, and chats muted, pinned and exported', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.fillsIn('Message', 'half a sentence');
@@ -287,7 +289,7 @@ test('a chat can be kept in order, and taken along', async () => {
   expect(await text(await file.createReadStream())).toMatch(/You: The photos I send you, too\?\n$/);
 });
 
-/** Whether the time, which is the last text of a bubble, lies over a letter of the message. */
+/** Whether a message's time, which is the last text of its bubble, covers any other text there. */
 function hasCoveredWords(bubble: Element): boolean {
   const texts = document.createTreeWalker(bubble, NodeFilter.SHOW_TEXT);
   const boxes: DOMRect[][] = [];

@@ -2,14 +2,14 @@ import { expect, test } from 'vitest';
 import { people } from '../test/person.ts';
 import { desktop, phone, type Visitor, visitor } from './visitor.ts';
 
-test('whatever a person does in between, they type on where they stopped', async () => {
+test('after emoji, a reload or a photo, the message field has the focus and its text again', async () => {
   const asha = await visitor('asha', desktop);
   const [bela] = await people('bela');
   await asha.signsUp();
   const { keyboard } = asha.page;
   await asha.presses('New chat');
   await asha.page.locator(':focus[aria-label^="Search by name"]').waitFor();
-  // In one go: after a pause in between, others of that name would be found.
+  // Insert the whole name at once. A pause while typing would find other people called Bela.
   await keyboard.insertText(bela.username);
   await asha.presses('Message');
   await typesOn(asha, 'Good morning ', 'Good morning ');
@@ -38,7 +38,7 @@ test('whatever a person does in between, they type on where they stopped', async
   await asha.sees('Open document odd.jpg');
 });
 
-test('a reply and an edit outlive turning the tablet and selecting', async () => {
+test('a reply and an edit are kept when the tablet is turned, and an edit also while selecting', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.opensChat('Kabir Khan');
@@ -65,7 +65,7 @@ test('a reply and an edit outlive turning the tablet and selecting', async () =>
   await typesOn(asha, '!', 'At six sharp!');
 });
 
-test('keys lead through the list of chats and out of its search, and hints speak of the mouse', async () => {
+test('Escape ends a chat search, arrow keys move through the chats, and hints mention the right-click', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.fillsIn('Search chats and messages', 'nobody');
@@ -78,14 +78,14 @@ test('keys lead through the list of chats and out of its search, and hints speak
   await asha.sees('Right-click');
 });
 
-test('a recording goes on while messages are selected, and waits to be sent when its chat is covered', async () => {
+test('a voice recording continues while selecting messages, and can be sent after visiting another page', async () => {
   const asha = await visitor('asha', { ...desktop, permissions: ['microphone'] });
   const [bela] = await people('bela');
   await asha.signsUp();
   await startsChat(asha, bela);
   await typesOn(asha, 'Listen', 'Listen');
   await asha.presses('Send');
-  // Locked by key: a busy page takes a click for a short hold.
+  // Lock the recording with keys, because a busy page can mistake a click for a short hold.
   await asha.page.getByLabel('Record voice message').focus();
   await asha.page.keyboard.down(' ');
   await asha.page.keyboard.press('ArrowUp');
@@ -100,7 +100,7 @@ test('a recording goes on while messages are selected, and waits to be sent when
   await asha.sees('Play voice message');
 });
 
-test('a double click sends once, and does nothing to what takes its place', async () => {
+test('a double click on "Send" or "Save edit" does not press the button that replaces it', async () => {
   const asha = await visitor('asha', { ...desktop, permissions: ['microphone'] });
   const [bela] = await people('bela');
   await asha.signsUp();
@@ -118,7 +118,7 @@ test('a double click sends once, and does nothing to what takes its place', asyn
   expect(await asha.page.getByRole('timer').count()).toBe(0);
 });
 
-test('on a small phone nothing is out of reach', async () => {
+test('on a small phone, every button is on the screen', async () => {
   const asha = await visitor('asha');
   const place = async (name: string | RegExp) => {
     const box = await asha.page.getByLabel(name).or(asha.page.getByText(name)).last().boundingBox();
@@ -151,14 +151,14 @@ test('on a small phone nothing is out of reach', async () => {
   await asha.sees('Long-press');
 });
 
-/** On a wide window, where a card stands for each person. */
+/** Only for large screens, where each person found has a card with the button "Message". */
 async function startsChat(person: Visitor, other: { username: string }) {
   await person.presses('New chat');
   await person.fillsIn('Search by name or @username', other.username);
   await person.presses('Message');
 }
 
-/** Without a click into the field. */
+/** Types into the message field, which must already have the focus, and checks its whole text. */
 async function typesOn(person: Visitor, words: string, whole: string) {
   const field = person.page.locator('textarea:focus');
   await field.waitFor();

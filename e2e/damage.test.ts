@@ -3,31 +3,31 @@ import { people } from '../test/person.ts';
 import { PASSWORD } from './accountSteps.ts';
 import { desktop, idOf, site, visitor } from './visitor.ts';
 
-test('what can be read of damaged chats is kept, and the rest goes when the device is erased', async () => {
+test('readable messages of a damaged database are kept, and erasing the device deletes both databases', async () => {
   const asha = await visitor('asha');
   const [bela] = await people('bela');
   await asha.signsUp();
   await asha.findsAndOpens(bela);
-  // Long enough for a page of its own.
+  // Each message is long enough to fill its own page of the database.
   await asha.writes(`This is kept ${'and kept '.repeat(500)}`);
   await asha.writes(`Only I can read this again ${'and again '.repeat(450)}`);
   await asha.sees('Only I can read this again');
   await bela.chats.load();
   const chat = bela.chats.conversations[0]?.id ?? '';
-  // Signing out writes everything into the file itself.
+  // Signing out moves everything from SQLite's log into the database file.
   await asha.opensHalu('/settings');
   await asha.presses('Log out');
   await asha.page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click();
   await asha.sees('Create an account');
   const text = 'Only I can read this again';
-  // Otherwise the damage would be in the log, whose end SQLite leaves out without a word.
+  // Wait for that, because SQLite silently ignores a damaged end of its log.
   await expect
     .poll(() => asha.page.evaluate(filesWith, text))
     .toEqual([expect.stringMatching(/db$/)]);
   await asha.page.goto(new URL('/favicon.ico', asha.page.url()).href);
   await expect.poll(() => asha.page.evaluate(damagePageWith, text)).toBe(true);
 
-  // Halu starts, and finds the damage when the message is to be shown.
+  // Halu starts normally, and notices the damage only when it reads the message.
   await asha.opensHalu();
   await asha.fillsIn('Email', `${asha.username}@halu.test`);
   await asha.fillsIn('Password', PASSWORD);
@@ -47,11 +47,11 @@ test('what can be read of damaged chats is kept, and the rest goes when the devi
   await asha.presses('Erase');
   await asha.sees('Welcome back');
   await expect.poll(() => asha.page.evaluate(foldersOfDatabases)).toEqual([]);
-  // Revoking the device has ended its sign-in.
+  // Erasing revokes the device, so its later requests are refused.
   expect(asha.errors.splice(0).filter((error) => !/40[13]/.test(error))).toEqual([]);
 });
 
-test('with a full storage, the list and a message that is not sent say so until there is room', async () => {
+test('with full storage, the chat list and an unsent message show an error until there is space again', async () => {
   const asha = await visitor('asha', desktop);
   const [bela] = await people('bela');
   await asha.signsUp();
@@ -62,7 +62,7 @@ test('with a full storage, the list and a message that is not sent say so until 
   const limitStorage = (quotaSize?: number) =>
     devTools.send('Storage.overrideQuotaForOrigin', { origin: new URL(site).origin, quotaSize });
   await limitStorage(1000);
-  // SQLite fills its files before it needs new space.
+  // Send many messages, because SQLite fills its existing files before it needs more space.
   for (let i = 0; i < 30; i++) await bela.sends(chat, `${i} ${'x'.repeat(4000)}`);
   const full = 'This device is full. Free up some space and try again.';
   await asha.sees(full);
@@ -76,7 +76,10 @@ test('with a full storage, the list and a message that is not sent say so until 
   asha.errors.length = 0;
 });
 
-/** Runs in the page, as do the next ones. Each file begins with the name that SQLite has given it. */
+/**
+ * SQLite's names of the files with this text. Each file starts with its name. Runs in the page, as
+ * do the next functions.
+ */
 async function filesWith(text: string) {
   const names: string[] = [];
   for await (const folder of (await navigator.storage.getDirectory()).values()) {
@@ -91,7 +94,7 @@ async function filesWith(text: string) {
 }
 
 async function damagePageWith(text: string) {
-  // Bytes before the database itself, and of each page of it.
+  // Sizes in bytes: what precedes the database in its file, and each page of the database.
   const [HEADER, PAGE] = [4096, 8192];
   for await (const folder of (await navigator.storage.getDirectory()).values()) {
     if (!(folder instanceof FileSystemDirectoryHandle)) continue;

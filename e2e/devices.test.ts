@@ -14,14 +14,14 @@ async function finds(who: Visitor, words: string, text: string) {
   await who.sees(text);
 }
 
-/** The requests that were cut off on purpose. */
+/** Removes the errors of requests that the test aborted. */
 const forgetsLostLine = ({ errors }: Visitor) =>
   errors.splice(0, errors.length, ...errors.filter((error) => !error.includes('net::ERR_')));
 
-test('a new device signs in by its code and has the recent history; then it is logged out', async () => {
+test('a new device signs in by QR code, gets the recent messages, and can be logged out remotely', async () => {
   const [asha, laptop, [bela]] = await Promise.all([
     visitor('asha'),
-    // Its code is photographed, which must not be while it grows.
+    // No animations, because the QR code must have its full size when it is photographed.
     visitor('laptop', { ...desktop, colorScheme: 'dark', reducedMotion: 'reduce' }),
     people('bela'),
   ]);
@@ -69,9 +69,9 @@ test('a new device signs in by its code and has the recent history; then it is l
     .getByLabel(/^Log out Chrome/)
     .nth(1)
     .waitFor({ state: 'detached' });
-  // A sign-in without a device is in no list.
+  // The button stays, because there may be sign-ins without a device, which the list doesn't show.
   await asha.sees('Log out all other devices');
-  // The backend has told it that it is logged out by refusing.
+  // Ignore refused requests, from which the laptop learned that it was logged out.
   laptop.errors.splice(
     0,
     laptop.errors.length,
@@ -79,7 +79,7 @@ test('a new device signs in by its code and has the recent history; then it is l
   );
 });
 
-test('the whole history moves, over a reload and a lost line', async () => {
+test('moving all messages to another device continues after a reload and a lost connection', async () => {
   const [[asha, bela], old, fresh] = await Promise.all([
     people('asha', 'bela'),
     visitor('old'),
@@ -94,7 +94,7 @@ test('the whole history moves, over a reload and a lost line', async () => {
     }),
   );
 
-  // The old phone gets its history the same way.
+  // The old phone first gets its messages by a transfer, too.
   const [, transferId = '', secret = '', publicKey = ''] = String(
     await textInCode(old, await photoOfCode(old)),
   ).split(':');
@@ -119,7 +119,7 @@ test('the whole history moves, over a reload and a lost line', async () => {
   });
   await fresh.opensHalu('/devices/receive-transfer');
   await fresh.sees('Parts received: 8 of');
-  // The client tries for some seconds by itself.
+  // The app retries for some seconds before it shows this.
   await fresh.page.getByText('No connection.').waitFor({ timeout: 60_000 });
   isLineLost = false;
   await fresh.presses('Retry');
@@ -132,7 +132,7 @@ test('the whole history moves, over a reload and a lost line', async () => {
 test.for([
   ['Halu cloud', 'Passphrase'],
   ['My Google Drive', 'Recovery key'],
-] as const)('a backup in %s is restored elsewhere: %s', async ([place, method]) => {
+] as const)('a backup in %s is restored on another device by its %s', async ([place, method]) => {
   const [[asha, bela], old, fresh] = await Promise.all([
     people('asha', 'bela'),
     visitor('old'),
@@ -171,7 +171,7 @@ test.for([
   await old.sees('Last backup:');
 
   await fresh.signsIn(asha);
-  // Our own storage offers it by itself.
+  // A backup in the Halu cloud is offered automatically after signing in.
   if (place !== 'Halu cloud') {
     await choosesPlace(fresh);
     await fresh.presses('Restore from backup');

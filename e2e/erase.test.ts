@@ -3,7 +3,7 @@ import { people } from '../test/person.ts';
 import { erasesOneAfterTheOther, type Kept, usesChats } from './everyFeature.ts';
 import { visitor } from './visitor.ts';
 
-test('erasing leaves nothing of an account that has used every feature, and all of another', async () => {
+test("erasing an account that used every feature leaves nothing of it, and keeps the other account's data", async () => {
   const asha = await visitor('asha');
   const device = Object.assign(asha, {
     goesTo: (address: string) => asha.opensHalu(address),
@@ -24,17 +24,18 @@ test('erasing leaves nothing of an account that has used every feature, and all 
   await erasesOneAfterTheOther(device, await people('asha', 'chitra', 'bela'), usesChats);
 
   expect(await asha.page.innerText('body')).not.toContain('couldn’t be erased');
-  // Once there was no line, and once revoking the device had ended its sign-in already.
+  // The first account was erased offline. For the second, revoking the device also ended its
+  // sign-in, so later requests were refused.
   await expect.poll(() => asha.errors.join()).toContain('403');
   expect(asha.errors.splice(0).filter((error) => !/ERR_INTERNET|40[13]/.test(error))).toEqual([]);
 });
 
-/** Runs in the page. */
+/** Everything that the browser stores for Halu. Runs in the page. */
 async function readStorage(): Promise<Kept> {
   const answer = <T>(request: IDBRequest<T>) =>
     new Promise<T>((resolve) => request.addEventListener('success', () => resolve(request.result)));
   const kept: Kept = { ...localStorage, ...sessionStorage };
-  // SQLite leaves an empty trial file where a page is closed in the moment of opening.
+  // SQLite leaves an empty test file if a page is closed while it opens the database.
   for await (const name of (await navigator.storage.getDirectory()).keys())
     if (!name.startsWith('.opfs-sahpool-sync-check')) kept[name] = '';
   for (const name of await caches.keys()) kept[name] = '';

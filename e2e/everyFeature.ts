@@ -3,22 +3,24 @@ import { expect } from 'vitest';
 import { spaceWith, started } from '../src/spaces/backend/hosted/actors.fixture.ts';
 import type { Person } from '../test/person.ts';
 
-/** A browser or a phone. */
+/** What a person can do in the app, in a browser or on a phone. */
 interface Hands {
   signsIn(account: Person): Promise<void>;
   sees(text: string): Promise<void>;
   presses(label: string): Promise<void>;
   fillsIn(label: string, text: string): Promise<void>;
-  /** Closes the sheet in front. */
+  /** Closes the topmost sheet. */
   pressesBack(): Promise<void>;
   goesTo(address: string): Promise<void>;
-  /** Presses what opens a picker, and chooses this file there. */
+  /** Presses the button that opens a file picker, and chooses this file. */
   picks(label: string, name: string, mimeType: string, bytes: Buffer): Promise<void>;
 }
 
 export const PICTURE = readFileSync('assets/chat-shortcut.png');
 
-/** Signs in, and gives the chat with the friend. */
+/**
+ * Signs in, uses chats, calls, photos and stickers, and returns the id of the chat with the friend.
+ */
 export async function usesChats(hands: Hands, account: Person, friend: Person) {
   const { pressesAll, picksPicture } = waysOf(hands);
   await hands.signsIn(account);
@@ -31,7 +33,7 @@ export async function usesChats(hands: Hands, account: Person, friend: Person) {
   const { callService } = friend.phone.app;
   const peer = { peerId: account.id, peerName: account.name };
   await callService.startCall({ conversationId: chat, ...peer, callType: 'voice' });
-  // It is shown for a moment only.
+  // Wait for both at once, because the ended call is shown only for a moment.
   await Promise.all([friend.seesCall({ endReason: 'declined' }), hands.presses('Decline')]);
   await hands.sees('Chat options');
 
@@ -46,7 +48,7 @@ export async function usesChats(hands: Hands, account: Person, friend: Person) {
   return chat;
 }
 
-/** Lets each feature that keeps something on the device do so. */
+/** Uses each feature that stores something on the device. */
 export async function usesEveryFeature(hands: Hands, account: Person, friend: Person) {
   const { pressesAll, picksPicture } = waysOf(hands);
   const [chat, { spaceId, general }] = await Promise.all([
@@ -98,7 +100,7 @@ const waysOf = (hands: Hands) => ({
   picksPicture: (label: string) => hands.picks(label, 'view.png', 'image/png', PICTURE),
 });
 
-/** All that a device keeps: the content of each entry and file, by its name. */
+/** Everything that a device stores: the content of each entry and file, by name. */
 export type Kept = Record<string, string>;
 
 const ANY_ID = /[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/;
@@ -109,7 +111,7 @@ interface Eraser extends Hands {
   logsOut(): Promise<void>;
 }
 
-/** Two accounts use one device; one is erased without a line, then the other with one. */
+/** Two accounts use one device. The first is erased offline, then the other one online. */
 export async function erasesOneAfterTheOther(
   device: Eraser,
   [asha, chitra, bela]: [Person, Person, Person],
@@ -123,7 +125,7 @@ export async function erasesOneAfterTheOther(
     await device.sees('Welcome back');
   };
 
-  // The backups' store may be written first for the one who is erased, and is then left empty.
+  // Skip the backups' store if it is empty, as it can be after erasing the account that created it.
   const kept = async () =>
     Object.fromEntries(
       Object.entries(await device.keeps()).filter(

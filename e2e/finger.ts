@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core';
 
-/** A finger that takes its time, as the browser itself feels it. */
+/** Sends real touch events, so that a test can hold and slide a finger on this element. */
 export async function fingerOn(thing: Locator) {
   const page = thing.page();
   const session = await page.context().newCDPSession(page);

@@ -3,7 +3,7 @@ import { signUp } from './benchSteps.ts';
 import { isOfTheApp, MOST_BYTES, openFirstScreen, untilFetchedAhead } from './firstScreen.ts';
 import { browser, phone, site, visitor } from './visitor.ts';
 
-test('the first screen is light, and what signing in needs comes while the person types', async () => {
+test('the first screen loads little, and the code for signing in is fetched while the person types', async () => {
   const context = await browser.newContext({ locale: 'en-GB', ...phone });
   onTestFinished(() => context.close());
   const page = await context.newPage();
@@ -19,7 +19,7 @@ test('the first screen is light, and what signing in needs comes while the perso
   expect(requests.filter(isOfTheApp).map((request) => request.url())).toEqual([]);
 });
 
-test('a screen that is first opened without a line says so, and comes when the line is back', async () => {
+test('a screen that is first opened offline shows an error, and loads after reconnecting', async () => {
   const asha = await visitor('Asha');
   await asha.signsUp();
   await untilFetchedAhead(asha.page);
@@ -38,7 +38,7 @@ test('a screen that is first opened without a line says so, and comes when the l
   expect(others).toEqual([]);
 });
 
-test('a signed-in person gets to the chats although the connection fails while Halu starts', async () => {
+test('the chats open even if requests fail while Halu starts', async () => {
   const asha = await visitor('Asha');
   await asha.signsUp();
   await asha.page.context().route(/libsodium/, (route) => route.abort(), { times: 3 });
@@ -47,7 +47,7 @@ test('a signed-in person gets to the chats although the connection fails while H
   expect(asha.errors.splice(0).filter((error) => !error.includes('ERR_FAILED'))).toEqual([]);
 });
 
-test('a tab that a new version has overtaken says so, and loads it', async () => {
+test('a tab whose files a new version has replaced offers to reload', async () => {
   const asha = await visitor('Asha');
   await asha.signsUp();
   await untilFetchedAhead(asha.page);
@@ -60,7 +60,7 @@ test('a tab that a new version has overtaken says so, and loads it', async () =>
   expect(asha.errors.splice(0).filter((error) => !error.includes('404'))).toEqual([]);
 });
 
-test('a letter that the cut fonts lack comes from the whole font', async () => {
+test('a letter that is missing in the reduced fonts is shown with the full font', async () => {
   const asha = await visitor('Asha');
   await asha.sees('Welcome back');
   const whole = asha.page.waitForResponse(/Geist_\w+\.\w+\.ttf$/);

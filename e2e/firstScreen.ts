@@ -2,14 +2,14 @@ import type { Page, Request } from 'playwright-core';
 
 export const FIRST_WORDS = 'Welcome back';
 export const MOST_BYTES = 800_000;
-/** Folders of which the first screen needs nothing. */
+/** Sources in these folders must not be loaded for the first screen. */
 const LATER = /^\/src\/(spaces|calls|backup|chat|messages|groups|stories|extensions)\//;
 
-/** Opens the app in a page that has never been there, and tells what it asked for until it stood. */
+/** Opens the app in a new page, and returns what was loaded before the first screen was shown. */
 export async function openFirstScreen(page: Page, site: string) {
   const requests: Request[] = [];
   page.context().on('request', (request) => requests.push(request));
-  // The page itself notes the moment: by the time we hear of it, it fetches what comes next.
+  // Let the page record the time. When the test notices the screen, more files are being fetched.
   await page.addInitScript((words) => {
     const watch = new MutationObserver(() => {
       if (!document.body?.textContent.includes(words)) return;
@@ -19,7 +19,7 @@ export async function openFirstScreen(page: Page, site: string) {
     watch.observe(document, { childList: true, subtree: true });
   }, FIRST_WORDS);
   await page.goto(site);
-  // Only finished requests are listed.
+  // Wait for all responses, because the browser lists only finished requests.
   await page.waitForFunction(() => performance.getEntriesByName('first screen').length > 0);
   await Promise.all(requests.map(async (request) => (await request.response())?.finished()));
   const addresses = await page.evaluate(() => {
@@ -33,7 +33,7 @@ export async function openFirstScreen(page: Page, site: string) {
     bytes: await bytesOf(before),
     sources,
     early: sources.filter((source) => LATER.test(source)),
-    /** Grows with all that the page and its workers ask for. */
+    /** All requests of the page and its workers. Later ones are added. */
     requests,
   };
 }
@@ -41,7 +41,7 @@ export async function openFirstScreen(page: Page, site: string) {
 export const isOfTheApp = (request: Request): boolean =>
   /^\/(_expo|assets)\//.test(new URL(request.url()).pathname);
 
-/** As they travel: compressed, with their headers. */
+/** Size of the responses as transferred: compressed, and including their headers. */
 async function bytesOf(requests: Request[]): Promise<number> {
   const sizes = await Promise.all(requests.map((request) => request.sizes()));
   return sizes.reduce((sum, size) => sum + size.responseHeadersSize + size.responseBodySize, 0);
@@ -53,7 +53,7 @@ async function sourcesOf(request: Request): Promise<string[]> {
   return map.sections.flatMap((section: { map: { sources: string[] } }) => section.map.sources);
 }
 
-/** Until the last of what is fetched ahead has come. */
+/** Waits until the app has fetched all files that it loads ahead. */
 export async function untilFetchedAhead(page: Page): Promise<void> {
   await page.waitForFunction(() => performance.getEntriesByName('fetched ahead').length > 0);
 }

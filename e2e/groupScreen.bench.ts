@@ -6,7 +6,9 @@ import { shown, signUp } from './benchSteps.ts';
 
 const TURNS = 11;
 
-/** From the press on a group's name until its members are drawn. Each group is opened only once. */
+/**
+ * Time from pressing a group's name until its members are shown. Each group is opened only once.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const [site, { databaseUrl }] = await Promise.all([askService('site'), askService('backend')]);
   const browser = await chromium.connect(await askService('browser'));
