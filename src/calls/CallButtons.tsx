@@ -9,7 +9,9 @@ import type { CallType } from './rules/callRecord';
 
 interface CallButtonsProps {
   conversation: ConversationRecord;
-  /** Members who may not write in a group may not start a call there either. */
+  /**
+   * Whether the person may write in the chat. Members who may not can't start a group call either.
+   */
   canWrite: boolean;
   size: number;
 }

@@ -8,8 +8,8 @@ import { orTell } from '@/ui/orTell';
 import { type CallRequest, callService, type GroupCallRequest } from './callService';
 
 /**
- * The functions of this file are behind the call buttons of all screens. In the chat of a running
- * call, the buttons return to that call.
+ * The actions behind the call buttons of all screens. In the chat of a running call, the buttons
+ * return to that call.
  */
 
 export function openCallScreen(id: string): void {

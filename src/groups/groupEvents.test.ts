@@ -13,7 +13,7 @@ const ROW = {
   target: { display_name: 'bela' },
 };
 
-/** @param userId of the person who reads it */
+/** @param userId The person who reads the notice. */
 function read(changes: object, userId: string | null = null) {
   const event = parseGroupEvent({ ...ROW, ...changes });
   return event && groupEventToMessage(event, new Map([['asha', 'Asha R.']]), userId);

@@ -83,7 +83,7 @@ export function groupEventToMessage(
   };
 }
 
-/** @param userId of the person who reads it */
+/** @param userId The person who reads the text. */
 export function describeGroupEvent(
   { eventType, actorId, targetId, actorName, targetName, details }: GroupEvent,
   names: MemberNames,

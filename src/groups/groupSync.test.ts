@@ -14,7 +14,7 @@ async function opens(person: Person, group: string) {
 
 const groups = ({ phone }: Person) => phone.app.groupRepository;
 
-test('every member sees group events between the messages, also those from while they were offline', async () => {
+test('every member sees group events between the messages, also those that happened while they were offline', async () => {
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const group = await asha.startsGroup('Hikers', bela);
   await bela.seesInList(group, { groupName: 'Hikers' });

@@ -14,7 +14,7 @@ interface GroupChat {
   canSend: boolean;
 }
 
-/** @param enabled only for groups, and not in the demo account */
+/** @param enabled True for groups, except in the demo account. */
 export function useGroupChatSync(conversationId: string, enabled: boolean): GroupChat {
   const [settings, setSettings] = useState<GroupSettings | null>(null);
   useEffect(() => {

@@ -120,7 +120,7 @@ const COPIES = `
   )
   select id from people`;
 
-/** Counts the requests of the work, and how many of them have to wait for an earlier one. */
+/** Counts the requests of the work, and how many of them run one after another. */
 async function requestsOf(work: () => Promise<unknown>) {
   const ask = globalThis.fetch;
   const counts = { all: 0, inARow: 0 };

@@ -50,7 +50,7 @@ export class PeerSession {
 
   /** This device's offer, until it is answered. */
   #offer: (Description & { isRestart: boolean }) | null = null;
-  /** Why another offer is needed as soon as the current negotiation is done. */
+  /** Why another offer has to follow the current one. Null if none has to. */
   #wish: 'tracks' | 'restart' | null = null;
   /**
    * Both devices repeat signals. These fields show whether an offer or an answer was already

@@ -1,6 +1,6 @@
 /**
- * Returns a function that runs the work it receives one after another. A failure is passed to
- * `complain` and doesn't stop the work after it.
+ * Returns a function that runs one piece of work after another. Errors are passed to `complain` and
+ * don't stop later work.
  */
 export function takingTurns(complain: (error: Error) => void) {
   let last = Promise.resolve();

@@ -85,7 +85,10 @@ export function LinkedProfile(props: LinkedProfileProps) {
   );
 }
 
-/** Creates the chat and verifies the keys. Only opening a link stores nothing. */
+/**
+ * Creates the chat and verifies the keys. This happens only after a tap, so that merely opening a
+ * link stores nothing.
+ */
 async function startChat({ ownUserId, profile, fingerprint }: LinkedProfileProps) {
   const id = await conversationRepository.createDirectConversation(profile.id);
   const result =

@@ -103,7 +103,7 @@ function OwnEntry({ userId, hasStories }: { userId: string; hasStories: boolean 
   );
 }
 
-/** Entries after this one don't appear later than it, because they are out of sight at first. */
+/** Later entries appear together with this one, because they are out of sight at first. */
 const LAST_DELAYED = 8;
 
 function AuthorEntry({ group, index }: { group: StoryGroup; index: number }) {

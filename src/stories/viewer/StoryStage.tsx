@@ -87,7 +87,7 @@ export function StoryStage({ width, isTyping, onMove, onHold, children }: StoryS
   );
 }
 
-/** The least time between two moves, which are sometimes reported together. */
+/** The least time to assume between two moves, because the system can report several at once. */
 const FRAME_MS = 8;
 /** A finger that has not moved for this long has no speed. */
 const REST_MS = 100;
