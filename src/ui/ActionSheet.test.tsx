@@ -3,7 +3,7 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { ActionSheet } from './ActionSheet';
 
-test('a sheet is closed before its action runs, and a popover has no row to cancel', () => {
+test('an action sheet closes before its action runs, and has no "Cancel" row as a popover', () => {
   const steps: string[] = [];
   const sheet = {
     visible: true,

@@ -6,7 +6,7 @@ import { type Anchor, Sheet } from './Sheet';
 import { SheetRow } from './SheetRow';
 
 export interface ActionSheetOption {
-  /** Unlike all others in its sheet. */
+  /** Must be unique in its sheet. */
   label: string;
   icon?: IconName;
   destructive?: boolean;
@@ -19,7 +19,7 @@ interface ActionSheetProps {
   options: ActionSheetOption[];
   /** Runs before the action, which may open a sheet of its own. */
   onClose: () => void;
-  /** Makes it a popover on wide windows, without a row to cancel. */
+  /** Makes the sheet a popover in wide windows, and removes the "Cancel" row. */
   anchor?: Anchor;
 }
 

@@ -11,7 +11,7 @@ interface AdminsOnlyNoticeProps {
   hasLeft?: boolean;
 }
 
-/** Takes the place of a composer for those who may only read. */
+/** Shown instead of the composer to people who may only read. */
 export function AdminsOnlyNotice({ text, isDeleted, hasLeft }: AdminsOnlyNoticeProps) {
   const t = useT();
   const tx = useTx();

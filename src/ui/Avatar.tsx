@@ -5,7 +5,7 @@ import { Icon, type IconName } from './icons/Icon';
 import { OnlineDot } from './OnlineDot';
 
 interface AvatarProps {
-  /** Gives the initials and, without a `tone`, the colour. */
+  /** Determines the initials and, without a `tone`, the colour. */
   name: string;
   size?: number;
   tone?: string;
@@ -13,14 +13,17 @@ interface AvatarProps {
   online?: boolean;
   ring?: boolean;
   ringColor?: string;
-  /** What lies behind: the online dot is cut out of the avatar in this colour. */
+  /** Colour behind the avatar. The online dot has a border in this colour. */
   cutout?: string;
-  /** Instead of the initials. */
+  /** Shown instead of the initials. */
   icon?: IconName;
   style?: StyleProp<ViewStyle>;
 }
 
-/** Not read aloud: the name stands beside it or names the button around it. */
+/**
+ * Hidden from screen readers, because the name is beside it or is the label of the button around
+ * it.
+ */
 export function Avatar({
   name,
   size = 48,
@@ -58,7 +61,7 @@ export function Avatar({
           <Icon name={icon} size={size * 0.42} color={c.avatarText} />
         ) : (
           <Text
-            // Initials fill the disc: they cannot grow with the text around them.
+            // The initials fill the disc, so they can't grow with the system's font size.
             allowFontScaling={false}
             style={{
               fontFamily: f.display,
@@ -84,7 +87,10 @@ export function Avatar({
 
 const RING_WIDTH = 1.5;
 
-/** The dot sits on the edge of the disc, or in the corner of the square. */
+/**
+ * Returns the size and position of the online dot, on the edge of the disc or in the corner of the
+ * square.
+ */
 function dotOf(avatarSize: number, square: boolean) {
   const size = Math.min(20, Math.max(10, Math.round(avatarSize * 0.25)));
   const edge = Math.round((avatarSize / 2) * 0.293 - size / 2 - 1);

@@ -11,7 +11,10 @@ interface BackdropProps {
   onPress: () => void;
 }
 
-/** What lies below a sheet and closes it, but not with the second press of the double one that opened it. */
+/**
+ * The area around a sheet. A press on it closes the sheet, unless it is the second press of the
+ * double click that opened the sheet.
+ */
 export function Backdrop({ dims, onPress }: BackdropProps) {
   const t = useT();
   const styles = useStyles();

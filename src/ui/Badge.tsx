@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { Pop } from './motion/Pop';
 
-/** How many are unread. */
+/** Shows the number of unread items. */
 export function Badge({ count }: { count: number }) {
   const styles = useStyles();
   return (
@@ -14,7 +14,7 @@ export function Badge({ count }: { count: number }) {
 
 const useStyles = makeStyles((c, _type, f) => ({
   badge: {
-    // A press counts even if the number goes while the finger is down.
+    // Otherwise a press on the badge would be lost if the badge disappears before the release.
     pointerEvents: 'none',
     minWidth: 22,
     minHeight: 22,

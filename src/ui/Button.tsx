@@ -9,7 +9,7 @@ type Variant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'dangerSoft' | 'sa
 
 interface ButtonProps {
   label: string;
-  /** Where the label alone does not say enough. */
+  /** Label for screen readers, if `label` alone is not clear. */
   spokenLabel?: string;
   onPress?: () => void;
   icon?: IconName;

@@ -3,7 +3,9 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from './icons/Icon';
 import { Pop } from './motion/Pop';
 
-/** Only the picture: what lies around it takes the press, and is read aloud. */
+/**
+ * Only shows the state. The element around it handles presses, and screen readers read that one.
+ */
 export function CheckMark({ checked, round }: { checked: boolean; round?: boolean }) {
   const { c } = useTheme();
   const styles = useStyles();

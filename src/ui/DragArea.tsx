@@ -2,9 +2,9 @@ import { useRef } from 'react';
 import { type GestureResponderEvent, View, type ViewProps } from 'react-native';
 
 export interface Drag {
-  /** How far from the start edge of the area. */
+  /** Distance from the left edge of the area. */
   x: number;
-  /** How far from where it was pressed. */
+  /** Distance from the point where the drag started. */
   dx: number;
   dy: number;
 }
@@ -13,11 +13,13 @@ export interface DragAreaProps extends ViewProps {
   onDragStart(drag: Drag): void;
   onDrag(drag: Drag): void;
   onDragEnd(drag: Drag): void;
-  /** Something else has taken the finger away. */
+  /** The system or another view has taken over the touch. */
   onDragCancel(): void;
 }
 
-/** Follows a finger or the mouse from the press to the release; nothing around it hears of that. */
+/**
+ * Follows a finger or the mouse from press to release. The views around it don't get these events.
+ */
 export function DragArea({
   onDragStart,
   onDrag,
@@ -40,7 +42,7 @@ export function DragArea({
         const { locationX: x, pageX, pageY } = event.nativeEvent;
         start.current = { x, pageX, pageY };
         onDragStart(dragOf(event));
-        // Keeps lists from scrolling and rows from swiping meanwhile.
+        // Keeps lists from scrolling and rows from swiping during the drag.
         return true;
       }}
       onResponderMove={(event) => onDrag(dragOf(event))}

@@ -3,8 +3,8 @@ import { View, type ViewStyle } from 'react-native';
 import type * as phone from './DragArea';
 
 /**
- * React Native's own way ends, in a browser, when a long press would open the browser's menu, and
- * cannot keep the touch from what lies around.
+ * Uses pointer events. In a browser, React Native's own touch events end when a long press would
+ * open the browser's menu, and they can't be kept from the elements around the area.
  */
 export const DragArea: typeof phone.DragArea = ({
   onDragStart,
@@ -58,5 +58,5 @@ const UNHEARD = {
   onTouchCancel: stop,
 } as object;
 
-// React Native's types do not know them.
+// React Native's types lack some of these styles.
 const KEPT = { touchAction: 'none', userSelect: 'none', cursor: 'pointer' } as ViewStyle;

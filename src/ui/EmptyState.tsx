@@ -17,7 +17,7 @@ interface EmptyStateProps {
   action?: ReactNode;
 }
 
-/** Says why there is nothing here. */
+/** Explains why a list or a screen is empty. */
 export function EmptyState({ icon, hasPicture = true, title, body, action }: EmptyStateProps) {
   const { c } = useTheme();
   const styles = useStyles();
@@ -46,7 +46,10 @@ export function EmptyState({ icon, hasPicture = true, title, body, action }: Emp
   );
 }
 
-/** The pictures weigh more than the rest of the kit, and most starts show none. */
+/**
+ * Loads the illustrations when they are first needed. They are larger than all other code of the
+ * controls, and most starts of the app show none.
+ */
 export const loadEmptyArt = () => untilFetched(() => import('./art/EmptyArt'));
 const EmptyArt = lazy(async () => ({ default: (await loadEmptyArt()).EmptyArt }));
 

@@ -9,7 +9,10 @@ interface FormToggleProps {
   onChange: (value: boolean) => void;
 }
 
-/** In a form or a sheet: a press anywhere flips it, while keyboards and screen readers meet only the switch. */
+/**
+ * A switch with a label, for forms and sheets. A press anywhere in the row changes it, but
+ * keyboards and screen readers reach only the switch itself.
+ */
 export function FormToggle({ label, hint, value, onChange }: FormToggleProps) {
   const styles = useStyles();
   return (

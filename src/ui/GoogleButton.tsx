@@ -27,7 +27,7 @@ export function GoogleButton({ label, onPress, disabled = false }: GoogleButtonP
   );
 }
 
-/** In the colours that its owner prescribes, in every theme. */
+/** The logo, which has the colours that its owner prescribes in every theme. */
 function GoogleG() {
   return (
     <Svg aria-hidden width={19} height={19} viewBox="0 0 48 48">

@@ -10,7 +10,7 @@ type Variant = 'plain' | 'filled' | 'brass' | 'glass' | 'outline';
 
 interface IconButtonProps {
   icon: IconName;
-  /** Read aloud: nothing else says what the button does. */
+  /** Label for screen readers, because the button has no text. */
   label: string;
   onPress?: () => void;
   size?: number;

@@ -12,7 +12,7 @@ interface MentionListProps {
   onPick: (displayName: string) => void;
 }
 
-/** Whom the person may mean after an "@". */
+/** Lists people who can be mentioned, after an "@" was typed. */
 export function MentionList({ people, onPick }: MentionListProps) {
   const t = useT();
   const styles = useStyles();

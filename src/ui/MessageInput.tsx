@@ -5,11 +5,14 @@ export type InputRef = RefObject<ComponentRef<typeof TextInput> | null>;
 
 interface MessageInputProps extends ComponentProps<typeof TextInput> {
   inputRef?: InputRef;
-  /** After the Enter key of a computer. Without it, and on a phone, that begins a new line. */
+  /**
+   * Called for the Enter key on a computer. Without `onSubmit`, and on a phone, Enter starts a new
+   * line.
+   */
   onSubmit?: () => void;
 }
 
-/** Grows with its text, up to `maxHeight` of its style. */
+/** A text field that grows with its text, up to the `maxHeight` of its style. */
 export function MessageInput({ inputRef, onSubmit: _, ...props }: MessageInputProps) {
   return <TextInput ref={inputRef} multiline {...props} />;
 }

@@ -6,7 +6,10 @@ import { canHover } from './useLayout';
 
 export type { InputRef } from './MessageInput';
 
-/** Browsers give a field the height that its text needs only where that text also stands beside it. */
+/**
+ * Browsers don't adapt the height of a text field to its text. So a hidden copy of the text sets
+ * the height.
+ */
 export const MessageInput: typeof phone.MessageInput = ({
   inputRef,
   onSubmit,
@@ -17,10 +20,12 @@ export const MessageInput: typeof phone.MessageInput = ({
     const isSubmit = event.key === 'Enter' && !event.shiftKey && !isComposing(event.nativeEvent);
     if (!onSubmit || !isSubmit || !canHover()) return;
     event.preventDefault();
-    // Held down after an edit, it would also send what was being written before.
+    // If Enter is still held after saving an edit, it would also send the draft that is back in the
+    // field.
     if (!event.nativeEvent.repeat) onSubmit();
   };
-  // Browsers put the caret before a text that was not typed into the field: a draft, an emoji.
+  // Browsers put the caret before text that was not typed into the field, such as a draft or an
+  // emoji. In that case, move it to the end.
   const textWhenLeft = useRef('');
   const onFocus = ({ target }: FocusEvent<HTMLTextAreaElement>) => {
     const { value } = target;

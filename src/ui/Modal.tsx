@@ -6,18 +6,19 @@ import { showKeyboard, type WindowRef } from '@/platform/system/keyboard';
 import { useWindowBackKey } from './useBackKey';
 
 interface WindowProps extends ModalProps {
-  /** After the back key or Escape. */
+  /** Called for the back key or Escape. */
   onRequestClose: () => void;
 }
 
 let windows = 0;
 
-/** A screen that is opened now would lie below it. */
+/** Whether a window is open. A screen that is opened now would be hidden below it. */
 export const hasOpenWindow = (): boolean => windows > 0;
 
 /**
- * A window over the screen. One that opened now would lie over the app lock, so it waits for that
- * to go; one that was open before stays below it, with all that was typed in it.
+ * A window over the screen. While the app lock is shown, a new window waits, because it would
+ * appear above the lock. A window that was already open stays below the lock and keeps what was
+ * typed in it.
  */
 export function Modal({ visible = true, onRequestClose, ...props }: WindowProps) {
   const window = useRef<WindowRef>(null);

@@ -5,7 +5,7 @@ import { animation, MotionView } from './motion/Motion';
 
 interface OnlineDotProps {
   size?: number;
-  /** Colour of the border, which parts the dot from what it lies on. */
+  /** Colour of the border that separates the dot from the avatar below it. */
   cutout?: string;
   style?: StyleProp<ViewStyle>;
 }
@@ -32,6 +32,6 @@ const pulse = animation(
 );
 
 const styles = StyleSheet.create({
-  /** Unseen where motion is reduced. */
+  /** Only visible during its animation, so not at all if the device reduces motion. */
   halo: { opacity: 0 },
 });

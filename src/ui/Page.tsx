@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Screen } from './Screen';
 import { useKeyboardOverlap } from './useKeyboardOverlap';
 
-/** A whole screen whose content stays clear of the system's bars and of the keyboard. */
+/** A whole screen whose content is not covered by the system's bars or the keyboard. */
 export function Page({ children }: { children: ReactNode }) {
   const { top, bottom } = useSafeAreaInsets();
   const body = useRef<ComponentRef<typeof View>>(null);

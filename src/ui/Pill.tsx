@@ -12,7 +12,7 @@ interface PillProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** A fact in a few words. */
+/** A small label for a fact in a few words. */
 export function Pill({ label, icon, tone = 'sage', style }: PillProps) {
   const { c, f } = useTheme();
   const { fill, ink } = looksOf(c)[tone];

@@ -9,11 +9,11 @@ import { usePointerState } from './usePointerState';
 export interface PressyProps extends ComponentProps<typeof MotionPressable> {
   /** Scale while pressed. */
   scaleTo?: number;
-  /** Laid over `style` while a pointer hovers. */
+  /** Added to `style` while a pointer hovers over it. */
   hoverStyle?: StyleProp<ViewStyle>;
 }
 
-/** What can be pressed gives way under the finger. */
+/** A pressable that shrinks a little while it is pressed. */
 export function Pressy({ scaleTo = Motion.press, style, hoverStyle, ...props }: PressyProps) {
   const { c } = useTheme();
   const { isPressed, isHovered, listeners } = usePointerState(props);

@@ -2,10 +2,10 @@ import { type ReactNode, useEffect } from 'react';
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 import { create } from 'zustand';
 
-/** By what takes it. */
+/** Reserved heights, by the name of the element that needs the room. */
 const useTakenRoom = create<Record<string, number>>(() => ({}));
 
-/** For what lies above all screens, for as long as it is there. */
+/** Reserves room at the top of all screens for the calling component, while it is mounted. */
 export function useRoomAtTop(who: string, height: number): void {
   useEffect(() => {
     useTakenRoom.setState({ [who]: height });
@@ -13,7 +13,10 @@ export function useRoomAtTop(who: string, height: number): void {
   }, [who, height]);
 }
 
-/** Screens keep clear of it as of the status bar: it would lie on their headers' buttons for long. */
+/**
+ * Adds the reserved room to the safe area, so that screens avoid it like the status bar. Otherwise
+ * the buttons of their headers would be covered for a long time.
+ */
 export function RoomAtTop({ children }: { children: ReactNode }) {
   const insets = useSafeAreaInsets();
   const taken = useTakenRoom((rooms) => Object.values(rooms).reduce((sum, one) => sum + one, 0));

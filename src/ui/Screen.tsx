@@ -2,7 +2,7 @@ import { View, type ViewProps } from 'react-native';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Grain } from './brand/Grain';
 
-/** The ground on which a screen stands. */
+/** The background of a screen. */
 export function Screen({
   style,
   children,

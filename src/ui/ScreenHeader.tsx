@@ -8,11 +8,11 @@ interface ScreenHeaderProps {
   title: string;
   subtitle?: string;
   onBack: () => void;
-  /** Stands at the end. */
+  /** Shown at the end of the header. */
   right?: ReactNode;
 }
 
-/** Above screens that were opened from another one. */
+/** The header of screens that were opened from another screen. */
 export function ScreenHeader({ title, subtitle, onBack, right }: ScreenHeaderProps) {
   const t = useT();
   const styles = useStyles();

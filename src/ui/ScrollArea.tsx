@@ -1,6 +1,9 @@
 import { ScrollView, type ScrollViewProps, StyleSheet } from 'react-native';
 
-/** Scrolls without a bar; a button inside works at once while the keyboard is open. */
+/**
+ * A scroll view without a scroll bar. Its buttons react to the first tap while the keyboard is
+ * open.
+ */
 export function ScrollArea({ style, ...props }: ScrollViewProps) {
   return (
     <ScrollView
@@ -13,6 +16,6 @@ export function ScrollArea({ style, ...props }: ScrollViewProps) {
 }
 
 const styles = StyleSheet.create({
-  // Browsers focus what scrolls; a frame around it all would say nothing.
+  // Browsers focus scroll views, but an outline around the whole area wouldn't help anybody.
   area: { outlineStyle: 'solid', outlineWidth: 0 },
 });

@@ -10,7 +10,7 @@ interface SearchFieldProps {
   onChangeText: (text: string) => void;
   placeholder?: string;
   autoFocus?: boolean;
-  /** Instead of emptying the text. */
+  /** Called by the clear button, instead of emptying the text. */
   onClear?: () => void;
   style?: StyleProp<ViewStyle>;
   inputRef?: Ref<ComponentRef<typeof TextInput>>;
@@ -81,7 +81,7 @@ const useStyles = makeStyles((c, _type, f) => ({
     fontFamily: f.body,
     fontSize: 15,
     color: c.text,
-    // The field around it shows the focus.
+    // No outline, because the field around the input shows the focus.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

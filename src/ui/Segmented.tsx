@@ -6,11 +6,11 @@ interface SegmentedProps<Value extends string | number> {
   options: readonly { value: Value; label: string }[];
   value: Value;
   onChange: (value: Value) => void;
-  /** Names the group when it is read aloud. */
+  /** Name of the group for screen readers. */
   label?: string;
 }
 
-/** One choice among a few. */
+/** A row of buttons to choose one of a few options. */
 export function Segmented<Value extends string | number>({
   options,
   value,

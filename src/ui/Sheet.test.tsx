@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { Sheet } from './Sheet';
 import { SheetRow } from './SheetRow';
 
-test('a sheet starts at its first choice; Escape and a press outside ask to close it', async () => {
+test('a sheet focuses its first row, and Escape or a click outside calls `onClose`', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const [onClose, onReply] = [vi.fn(), vi.fn()];
@@ -21,7 +21,7 @@ test('a sheet starts at its first choice; Escape and a press outside ask to clos
 
   fireEvent.keyUp(document, { key: 'Escape' });
   expect(onClose).toHaveBeenCalledOnce();
-  // The second of a double click, whose first has opened the sheet.
+  // The second click of the double click that opened the sheet.
   fireEvent.click(screen.getByRole('button', { name: 'Close' }));
   expect(onClose).toHaveBeenCalledOnce();
   vi.advanceTimersByTime(1000);

@@ -10,15 +10,15 @@ import { SheetLayer } from './SheetLayer';
 import { useLayout } from './useLayout';
 
 interface SheetProps {
-  /** The sheet never hides itself: its owner does, in `onClose` or after a choice. */
+  /** The sheet never hides itself. Its owner has to change this in `onClose` and after a choice. */
   visible: boolean;
-  /** After a press outside, the back key or Escape. */
+  /** Called after a press outside, the back key or Escape. */
   onClose: () => void;
   title?: string;
   children: ReactNode;
   /** For content that may be taller than the window. */
   scroll?: boolean;
-  /** Makes the sheet a popover at this place, where the window is wide. */
+  /** Makes the sheet a popover at this position in wide windows. */
   anchor?: Anchor;
 }
 
@@ -31,7 +31,7 @@ export interface Anchor {
   right?: number;
 }
 
-/** Comes up from below on a phone; on a wide window it is a dialog or a popover. */
+/** A panel that slides up from below on a phone. In wide windows, it is a dialog or a popover. */
 export function Sheet({ visible, onClose, title, children, scroll = false, anchor }: SheetProps) {
   const styles = useStyles();
   const { isWide, height } = useLayout();
@@ -83,7 +83,7 @@ const popoverStyle = ({ top = 0, bottom }: Anchor, windowHeight: number) => [
 ];
 
 const useStyles = makeStyles((c, type) => ({
-  // It shrinks, with the list in it, where the keyboard leaves little room.
+  // The panel and the list in it shrink if the keyboard leaves little room.
   panel: { flexShrink: 1, borderWidth: 1, borderColor: c.line, backgroundColor: c.panel, gap: 14 },
   bottom: { padding: 22, borderTopLeftRadius: 28, borderTopRightRadius: 28 },
   dialog: {

@@ -9,15 +9,18 @@ import { useSideInsets } from './useSideInsets';
 
 interface SheetLayerProps {
   visible: boolean;
-  /** After a press outside, the back key or Escape. */
+  /** Called after a press outside, the back key or Escape. */
   onClose: () => void;
   label?: string;
-  /** Where the panel goes. A popover places itself, and dims nothing. */
+  /** Position of the panel. A popover sets its own position, and doesn't dim the screen. */
   form: 'bottom' | 'dialog' | 'popover';
   children: ReactNode;
 }
 
-/** What every sheet lies in: it holds the focus, and keeps clear of the keyboard. */
+/**
+ * The window around every sheet. It keeps the focus inside, and the sheet above the on-screen
+ * keyboard.
+ */
 export function SheetLayer({ visible, onClose, label, form, children }: SheetLayerProps) {
   const t = useT();
   const insetAbove = use(SafeAreaInsetsContext)?.top ?? 0;
@@ -44,7 +47,7 @@ export function SheetLayer({ visible, onClose, label, form, children }: SheetLay
       >
         {children}
       </KeyboardAvoidingView>
-      {/* After the panel, so that the keyboard reaches the panel first. */}
+      {/* Rendered after the panel, so that the Tab key reaches the panel first. */}
       <Backdrop dims={!isPopover} onPress={onClose} />
     </Modal>
   );

@@ -52,7 +52,7 @@ const useStyles = makeStyles((c, type, f) => ({
     gap: 14,
     paddingHorizontal: 6,
     borderRadius: 14,
-    // Inside, where no scroller cuts it off.
+    // The focus outline is inside the row, because a scroll view would cut it off outside.
     outlineOffset: -2,
   },
   hovered: { backgroundColor: c.tint },
@@ -65,7 +65,7 @@ const useStyles = makeStyles((c, type, f) => ({
     backgroundColor: c.raised,
   },
   emberTile: { backgroundColor: c.dangerTint },
-  // The finger that has opened the sheet may still be down, and would mark a word.
+  // Otherwise the finger that opened the sheet would select a word if it is still down.
   label: { ...type.body, flex: 1, fontFamily: f.medium, userSelect: 'none' },
   detail: type.caption,
 }));

@@ -10,7 +10,7 @@ interface SkeletonRowsProps {
   avatar?: number;
 }
 
-/** Stands where a list will be. */
+/** Placeholder for a list that is being loaded. */
 export function SkeletonRows({ count = 6, avatar = 48 }: SkeletonRowsProps) {
   const t = useT();
   const styles = useStyles();

@@ -1,7 +1,7 @@
 import { ActivityIndicator, type ActivityIndicatorProps } from 'react-native';
 import { useT } from '@/i18n/translate';
 
-/** Turns while the person waits, and says so to those who listen. */
+/** An activity indicator with a label for screen readers. */
 export function Spinner(props: ActivityIndicatorProps) {
   const t = useT();
   return <ActivityIndicator aria-label={t('common.loading')} {...props} />;

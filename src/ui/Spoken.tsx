@@ -1,11 +1,16 @@
 import { View, type ViewProps } from 'react-native';
 
-/** A screen reader says what comes or changes in here: at once with the role "alert", else in turn. */
+/**
+ * Screen readers announce new and changed texts in this view. With the role "alert", they interrupt
+ * what they are reading.
+ */
 export function Spoken(props: ViewProps) {
   const urgency = props.role === 'alert' ? 'assertive' : 'polite';
-  // Android gets no view that only lays out, and would say nothing.
+  // Without `collapsable={false}`, Android creates no view here, and announces nothing.
   return <View collapsable={false} aria-live={urgency} {...props} />;
 }
 
-/** Its style for what the eye finds elsewhere. */
+/**
+ * Style of a `Spoken` view whose text is only for screen readers, because it is visible elsewhere.
+ */
 export const UNSEEN = { position: 'absolute', width: 1, height: 1, overflow: 'hidden' } as const;

@@ -11,18 +11,20 @@ interface TextFieldProps extends ComponentProps<typeof TextInput> {
   icon?: IconName;
   /** What is wrong with the entry. */
   error?: string;
-  /** Stands at the end of the field. */
+  /** Shown at the end of the field. */
   right?: ReactNode;
   containerStyle?: StyleProp<ViewStyle>;
 }
 
-/** For addresses and other texts that a keyboard must not improve. */
+/** For addresses and other texts that the keyboard must not correct. */
 export const AS_TYPED = { autoCapitalize: 'none', autoCorrect: false } as const;
 
-/** For a field of a form that is not the last: Enter goes on, and the keyboard stays. */
+/**
+ * For all fields of a form but the last. Enter is labelled "next", and leaves the keyboard open.
+ */
 export const GOES_ON = { returnKeyType: 'next', submitBehavior: 'submit' } as const;
 
-/** Without a label, it is called by its placeholder. */
+/** Without a `label`, screen readers read the placeholder as the name of the field. */
 export function TextField({
   label,
   icon,
@@ -90,7 +92,8 @@ const useStyles = makeStyles((c, type, f) => ({
     borderColor: c.line2,
     backgroundColor: c.raised,
   },
-  // The thicker border takes its half point from the padding, so that the text stands still.
+  // The border is half a point thicker, and the padding half a point smaller, so that the text
+  // doesn't move.
   focused: { borderWidth: 1.5, paddingHorizontal: 15.5, borderColor: c.accent },
   wrong: { borderWidth: 1.5, paddingHorizontal: 15.5, borderColor: c.danger },
   input: {
@@ -100,7 +103,7 @@ const useStyles = makeStyles((c, type, f) => ({
     fontFamily: f.body,
     fontSize: 16,
     color: c.text,
-    // The field around it shows the focus.
+    // No outline, because the field around the input shows the focus.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

@@ -10,7 +10,7 @@ interface ToggleProps {
   disabled?: boolean;
 }
 
-/** Shows `value`; changing it is the caller's. */
+/** A switch that always shows `value`. The caller has to change it in `onValueChange`. */
 export function Toggle({ value, onValueChange, label, disabled = false }: ToggleProps) {
   const { c } = useTheme();
   const track = value

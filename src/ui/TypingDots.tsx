@@ -5,7 +5,9 @@ import { quadInOut } from './motion/curves';
 import { riseIn } from './motion/entering';
 import { animation, lasting, MotionView, startingAfter } from './motion/Motion';
 
-/** Somebody is typing: a message bubble to be, or only its dots. */
+/**
+ * Shows that somebody is typing, as dots in a message bubble. If `compact`, shows only the dots.
+ */
 export function TypingDots({ compact = false }: { compact?: boolean }) {
   const t = useT();
   const styles = useStyles();
@@ -20,7 +22,7 @@ export function TypingDots({ compact = false }: { compact?: boolean }) {
   );
 }
 
-// 320 up, 320 down, 560 at rest.
+// Each dot moves up for 320 ms, down for 320 ms, and then rests for 560 ms.
 const bounce = animation(
   {
     '0%': { opacity: 0.4, transform: 'translateY(0)' },

@@ -4,13 +4,13 @@ import { quadInOut } from './motion/curves';
 import { animation, MotionView, startingAfter } from './motion/Motion';
 
 interface WaveformProps {
-  /** Share that has been played. */
+  /** How much has been played, from 0 to 1. */
   progress?: number;
   playing?: boolean;
   /** Colour of the played bars, and of the others. */
   active?: string;
   rest?: string;
-  /** Heights, up to 30. */
+  /** Heights of the bars, up to 30. */
   bars?: readonly number[];
 }
 

@@ -7,7 +7,7 @@ import { WebDialogHost } from './WebDialogHost';
 
 const button = (name: string) => screen.getByRole('button', { name });
 
-/** What a browser does with a key, and jsdom does not: Enter clicks the focused button. */
+/** Presses a key. Like browsers, and unlike jsdom, Enter also clicks the focused button. */
 function press(key: string, { repeat = false } = {}) {
   const target = document.activeElement ?? document.body;
   const goesOn = fireEvent.keyDown(target, { key, repeat });
@@ -28,7 +28,7 @@ function showDeleteButton() {
   return onConfirm;
 }
 
-test('a question takes the focus to its harmless answer and gives it back', async () => {
+test('a confirmation dialog focuses "Cancel", and restores the focus when it closes', async () => {
   const onConfirm = showDeleteButton();
 
   press('Enter');
@@ -43,7 +43,7 @@ test('a question takes the focus to its harmless answer and gives it back', asyn
   expect(onConfirm).not.toHaveBeenCalled();
 });
 
-test('only the confirming button confirms, once', async () => {
+test('a press on the confirming button runs the action once and closes the dialog', async () => {
   const onConfirm = showDeleteButton();
   press('Enter');
   await waitFor(() => button('Delete it').focus());
@@ -52,7 +52,7 @@ test('only the confirming button confirms, once', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-test('notices wait for each other, and a key that is still down answers none', async () => {
+test('notices are shown one after another, and an Enter key that is still held closes none', async () => {
   render(<WebDialogHost />);
   act(() => {
     notify('First');

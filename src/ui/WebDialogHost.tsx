@@ -13,7 +13,10 @@ import { modalAnimation } from './motion/engine';
 import { fadeIn, zoomIn } from './motion/entering';
 import { MotionView } from './motion/Motion';
 
-/** Draws the dialogs in a browser, one after another. The phone draws its own, and this nothing. */
+/**
+ * Shows dialogs in a browser, one after another. Renders nothing on a phone, which has its own
+ * dialogs.
+ */
 export function WebDialogHost() {
   const dialog = useWebDialog((state) => state.queue[0]);
 
@@ -25,7 +28,8 @@ export function WebDialogHost() {
   return dialog ? <WebDialog key={dialog.id} {...dialog} /> : null;
 }
 
-// A question may name the person's chats, and nobody else should answer it.
+// Close all dialogs after signing out. They may name the person's chats, and nobody else should
+// answer them.
 onSignedOut(() => {
   const { queue, settle } = useWebDialog.getState();
   for (const { id } of queue) settle(id, null);

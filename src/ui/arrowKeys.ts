@@ -1,4 +1,7 @@
 import type { ViewProps } from 'react-native';
 
-/** For a list: arrow keys walk between the rows that a selector names. The phone does that by itself. */
+/**
+ * Returns props for a list whose rows can be reached with the arrow keys. `_rows` is a CSS selector
+ * for the rows. Phones need no props for that.
+ */
 export const arrowKeys = (_rows: string, _onLeave?: () => void): ViewProps => ({});

@@ -2,7 +2,7 @@ import type { KeyboardEvent } from 'react';
 import type { ViewProps } from 'react-native';
 import type * as phone from './arrowKeys';
 
-/** Beyond the last row, and with Escape, they lead out of the list. */
+/** The down key on the last row, and Escape on any row, call `onLeave`. */
 export const arrowKeys: typeof phone.arrowKeys = (rows, onLeave) => {
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const { key, currentTarget } = event;

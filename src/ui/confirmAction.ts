@@ -1,7 +1,7 @@
 import { t } from '@/i18n/translate';
 import { type DialogButton, showDialog } from '@/platform/system/dialogs';
 
-/** Whether the person pressed the confirming button. Never fails. */
+/** Shows a question, and returns whether the person pressed the confirming button. Never fails. */
 export async function confirmAction(
   title: string,
   message: string,

@@ -2,7 +2,7 @@ import { t } from '@/i18n/translate';
 import { showDialog } from '@/platform/system/dialogs';
 import { confirmAction as ask } from './confirmAction';
 
-/** Tells the person something; nothing follows. */
+/** Shows a message with a single button that closes it. */
 export function notify(title: string, message?: string): void {
   showDialog({ title, message, buttons: [{ label: t('common.gotIt') }] });
 }
@@ -12,7 +12,7 @@ export interface ConfirmOptions {
   message: string;
   confirmLabel: string;
   destructive?: boolean;
-  /** Runs only after a press on the confirming button. Reports its own failures. */
+  /** Runs only after a press on the confirming button. Has to report its own errors. */
   onConfirm: () => void;
 }
 

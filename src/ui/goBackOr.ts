@@ -1,6 +1,8 @@
 import { type Href, router } from 'expo-router';
 
-/** Back to where the person came from; after a start at this very screen to `otherwise`. */
+/**
+ * Returns to the previous screen. Opens `otherwise` if there is none, because the app started here.
+ */
 export function goBackOr(otherwise: Href): void {
   if (router.canGoBack()) router.back();
   else router.replace(otherwise);

@@ -1,6 +1,9 @@
 import type { ViewProps } from 'react-native';
 
-/** Around a button that sends: in a browser, its press would take the focus from the field. */
+/**
+ * Props for a view around a send button. Otherwise a click on the button would take the focus from
+ * the text field in a browser.
+ */
 export const KEEP_FOCUS = {
   onMouseDown: (event: Event) => event.preventDefault(),
 } as ViewProps;

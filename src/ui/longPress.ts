@@ -2,9 +2,14 @@ import type { GestureResponderEvent, PressableProps } from 'react-native';
 
 type LongPress = PressableProps['onLongPress'];
 
-/** With what else does the same as a long press: nothing on a phone. */
+/**
+ * Returns props that call `onLongPress`. In a browser, other inputs than a long press call it, too.
+ */
 export const longPress = (onLongPress: LongPress): PressableProps => ({ onLongPress });
 
-/** A key or a screen reader has pressed: neither can press long, and gets at once what that gives. */
+/**
+ * Whether a key or a screen reader caused the press. They can't press long, so such a press should
+ * do the same as a long press.
+ */
 export const hasNoPointer = ({ nativeEvent }: GestureResponderEvent): boolean =>
   !('touches' in nativeEvent);

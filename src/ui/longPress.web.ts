@@ -2,7 +2,7 @@ import type { MouseEvent } from 'react';
 import type { GestureResponderEvent, PressableProps } from 'react-native';
 import type * as phone from './longPress';
 
-/** The right mouse button and the menu key do the same. */
+/** The right mouse button and the menu key do the same as a long press. */
 export const longPress: typeof phone.longPress = (onLongPress) => {
   if (!onLongPress) return {};
   return {
@@ -11,24 +11,27 @@ export const longPress: typeof phone.longPress = (onLongPress) => {
       onLongPress(event);
     },
     onContextMenu(event: MouseEvent) {
-      // Under a finger the long press itself has asked for it; for selected words the browser's own
-      // menu is better.
+      // On a touchscreen, the long press has already been handled. For selected text, the browser's
+      // own menu is better.
       if (event.defaultPrevented || getSelection()?.isCollapsed === false) return;
       event.preventDefault();
       onLongPress(event as never);
     },
-    // React Native's types do not know them all.
+    // React Native's types lack some of these props.
   } as PressableProps;
 };
 
 export const hasNoPointer: typeof phone.hasNoPointer = (event) => {
-  // That of a key comes as it is.
+  // The event of a key press has no `nativeEvent`.
   const { detail, pointerType } = (event.nativeEvent ?? event) as unknown as PointerEvent;
-  // Firefox counts the clicks of a screen reader, too.
+  // In Firefox, `detail` also counts the clicks of a screen reader. These have no pointer type.
   return detail === 0 || pointerType === '';
 };
 
-/** Or the browser presses what the long press has just opened under the finger. */
+/**
+ * Ignores the release of the finger. Otherwise the browser clicks what the long press has just
+ * opened under it.
+ */
 function ignoreLettingGo(): void {
   const letGo = new AbortController();
   const { signal } = letGo;

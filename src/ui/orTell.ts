@@ -2,7 +2,9 @@ import { friendlyError } from '@/core/backend';
 import { type TextKey, t } from '@/i18n/translate';
 import { notify } from './dialogs';
 
-/** Whether the work was done. If it was not, the person is told. */
+/**
+ * Waits for the work, and returns whether it succeeded. If it failed, shows the reason in a dialog.
+ */
 export async function orTell(
   failure: TextKey,
   work: Promise<unknown>,

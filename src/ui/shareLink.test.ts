@@ -23,7 +23,7 @@ test('a link that cannot be shared is copied, and the person is told', async () 
   );
 });
 
-test('who closes the sheet wants no copy', async () => {
+test('closing the share sheet does not copy the link', async () => {
   const closed = Object.assign(new Error('cancelled'), { name: 'AbortError' });
   vi.spyOn(Share, 'share').mockRejectedValue(closed);
   await shareLink('https://halu.app/g/1', 'Join us');

@@ -3,7 +3,7 @@ import { t } from '@/i18n/translate';
 import { copyText } from '@/platform/system/clipboard';
 import { notify } from './dialogs';
 
-/** Hands a text to another app; false where there is no sheet for that. */
+/** Opens the system's sheet for sharing. Returns false if there is none. */
 export async function shareText(content: ShareContent): Promise<boolean> {
   try {
     await Share.share(content);
@@ -14,7 +14,7 @@ export async function shareText(content: ShareContent): Promise<boolean> {
   }
 }
 
-/** Where it cannot be shared, it is copied. */
+/** Shares a link, or copies it if it can't be shared. */
 export async function shareLink(url: string, title: string): Promise<void> {
   if (!(await shareText({ message: `${title}\n${url}`, title }))) await copyLink(url);
 }
@@ -24,7 +24,7 @@ export async function copyLink(url: string): Promise<void> {
     await copyText(url);
     notify(t('groups.linkCopied'), url);
   } catch {
-    // Then the person can copy it by hand.
+    // Show the link, so that the person can copy it by hand.
     notify(t('groups.copy'), url);
   }
 }

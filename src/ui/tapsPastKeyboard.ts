@@ -1,2 +1,2 @@
-/** For a `LegendList`: a tap reaches its row while the keyboard is open. */
+/** Props for a `LegendList`, so that a tap reaches its row while the keyboard is open. */
 export const TAPS_PAST_KEYBOARD = { keyboardShouldPersistTaps: 'handled' } as const;

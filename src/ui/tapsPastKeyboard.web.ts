@@ -1,2 +1,2 @@
-/** In a browser every tap reaches its row, and the list would write the setting into the page. */
+/** Not needed in a browser, where the list would write the prop into the HTML of the page. */
 export const TAPS_PAST_KEYBOARD = {};

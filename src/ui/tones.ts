@@ -2,7 +2,7 @@ import type { ThemePalette } from '@/theme/palettes';
 
 export type Tone = 'info' | 'success' | 'warning' | 'danger';
 
-/** The palette has no colour of its own for warnings. */
+/** Warnings have the colours of "danger", because the palette has none for them. */
 export function coloursOfTone(c: ThemePalette, tone: Tone): { tint: string; ink: string } {
   if (tone === 'info') return { tint: c.accentTint, ink: c.accentText };
   if (tone === 'success') return { tint: c.successTint, ink: c.success };

@@ -3,16 +3,19 @@ import { friendlyError } from '@/core/backend';
 import type { TextKey } from '@/i18n/translate';
 import { orTell } from './orTell';
 
-/** The title under which the person is told, or another way to show the reason. */
+/** Title of the dialog that shows an error, or a function that shows the reason elsewhere. */
 type Failure = TextKey | ((reason: string) => void);
 
-/** Whether the work was done. */
+/** Returns whether the work succeeded. */
 export type RunAction = (failure: Failure, work: () => Promise<unknown>) => Promise<boolean>;
 
-/** For what a press sets off. With `runAlone`, a press does nothing while other work runs. */
+/**
+ * Runs the work that a press starts, and shows its errors. `runAlone` does nothing while other work
+ * is running.
+ */
 export function useAction(): { isBusy: boolean; run: RunAction; runAlone: RunAction } {
   const [isBusy, setBusy] = useState(false);
-  // Two presses can come before the first is drawn.
+  // A ref, because a second press can happen before the first one has changed the state.
   const running = useRef(0);
 
   const run: RunAction = async (failure, work) => {

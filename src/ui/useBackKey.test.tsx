@@ -21,7 +21,7 @@ function Search() {
   return null;
 }
 
-test('Escape leaves the sheet in front first, then what lies behind it', () => {
+test('Escape first closes the open sheet, and then leaves the screen behind it', () => {
   const { rerender } = render(<Screen hasSheet />);
   fireEvent.keyUp(document.body, { key: 'Escape' });
   expect(onClose).toHaveBeenCalledOnce();
@@ -47,9 +47,9 @@ function Opener() {
   );
 }
 
-test('Escape in the moment in which a sheet opens is not lost', async () => {
+test('Escape closes a sheet even if it is pressed immediately after the sheet opened', async () => {
   const { getByRole } = render(<Opener />);
-  // Otherwise the testing library waits until all has settled.
+  // Otherwise the testing library waits until all effects have run.
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false);
   getByRole('button').click();
   await Promise.resolve();

@@ -1,7 +1,10 @@
 import { useFocusEffect } from 'expo-router';
 import { BackHandler } from 'react-native';
 
-/** While the component is shown on the screen in front, the back key does this instead of leaving the screen. */
+/**
+ * Makes the back key call `onBack` instead of leaving the screen, while the component is mounted
+ * and its screen is in front.
+ */
 export function useBackKey(onBack: () => void): void {
   useFocusEffect(() => {
     const { remove } = BackHandler.addEventListener('hardwareBackPress', () => {
@@ -12,7 +15,10 @@ export function useBackKey(onBack: () => void): void {
   });
 }
 
-/** What a window over the screen listens with: Android asks the one in front by itself. */
+/**
+ * Returns the `onRequestClose` of a window over the screen. Android calls only that of the window
+ * in front.
+ */
 export function useWindowBackKey(_isOpen: boolean, onBack: () => void): (() => void) | undefined {
   return onBack;
 }

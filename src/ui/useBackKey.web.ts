@@ -5,18 +5,21 @@ interface Waiting {
   onBack: () => void;
 }
 
-/** As on the phone, only the latest is asked: what lies below waits for its turn. */
+/** Handlers of screens. As on a phone, only the one that was added last is called. */
 const inScreens: Waiting[] = [];
-/** Sheets and dialogs lie over every screen. */
+/** Handlers of sheets and dialogs. They come first, because these are above every screen. */
 const inWindows: Waiting[] = [];
 
-/** In a browser it is the Escape key. */
+/** In a browser, the Escape key is the back key. */
 export const useBackKey: typeof phone.useBackKey = (onBack) => {
-  // From the moment that it is seen: a quick key would be lost otherwise.
+  // A layout effect runs before the component is visible. Later, a quick key press could be lost.
   useLayoutEffect(() => waitIn(inScreens, { onBack }), [onBack]);
 };
 
-/** React Native's own window hears the key only a while after it was opened or uncovered. */
+/**
+ * Replaces the Escape key handler of React Native's modal, which works only some time after the
+ * modal was opened or uncovered.
+ */
 export const useWindowBackKey: typeof phone.useWindowBackKey = (isOpen, onBack) => {
   const leave = useEffectEvent(onBack);
   useLayoutEffect(() => (isOpen ? waitIn(inWindows, { onBack: leave }) : undefined), [isOpen]);

@@ -1,6 +1,9 @@
 import { useEffect, useRef } from 'react';
 
-/** Tells, after a wait, whether the person has closed meanwhile what had begun the work. */
+/**
+ * Returns a function that reports whether the component was unmounted. Use it after an `await`,
+ * because the person may have closed the component while the work was running.
+ */
 export function useIsGone(): () => boolean {
   const isGone = useRef(false);
   useEffect(() => {

@@ -4,7 +4,7 @@ import { Keyboard } from 'react-native';
 import { expect, test, vi } from 'vitest';
 import { useKeyboardOverlap } from './useKeyboardOverlap';
 
-test('what the keyboard covers follows its height, and ends with it', () => {
+test('the overlap follows the height of the keyboard, and is 0 after the keyboard closes', () => {
   vi.useFakeTimers();
   const listeners = new Map<string, (event: unknown) => void>();
   vi.spyOn(Keyboard, 'addListener').mockImplementation((name, listener) => {
@@ -15,7 +15,7 @@ test('what the keyboard covers follows its height, and ends with it', () => {
     listeners.get('keyboardDidShow')?.({ endCoordinates: { screenY } });
   const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
-  // Stands from 80 to 800.
+  // The view reaches from 80 to 800.
   const measureInWindow = vi.fn((tell: (...frame: number[]) => void) => tell(0, 80, 390, 720));
   const view = { current: { measureInWindow } as never };
   const { result, unmount } = renderHook(() => useKeyboardOverlap(view));

@@ -1,10 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 
-/** Undefined while it is being loaded. */
+/** The loaded value or the error. Undefined while loading. */
 export type Loaded<T> =
   { value: T; error?: undefined } | { value?: undefined; error: unknown } | undefined;
 
-/** Loads whenever `key` names something else; with null, nothing. Late answers are dropped. */
+/**
+ * Loads again whenever `key` changes, and nothing while it is null. Ignores late results for an
+ * earlier key.
+ */
 export function useLoaded<T>(
   key: string | null,
   load: (key: string) => Promise<T>,
@@ -15,7 +18,7 @@ export function useLoaded<T>(
 }
 
 /**
- * Searches once the typing pauses. What was found before stays until there is a new answer.
+ * Searches when typing pauses. Keeps the last result until there is a new one.
  *
  * @param retryMs after a failure, the search is repeated at this interval
  */

@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
 import { serverNow } from '@/core/serverClock';
 
-/** The server's time, anew every minute: what a screen says of times goes out of date. */
+/**
+ * Returns the server's time, and updates it every minute so that the times on a screen stay
+ * correct.
+ */
 export function useNow(): number {
   const [now, setNow] = useState(serverNow);
   useEffect(() => {

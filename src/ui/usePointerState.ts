@@ -3,7 +3,10 @@ import type { PressableProps } from 'react-native';
 
 type Listeners = Pick<PressableProps, 'onPressIn' | 'onPressOut' | 'onHoverIn' | 'onHoverOut'>;
 
-/** `listeners` go to the pressable, and call the given ones in turn. */
+/**
+ * Reports whether a pressable is pressed or hovered. Pass it the returned `listeners`, which also
+ * call the given ones.
+ */
 export function usePointerState(given: Listeners = {}) {
   const [isPressed, setPressed] = useState(false);
   const [isHovered, setHovered] = useState(false);

@@ -2,8 +2,9 @@ import { use } from 'react';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 
 /**
- * Held sideways, the system's buttons and the camera lie left or right. The frame around all screens
- * keeps clear of them, and so must whatever has a window of its own.
+ * Returns the side padding for a window of its own, such as a sheet. In landscape mode, the
+ * system's buttons and the camera are at the left or right. Screens avoid them already, because the
+ * frame around all screens has this padding.
  */
 export function useSideInsets(): { paddingLeft: number; paddingRight: number } {
   const insets = use(SafeAreaInsetsContext);

@@ -6,7 +6,7 @@ import { hueShift, shade } from './tint';
 
 interface BannerArtProps {
   color: string;
-  /** The same seed and colour always give the same banner. */
+  /** The same seed and colour always result in the same banner. */
   seed: string;
   style?: StyleProp<ViewStyle>;
 }
@@ -80,7 +80,7 @@ const stripes = (
   </G>
 );
 
-/** Each dot is a line of no length with a round end. */
+/** Each dot is a very short line with round ends. */
 const dots = (
   <G>
     <Path

@@ -19,9 +19,9 @@ interface Shape {
 }
 
 /**
- * The picture of an empty list, in the colours of the theme. To keep new pictures alike: light
- * comes from the upper left, the gloss stands 2.6 inside the outline, parts that meet keep a gap of
- * 2.5, lines are 4 wide, and the silhouette alone tells what it is.
+ * The illustration of an empty list, in the colours of the theme. New illustrations must follow the
+ * same rules: light comes from the upper left, the gloss is 2.6 units inside the outline, touching
+ * parts have a gap of 2.5 units, lines are 4 units wide, and the silhouette alone shows what it is.
  */
 export function EmptyArt({ kind, size = 120 }: { kind: EmptyArtKind; size?: number }) {
   const id = useId();

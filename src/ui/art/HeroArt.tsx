@@ -15,7 +15,10 @@ import { useTheme } from '@/theme/ThemeProvider';
 import { Gloss } from './Gloss';
 import { hueShift, shade } from './tint';
 
-/** A planet and two people talking, behind whatever its parent shows. The left stays calm for a title. */
+/**
+ * A background with a planet and two speech bubbles. Its left side has few details, to leave room
+ * for a title.
+ */
 export function HeroArt({ style }: { style?: StyleProp<ViewStyle> }) {
   const id = useId();
   const { accent } = useTheme().c;

@@ -5,9 +5,9 @@ interface PhotoScene {
   bg: string;
   sky: string;
   sun: string;
-  /** Where the sun stands, from 0 to 320. */
+  /** Horizontal position of the sun, from 0 to 320. */
   cx: number;
-  /** The far ridge and the near one. */
+  /** Colours of the far and the near hills. */
   hill: string;
   front: string;
 }
@@ -21,7 +21,7 @@ export const SCENES: readonly PhotoScene[] = [
   { bg: '#1F2A24', sky: '#27352E', sun: '#EDE7D9', cx: 200, hill: '#2A6352', front: '#143027' },
 ];
 
-/** The same text always has the same scene. */
+/** Returns an index into `SCENES`, which is always the same for the same text. */
 export function sceneFor(text: string): number {
   let hash = 0;
   for (let i = 0; i < text.length; i++) hash = (Math.imul(hash, 33) + text.charCodeAt(i)) | 0;
@@ -37,7 +37,7 @@ interface PhotoArtProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** A landscape that stands in for a photograph. */
+/** A drawn landscape, shown in place of a photo. */
 export function PhotoArt({ scene = 0, width, height, city = true, style }: PhotoArtProps) {
   const { bg, sky, sun, cx, hill, front } = SCENES[scene % SCENES.length] as PhotoScene;
   return (

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { hueShift, shade } from './tint';
 
-test('a hue turns and everything else about a colour stays', () => {
+test('shifting the hue keeps saturation and lightness', () => {
   expect(hueShift('#ff0000', 120)).toBe('#00ff00');
   expect(hueShift('#ff0000', -42)).toBe('#ff00b3');
   expect(hueShift('#D6A657', 360)).toBe('#d6a657');

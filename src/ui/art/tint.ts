@@ -5,7 +5,7 @@ export function shade(colour: string, amount: number): string {
   return mix(colour, amount < 0 ? '#000000' : '#ffffff', Math.abs(amount));
 }
 
-/** Turns the hue; saturation and lightness stay. */
+/** Shifts the hue, and keeps saturation and lightness. */
 export function hueShift(colour: string, degrees: number): string {
   const hex = mix(colour, colour, 0);
   const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16)) as [

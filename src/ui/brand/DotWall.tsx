@@ -3,7 +3,7 @@ import { Circle } from 'react-native-svg';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Texture } from './Texture';
 
-/** The wall behind conversations. */
+/** The dotted wallpaper behind conversations. */
 export function DotWall({ gap = 22, style }: { gap?: number; style?: StyleProp<ViewStyle> }) {
   const { c } = useTheme();
   return (

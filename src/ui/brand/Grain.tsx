@@ -26,7 +26,9 @@ export function Grain({ opacity, tone = 'auto', style }: GrainProps) {
   );
 }
 
-/** Speckles of about one strength are one shape: 150 shapes on every screen slow a phone down. */
+/**
+ * Speckles of similar opacity form one shape, because 150 shapes on every screen slow a phone down.
+ */
 const STRENGTHS = [4, 5, 6, 7, 8, 9, 10].map((tenths) => ({
   strength: tenths / 10,
   d: SPECKLES.filter(({ opacity }) => Math.round(opacity * 10) === tenths)

@@ -42,11 +42,11 @@ export function HaluMark({ size = 40, animate = false }: HaluMarkProps) {
   );
 }
 
-/** A little more than the tick measures. */
+/** A little more than the length of the tick. */
 const TICK_LENGTH = 28;
 const ease = Easing.bezier(0.6, 0, 0.2, 1);
 
-/** How much of the tick is still to be drawn. */
+/** Returns the length of the tick that is still hidden. */
 function useHiddenLength(animate: boolean): number {
   const isStill = useReducedMotion();
   const [draws] = useState(animate && !isStill);

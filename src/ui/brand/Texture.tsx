@@ -3,13 +3,13 @@ import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 import Svg, { Defs, Pattern, Rect } from 'react-native-svg';
 
 interface TextureProps {
-  /** Side of the square that is repeated. */
+  /** Side length of the square that is repeated. */
   tile: number;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
 }
 
-/** Covers its parent with one drawing, repeated. */
+/** Covers its parent with a repeated drawing. */
 export function Texture({ tile, style, children }: TextureProps) {
   const id = useId();
   return (

@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { useTheme } from '@/theme/ThemeProvider';
 import { Fonts } from '@/theme/typeScale';
 
-/** The name, in Latin letters in every language. */
+/** The app's name, in Latin letters in every language. */
 export function Wordmark({ size = 28, color }: { size?: number; color?: string }) {
   const { c } = useTheme();
   return (

@@ -1,4 +1,4 @@
-/** Side of the square that the grain repeats. */
+/** Side length of the square that the grain repeats. */
 export const TILE = 96;
 
 interface Speckle {
@@ -8,7 +8,7 @@ interface Speckle {
   opacity: number;
 }
 
-/** The same 150 on every device: chance comes from a small generator with a fixed start. */
+/** The same speckles on every device, because their random generator has a fixed seed. */
 export const SPECKLES: readonly Speckle[] = scatter(150);
 
 function scatter(count: number): Speckle[] {

@@ -15,7 +15,7 @@ interface FlowCardProps {
   children?: ReactNode;
 }
 
-/** Tells where a procedure stands. */
+/** Shows the current state of a procedure, such as a backup. */
 export function FlowCard({ icon, tone = 'info', title, body, children }: FlowCardProps) {
   const { tint, ink } = coloursOfTone(useTheme().c, tone);
   const styles = useStyles();

@@ -12,7 +12,9 @@ export interface FlowHeaderProps {
   right?: ReactNode;
 }
 
-/** Unlike `ScreenHeader`, it has its title in the middle, above a centred column. */
+/**
+ * A header with a centred title, above a centred column. `ScreenHeader` has its title at the start.
+ */
 export function FlowHeader({ title, onBack = () => goBackOr('/'), right }: FlowHeaderProps) {
   const t = useT();
   const styles = useStyles();

@@ -5,12 +5,12 @@ import { ScrollArea } from '../ScrollArea';
 import { FlowHeader, type FlowHeaderProps } from './FlowHeader';
 
 interface FlowScreenProps extends FlowHeaderProps {
-  /** For lists and settings. */
+  /** Makes the column wider, for lists and settings. */
   wide?: boolean;
   children: ReactNode;
 }
 
-/** Leads through a procedure: a header and one centred column of cards, notes and buttons. */
+/** A screen of a procedure, with a header and one centred column of cards, notes and buttons. */
 export function FlowScreen({ wide = false, children, ...header }: FlowScreenProps) {
   return (
     <Page>

@@ -1,7 +1,7 @@
 import type { ViewProps } from 'react-native';
 import { Card } from './Card';
 
-/** For rows, which bring their own margins. */
+/** A card for rows. It has no side padding, because the rows have their own. */
 export const ListCard = (props: ViewProps) => (
   <Card
     {...props}

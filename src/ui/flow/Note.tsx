@@ -7,12 +7,12 @@ import { coloursOfTone, type Tone } from '../tones';
 interface NoteProps {
   icon?: IconName;
   tone?: Tone;
-  /** Text. */
+  /** Has to be text. */
   children: ReactNode;
   style?: StyleProp<ViewStyle>;
 }
 
-/** A remark beside the content: what to know, what went well, what to beware of. */
+/** A highlighted remark, such as a hint, a success or a warning. */
 export function Note({ icon = 'info', tone = 'info', children, style }: NoteProps) {
   const { tint, ink } = coloursOfTone(useTheme().c, tone);
   const styles = useStyles();

@@ -3,7 +3,7 @@ import { makeStyles } from '@/theme/ThemeProvider';
 import { quadInOut } from '../motion/curves';
 import { animation, MotionView, transition } from '../motion/Motion';
 
-/** `value` runs from 0 to 1. Without one, a short piece pulses. */
+/** `value` is from 0 to 1. While it is unknown, a short part of the bar pulses. */
 export function ProgressBar({ value = null, label }: { value?: number | null; label?: string }) {
   const styles = useStyles();
   const percent = value === null ? null : Math.round(Math.min(1, Math.max(0, value)) * 100);

@@ -1,6 +1,6 @@
 import { makeStyles } from '@/theme/ThemeProvider';
 
-/** For what stands in a `FlowScreen` beside its cards. */
+/** Styles for the content of a `FlowScreen` other than its cards. */
 export const useFlowStyles = makeStyles((c, type, f) => ({
   title: { ...type.h2, textAlign: 'center' },
   body: { ...type.bodyMuted, textAlign: 'center' },

@@ -5,7 +5,7 @@ import { glyphToIcon } from './glyphToIcon';
 import { Icon, isIconName } from './Icon';
 
 interface GlyphProps {
-  /** A name of the icon font or of the own set. */
+  /** A name from the icon font or from our own icons. */
   name: string;
   size?: number;
   color?: string;
@@ -19,9 +19,10 @@ export function Glyph({ name, size = 20, ...look }: GlyphProps) {
   return <FontGlyph name={name} size={size} {...look} />;
 }
 
-/** Always from the icon font. */
+/** Always uses the icon font, even if we have an icon of our own. */
 export function FontGlyph({ name, size = 20, color, style }: GlyphProps) {
-  // A browser forgets a press that began on something that has gone when the button is let go.
+  // Presses go to the parent. A browser drops a click if the element under it is replaced before
+  // the release.
   const room = { width: size, height: size, pointerEvents: 'none' } as const;
   return (
     <Suspense fallback={<View style={room} />}>
@@ -30,7 +31,8 @@ export function FontGlyph({ name, size = 20, color, style }: GlyphProps) {
   );
 }
 
-// The font weighs 400 KB and draws only what the own set lacks.
+// Loaded when first needed, because the font has 400 KB and only draws icons that our own set
+// lacks.
 const FontIcon = lazy(async () => {
   const { default: Ionicons } = await untilFetched(() => import('@expo/vector-icons/Ionicons'));
   return { default: Ionicons as ComponentType<GlyphProps> };

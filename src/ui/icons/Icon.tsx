@@ -9,7 +9,7 @@ export interface IconProps {
   name: IconName;
   size?: number;
   color?: string;
-  /** In units of the grid of 24 on which the icons are drawn. */
+  /** In units of the 24 × 24 grid on which the icons are drawn. */
   strokeWidth?: number;
   style?: StyleProp<ViewStyle>;
 }
@@ -33,7 +33,7 @@ export function Icon({ name, size = 22, color = '#EDE7D9', strokeWidth = 1.75, s
   );
 }
 
-/** Beside a long text, a browser would take room from the icon. */
+/** Otherwise a browser shrinks an icon that is beside a long text. */
 const UNSHRUNK = { flexShrink: 0 };
 
 export function isIconName(name: string): name is IconName {

@@ -13,11 +13,11 @@ test.each([
   ['cloud-done-outline', undefined],
   ['volume-mute', undefined],
   ['', undefined],
-])('the font’s %j is the own icon %j', (glyph, icon) => {
+])('the font icon %j is replaced by our own icon %j', (glyph, icon) => {
   expect(glyphToIcon(glyph)).toBe(icon);
 });
 
-test('names that every object knows are no icons', () => {
+test('names of inherited properties such as "constructor" are not icons', () => {
   for (const name of ['__proto__', 'constructor', 'toString']) {
     expect(isIconName(name)).toBe(false);
     expect(glyphToIcon(name)).toBeUndefined();

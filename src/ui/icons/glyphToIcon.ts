@@ -1,6 +1,9 @@
 import type { IconName } from './Icon';
 
-/** The own icon for a name of the icon font, whose names end in "-outline" or "-sharp" at will. */
+/**
+ * Returns our own icon for a name of the icon font, if there is one. Most names mean the same icon
+ * with the ending "-outline" or "-sharp".
+ */
 export function glyphToIcon(glyph?: string): IconName | undefined {
   if (!glyph) return undefined;
   return ICON_BY_GLYPH.get(glyph) ?? ICON_BY_GLYPH.get(glyph.replace(/-(outline|sharp)$/, ''));

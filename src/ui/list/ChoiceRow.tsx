@@ -7,7 +7,7 @@ import { MotionView } from '../motion/Motion';
 import { Pressy } from '../Pressy';
 
 interface ChoiceRowProps {
-  /** A checkbox is chosen whatever the other rows are. */
+  /** With "checkbox", several rows can be chosen. */
   role?: 'radio' | 'checkbox';
   icon?: IconName;
   label: string;
@@ -16,7 +16,7 @@ interface ChoiceRowProps {
   onPress: () => void;
 }
 
-/** One of several rows, of which one is chosen. */
+/** A row of a list of choices. */
 export function ChoiceRow(props: ChoiceRowProps) {
   const { role = 'radio', icon, label, description, selected, onPress } = props;
   const { c } = useTheme();

@@ -8,17 +8,17 @@ interface EntityAvatarProps {
   name: string;
   dataUri?: string | null;
   size?: number;
-  /** Shown while there is neither a picture nor a name. */
+  /** Shown if there is neither a photo nor a name. */
   icon?: IconName;
 }
 
-/** Of a group, a channel, a community or a bot. */
+/** The avatar of a group, a channel, a community or a bot. */
 export function EntityAvatar({ name, dataUri, size = 48, icon }: EntityAvatarProps) {
   const { c } = useTheme();
   const styles = useStyles();
   const box = { width: size, height: size, borderRadius: Math.round(size * 0.3) };
 
-  // Any other address would tell its host who is looking.
+  // Only show embedded images. Loading one from an address would tell its host who is looking.
   if (dataUri?.startsWith('data:image/'))
     return (
       <View aria-hidden style={[styles.picture, box]}>

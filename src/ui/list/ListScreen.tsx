@@ -6,7 +6,9 @@ import { useGroupStyles } from './useGroupStyles';
 
 type ListScreenProps = ComponentProps<typeof ScreenHeader> & { children: ReactNode };
 
-/** A header and one centred column of sections and rows. For a long list, use `Page` itself. */
+/**
+ * A screen with a header and one centred column of sections and rows. For long lists, use `Page`.
+ */
 export function ListScreen({ children, ...header }: ListScreenProps) {
   const styles = useGroupStyles();
   return (

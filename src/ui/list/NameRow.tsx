@@ -8,23 +8,25 @@ interface NameRowProps {
   picture: ReactNode;
   name: string;
   nameColor?: string;
-  /** Stands before the detail. */
+  /** Shown before the detail. */
   mark?: ReactNode;
   detail?: string;
   detailLines?: number;
-  /** Stands at the end. In a row that takes a press, a button belongs in `beside`. */
+  /**
+   * Shown at the end of the row. If the row has an `onPress`, put buttons into `beside` instead.
+   */
   right?: ReactNode;
   beside?: ReactNode;
-  /** Makes the row a check box. */
+  /** Makes the row a checkbox. */
   checked?: boolean;
-  /** What the row opens is shown next to the list. */
+  /** Whether the person or chat of this row is open next to the list. */
   selected?: boolean;
-  /** What is read aloud, if that is more than the name. */
+  /** Text for screen readers, if they should read more than the name. */
   label?: string;
   onPress?: () => void;
   onLongPress?: () => void;
   disabled?: boolean;
-  /** In a sheet or a card, which has a margin of its own. */
+  /** Removes the side margins, for use in a sheet or card that has its own. */
   flush?: boolean;
 }
 
@@ -80,7 +82,7 @@ const useStyles = makeStyles((c, type) => ({
   margin: { marginHorizontal: 8 },
   inset: { paddingHorizontal: 20 },
   content: { flexDirection: 'row', alignItems: 'center', gap: 13, paddingVertical: 9 },
-  // The outline lies inside, where no list cuts it off.
+  // The focus outline is inside the row, because a list would cut it off outside.
   pressed: { flex: 1, minWidth: 0, paddingHorizontal: 12, borderRadius: 16, outlineOffset: -2 },
   hovered: { backgroundColor: c.tint },
   tinted: { backgroundColor: c.accentTint },

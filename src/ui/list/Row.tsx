@@ -6,12 +6,12 @@ import { Pressy } from '../Pressy';
 
 export interface RowProps {
   icon?: IconName;
-  /** Instead of an icon, for example an avatar. */
+  /** Shown instead of an icon, for example an avatar. */
   left?: ReactNode;
   label: string;
   sublabel?: string;
   sublabelColor?: string;
-  /** Instead of the chevron. */
+  /** Shown instead of the chevron. */
   right?: ReactNode;
   onPress?: () => void;
   danger?: boolean;

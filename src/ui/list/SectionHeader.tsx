@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Eyebrow } from '../Eyebrow';
 
-/** Without a title, only the gap between two sections. */
+/** Without a title, it is only the gap between two sections. */
 export function SectionHeader({ title }: { title?: string }) {
   return title ? <Eyebrow style={styles.title}>{title}</Eyebrow> : <View style={styles.gap} />;
 }

@@ -6,11 +6,11 @@ import { Row, type RowProps } from './Row';
 interface ToggleRowProps extends Pick<RowProps, 'icon' | 'label' | 'sublabel' | 'disabled'> {
   value: boolean;
   onChange: (value: boolean) => void;
-  /** A change is on its way. */
+  /** A change is being saved. */
   busy?: boolean;
 }
 
-/** Only the switch takes a press. */
+/** A row with a switch. Only the switch itself reacts to a press. */
 export function ToggleRow({ value, onChange, busy, ...row }: ToggleRowProps) {
   const { c } = useTheme();
   return (

@@ -1,6 +1,6 @@
 import { makeStyles } from '@/theme/ThemeProvider';
 
-/** For what stands in a `ListScreen` beside its rows. */
+/** Styles for the content of a `ListScreen` other than its rows. */
 export const useGroupStyles = makeStyles((c, type) => ({
   scroll: {
     width: '100%',
@@ -19,7 +19,7 @@ export const useGroupStyles = makeStyles((c, type) => ({
   field: { marginHorizontal: 16, marginBottom: 10 },
   /** Around several fields. */
   form: { gap: 16, paddingHorizontal: 16, paddingVertical: 12 },
-  /** Around rows and section headers where there is a margin already. */
+  /** Around rows and section headers in a sheet, which already has a margin. */
   rowsInSheet: { marginHorizontal: -20 },
   card: {
     marginHorizontal: 16,

@@ -24,8 +24,8 @@ interface AnimationTiming extends Timing {
 }
 
 /**
- * A style that runs through `frames` as soon as it is drawn. Made once, beside the component, for
- * a `MotionView`.
+ * Returns a style for a `MotionView` that plays `frames` as soon as the view appears. Create the
+ * style once, outside of the component.
  */
 export function animation(
   frames: Keyframes,
@@ -41,7 +41,7 @@ export function animation(
   });
 }
 
-/** A style that makes later changes of `properties` gradual. */
+/** Returns a style that animates later changes of `properties`. */
 export function transition(
   properties: (keyof ViewStyle)[],
   { duration, curve }: Timing,
@@ -53,15 +53,17 @@ export function transition(
   });
 }
 
-/** Laid over an `animation`, lets it begin later. */
+/** A style to add after an `animation`, which delays its start. */
 export const startingAfter = (delayMs: number): ViewStyle => ({ animationDelay: `${delayMs}ms` });
 
-/** Laid over an `animation`, gives it another length. */
+/** A style to add after an `animation`, which changes its duration. */
 export const lasting = (durationMs: number): ViewStyle => ({
   animationDuration: `${durationMs}ms`,
 });
 
-/** Stands still for people who asked their device for less motion. */
+/**
+ * A view that can be animated. It stays still if the person has set the device to reduce motion.
+ */
 export function MotionView({ style, ...props }: ComponentProps<typeof View>) {
   const isStill = useReducedMotion();
   return <EngineView {...props} style={isStill ? [style, STILL] : style} />;

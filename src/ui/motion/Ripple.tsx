@@ -7,12 +7,12 @@ interface RippleProps {
   size: number;
   color?: string;
   count?: number;
-  /** Milliseconds in which one ring spreads. */
+  /** How long one ring spreads, in milliseconds. */
   duration?: number;
   children?: ReactNode;
 }
 
-/** Rings that spread behind what stands in the middle. */
+/** Rings that spread behind the children in the middle. */
 export function Ripple({
   size,
   color = 'rgba(214,166,87,0.55)',
@@ -45,6 +45,6 @@ const spread = animation(
 
 const styles = StyleSheet.create({
   box: { alignItems: 'center', justifyContent: 'center' },
-  /** Unseen where motion is reduced. */
+  /** Only visible during its animation, so not at all if the device reduces motion. */
   ring: { position: 'absolute', borderWidth: 2, opacity: 0, pointerEvents: 'none' },
 });

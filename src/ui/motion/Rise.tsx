@@ -4,10 +4,12 @@ import { riseIn } from './entering';
 import { MotionView, startingAfter } from './Motion';
 
 interface RiseProps extends ViewProps {
-  /** Position in a list: its items enter one after another, the later ones together. */
+  /**
+   * Position in a list, from 0. The items enter one after another, but those from 12 on together.
+   */
   index?: number;
   delay?: number;
-  /** False for what has been there all along, though it was not drawn. */
+  /** False for a row that appears without animation, because it was only scrolled into view. */
   enters?: boolean;
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Motion } from '@/theme/tokens';
 import { spring } from './curves';
 
-test('a clamped spring arrives and never passes its end; a free one swings', () => {
+test('a clamped spring stops at its target, and a free spring swings past it', () => {
   const highest = ({ curve }: ReturnType<typeof spring>) =>
     Math.max(...Array.from({ length: 101 }, (_, i) => curve(i / 100)));
 

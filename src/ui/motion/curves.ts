@@ -1,11 +1,14 @@
-/** The way of a motion: share of the time in, share of the distance out. */
+/**
+ * The course of a motion. Converts the elapsed share of the time to the covered share of the
+ * distance.
+ */
 export type Curve = (time: number) => number;
 
 export const quadOut: Curve = (time) => 1 - (1 - time) ** 2;
 export const cubicOut: Curve = (time) => 1 - (1 - time) ** 3;
 export const quadInOut: Curve = (time) => (time < 0.5 ? 2 * time ** 2 : 1 - 2 * (1 - time) ** 2);
 
-/** As in CSS: from (0, 0) to (1, 1), drawn towards the two points between. */
+/** Like `cubic-bezier` in CSS, a curve from (0, 0) to (1, 1) with two control points. */
 export function cubicBezier(x1: number, y1: number, x2: number, y2: number): Curve {
   const at = (s: number, a: number, b: number) => 3 * (1 - s) * s * ((1 - s) * a + s * b) + s ** 3;
   return (time) => {
@@ -19,11 +22,14 @@ interface Spring {
   damping: number;
   stiffness: number;
   mass?: number;
-  /** Stops when it first arrives. */
+  /** Stops the spring when it first reaches its target. */
   overshootClamping?: boolean;
 }
 
-/** How long a spring takes, and its way. For springs that swing, which all of ours would. */
+/**
+ * Returns the duration of a spring in milliseconds, and its curve. Works only for underdamped
+ * springs, as all of ours are.
+ */
 export function spring({ damping, stiffness, mass = 1, overshootClamping }: Spring) {
   const decay = damping / (2 * mass);
   const swing = Math.sqrt(stiffness / mass - decay ** 2);

@@ -7,7 +7,10 @@ import Animated, {
 
 export { useReducedMotion } from 'react-native-reanimated';
 
-/** Who runs the motions: here reanimated, off the thread that draws screens. */
+/**
+ * Views that run animations. On a phone, reanimated runs them outside of the thread that renders
+ * screens.
+ */
 export const EngineView = Animated.View;
 export const EnginePressable = createAnimatedComponent(Pressable);
 
@@ -16,5 +19,5 @@ export const keyframeStyle = (frames: Keyframes) => ({ animationName: frames });
 export const timingFunction = (points: number[]) => linear(...points);
 export const propertyList = (properties: (keyof ViewStyle)[]) => properties;
 
-/** How a modal layer comes and goes. */
+/** How a modal window appears and disappears. */
 export const modalAnimation: 'fade' | 'none' = 'fade';

@@ -10,14 +10,18 @@ import {
 import { longPress } from '../longPress';
 import type { Keyframes } from './engine';
 
-/** The browser runs the motions itself: reanimated would make the start half as heavy again. */
+/**
+ * The browser runs the animations itself, because reanimated would make the code that is loaded at
+ * the start half as large again.
+ */
 export const EngineView = View;
 
 type EnginePressableProps = Omit<PressableProps, 'children'> & Pick<ViewProps, 'children'>;
 
 /**
- * Adds what React Native's pressable lacks here: the space key on switches, Enter on links without
- * an address, deafness to held keys, what belongs to a long press, and room around small buttons.
+ * Adds what React Native's pressable lacks in a browser: the space key for switches, Enter for
+ * links without an address, ignoring held keys, other inputs for a long press, and the larger press
+ * area of `hitSlop`.
  */
 export function EnginePressable({ hitSlop, children, ...props }: EnginePressableProps) {
   const isSwitch = ['switch', 'radio', 'checkbox'].includes(props.role ?? '');
@@ -25,7 +29,7 @@ export function EnginePressable({ hitSlop, children, ...props }: EnginePressable
 
   const onKeyDownCapture: PressableProps['onKeyDownCapture'] = (event) => {
     const { key, repeat, currentTarget } = event as unknown as KeyboardEvent<HTMLElement>;
-    // A key that is still down from elsewhere, as after sending a form, presses nothing.
+    // Ignore a key that was pressed elsewhere and is still held, for example after sending a form.
     const isHeld = repeat && (key === 'Enter' || key === ' ');
     if (key !== ownKey && !isHeld) return;
     event.stopPropagation();
@@ -48,7 +52,9 @@ export const timingFunction = (points: number[]) => `linear(${points.join()})`;
 export const propertyList = (properties: (keyof ViewStyle)[]) =>
   properties.join().replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
 
-/** Fading would keep focus and the Escape key out of the layer for a quarter of a second. */
+/**
+ * With a fade, the window would get the focus and the Escape key a quarter of a second too late.
+ */
 export const modalAnimation = 'none';
 
 const reduced = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)');

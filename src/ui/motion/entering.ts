@@ -2,7 +2,7 @@ import { Motion } from '@/theme/tokens';
 import { cubicOut } from './curves';
 import { animation } from './Motion';
 
-/** How things appear. `startingAfter` and `lasting` change the timing. */
+/** Animations for views that appear. `startingAfter` and `lasting` change their timing. */
 
 export const fadeIn = animation(
   { from: { opacity: 0 }, to: { opacity: 1 } },

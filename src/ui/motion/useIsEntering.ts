@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 
 const ENTRANCE_MS = 1000;
 
-/** While a list is new, its rows enter one after another. Those scrolled to later are just there. */
+/**
+ * Whether the rows of a new list are still entering one after another. Rows that are scrolled into
+ * view later appear without animation.
+ */
 export function useIsEntering(): boolean {
   const [isEntering, setEntering] = useState(true);
   useEffect(() => {

@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { quadInOut } from './curves';
 import { animation } from './Motion';
 
-/** `shake()` moves the `MotionView` that wears `style`: what was entered is refused. */
+/** `shake()` shakes the `MotionView` that has `style`, to show that what was entered is wrong. */
 export function useShake() {
   const [count, setCount] = useState(0);
   const style = count === 0 ? undefined : SHAKES[count % SHAKES.length];
   return { style, shake: () => setCount((before) => before + 1) };
 }
 
-/** Four quick moves, then a spring swings out. */
+/** Four quick moves, which then fade out like a spring. */
 const shakeFrom = (start: number) =>
   animation(
     {
@@ -26,5 +26,5 @@ const shakeFrom = (start: number) =>
     { duration: 1000, curve: quadInOut },
   );
 
-// An animation starts anew only when it differs from the last one.
+// An animation starts again only if it differs from the last one, so use two in turn.
 const SHAKES = [shakeFrom(0), shakeFrom(0.01)];

@@ -3,7 +3,7 @@ import Svg, { Path } from 'react-native-svg';
 import { useT } from '@/i18n/translate';
 import { qrMatrix, qrPath } from './qrMatrix';
 
-/** The light border that readers need, in modules. */
+/** Width of the light border that scanners need, in modules. */
 const QUIET_ZONE = 4;
 
 interface QrCodeViewProps {
@@ -13,7 +13,7 @@ interface QrCodeViewProps {
   label?: string;
 }
 
-/** Black on white in every theme: not all readers know the reverse. */
+/** Black on white in every theme, because not all scanners read inverted codes. */
 export function QrCodeView({ value, size = 240, label }: QrCodeViewProps) {
   const t = useT();
   const { path, side } = encode(value);

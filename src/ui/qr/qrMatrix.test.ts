@@ -5,7 +5,7 @@ import { qrMatrix, qrPath } from './qrMatrix';
 const SCALE = 4;
 
 test.each(['https://halu.example/u/asha', 'आशा · ஆஷா 🙂', 'k'.repeat(600)])(
-  'another reader finds the text in the drawn path (%#)',
+  'an independent decoder reads the text from the drawn path (%#)',
   (text) => {
     const matrix = qrMatrix(text);
     const side = (matrix.size + 8) * SCALE;

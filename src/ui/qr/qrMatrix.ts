@@ -1,15 +1,15 @@
 import qrcode from 'qrcode-generator';
 
 export interface QrMatrix {
-  /** Modules per side. */
+  /** Number of modules (squares) per side. */
   size: number;
   isDark(row: number, column: number): boolean;
 }
 
-// The encoder's own step cuts every character to eight bits.
+// Encode text as UTF-8, because the library's own function cuts every character to eight bits.
 qrcode.stringToBytes = (text) => [...new TextEncoder().encode(text)];
 
-/** The smallest symbol that holds `text` and can still be read with 15 % of it lost. */
+/** Returns the smallest QR code for `text` that can still be read if 15% of it is damaged. */
 export function qrMatrix(text: string): QrMatrix {
   const symbol = qrcode(0, 'M');
   symbol.addData(text, 'Byte');
@@ -17,7 +17,10 @@ export function qrMatrix(text: string): QrMatrix {
   return { size: symbol.getModuleCount(), isDark: (row, column) => symbol.isDark(row, column) };
 }
 
-/** The dark modules as an SVG path, one unit each; neighbours in a row are one rectangle. */
+/**
+ * Returns the dark modules as an SVG path, with one unit per module. Neighbours in a row form one
+ * rectangle.
+ */
 export function qrPath({ size, isDark }: QrMatrix, margin: number): string {
   let path = '';
   for (let row = 0; row < size; row++) {
