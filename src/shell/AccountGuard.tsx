@@ -4,12 +4,15 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { keepLink } from './keptLink';
 import { SplashScreen } from './SplashScreen';
 
-/** Screens that show something without an account. */
+/** Screens that work without an account. */
 const OPEN_SCREENS = ['index', 'splash', '(auth)', 'auth-callback'];
-/** These too, for somebody who has come without one. */
+/** Links that also work without an account, unless the person has just signed out. */
 const OPEN_LINKS = ['join/[token]', 'u/[username]'];
 
-/** Links that people pass on, and that open after the sign-in. That to a group asks to be opened again. */
+/**
+ * Shared links that open after the sign-in. An invitation to a group is not one of them, because
+ * its screen asks the person to open the link again.
+ */
 const KEPT_LINKS = ['u/[username]', 's/[code]', 'channels/[id]', 'space/[spaceId]/[channelId]'];
 
 interface AccountGuardProps {
@@ -17,16 +20,19 @@ interface AccountGuardProps {
   children: ReactNode;
 }
 
-/** Every other screen waits for the account, and gives way to the sign-in when there is none. */
+/**
+ * Shows other screens only while signed in. Shows the splash screen while the account is loading,
+ * and goes to the sign-in screen if there is none.
+ */
 export function AccountGuard({ route: { name, params }, children }: AccountGuardProps) {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   const isLoading = useAuthStore((state) => state.isLoading);
-  // What was open at a sign-out is nothing to the next person.
+  // Links that were open when somebody signed out must not open for the next person.
   const [hadAccount, setHadAccount] = useState(false);
   if (isAuthenticated && !hadAccount) setHadAccount(true);
   const isKept = KEPT_LINKS.includes(name) && !isLoading && !hadAccount;
   useEffect(() => {
-    // Where it cannot be stored, it is opened a second time.
+    // If the link can't be stored, the person has to open it again.
     if (isKept) keepLink({ pathname: `/${name}`, params } as Href).catch(() => {});
   }, [isKept, name, params]);
 
@@ -35,7 +41,7 @@ export function AccountGuard({ route: { name, params }, children }: AccountGuard
   return isLoading ? <SplashScreen /> : <ToSignIn />;
 }
 
-/** Leaves no screen of the account below, to which the next person could go back. */
+/** Also closes the screens below, so that the next person can't go back to them. */
 function ToSignIn() {
   useFocusEffect(
     useCallback(() => {

@@ -4,12 +4,14 @@ import { useAuthStore } from '@/core/auth/authStore';
 
 const useHasStood = create(() => false);
 
-/** For the frame of the screens that sign in: tells when it has been drawn. */
+/** Called by the frame of the sign-in screens. Reports that the first screen has been drawn. */
 export function useIsFirstScreen(): void {
   useEffect(() => void requestAnimationFrame(() => useHasStood.setState(true)), []);
 }
 
-/** For whatever fetches code: it must not take the line from the first screen. */
+/**
+ * Shows its children only after the first screen, because the code that they load would delay it.
+ */
 export function AfterFirstScreen({ children }: { children: ReactNode }) {
   const hasStood = useHasStood();
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);

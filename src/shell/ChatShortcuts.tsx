@@ -7,17 +7,18 @@ import { onShortcut, setShortcuts } from '@/platform/system/shortcuts';
 import { useAppLockStore } from './lock/appLockStore';
 import { chatOfShortcut, shortcutsFor } from './shortcutRules';
 
-/** Keeps the menu of the app's icon in step with favourite and pinned chats. Draws nothing. */
+/** Keeps the menu of the app's icon up to date with favourite and pinned chats. Renders nothing. */
 export function ChatShortcuts() {
   const hasAccount = useAuthStore(({ user, isDemo }) => user !== null && !isDemo);
-  // The menu shows names of chats, and opens while Halu is locked.
+  // The menu shows the names of chats, even while Halu is locked. So it stays empty if there is a
+  // lock.
   const hasLock = useAppLockStore((state) => state.enabled);
   const conversations = useChatsStore((state) => state.conversations);
   const favorites = useChatPrefsStore((state) => state.favorites);
 
   useEffect(() => {
     const shortcuts = hasAccount && !hasLock ? shortcutsFor(conversations, favorites) : [];
-    // A launcher that refuses them leaves the app as it is.
+    // If the launcher refuses the shortcuts, the app works without them.
     setShortcuts(shortcuts).catch(() => {});
   }, [hasAccount, hasLock, conversations, favorites]);
 

@@ -1,2 +1,2 @@
-/** A browser has no icon that could hold them, and a start without the code of chats is lighter. */
+/** Browsers have no app icon with a menu. Without the code of chats, the app also starts faster. */
 export const ChatShortcuts = () => null;

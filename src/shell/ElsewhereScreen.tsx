@@ -4,7 +4,7 @@ import { Button } from '@/ui/Button';
 import { EmptyState } from '@/ui/EmptyState';
 import { Screen } from '@/ui/Screen';
 
-/** All that a browser tab shows while another one runs the app. */
+/** Shown in a browser tab while another tab runs the app. */
 export function ElsewhereScreen() {
   const t = useT();
   const goOnHere = useTabStore((state) => state.goOnHere);

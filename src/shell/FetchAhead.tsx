@@ -1,2 +1,2 @@
-/** The phone has all its code from the start. */
+/** Phones have all code from the start. */
 export const FetchAhead = () => null;

@@ -11,8 +11,8 @@ import { ScreenHeader } from '@/ui/ScreenHeader';
 import { isScreenLoaded, loadScreens } from './loadScreens';
 
 /**
- * Shows a screen once the browser has its code. Left to the router, that takes a third of a second
- * longer, and without a line it ends in an empty page.
+ * Shows a screen when the browser has loaded its code. If the router loaded it, that would take a
+ * third of a second longer, and the page would stay empty while offline.
  */
 export function FetchedScreen({ route, children }: { route: string; children: ReactNode }) {
   const [state, setState] = useState<'fetching' | 'unreachable' | 'outdated' | 'there'>(() =>
@@ -24,7 +24,8 @@ export function FetchedScreen({ route, children }: { route: string; children: Re
     if (isThere) return;
     let isLeft = false;
     async function explain() {
-      // With a new version, the host drops the files of the one that a tab may still show.
+      // When a new version is published, the host deletes the old version's files, which an open
+      // tab may still need.
       const reason = (await reachesPageAddress()) ? 'outdated' : 'unreachable';
       setState((now) => (now === 'there' ? now : reason));
     }
@@ -40,7 +41,7 @@ export function FetchedScreen({ route, children }: { route: string; children: Re
   return state === 'fetching' ? null : <Missing isOutdated={state === 'outdated'} />;
 }
 
-/** Goes by itself when the line is back. */
+/** Explains why a screen can't be loaded. Disappears by itself when the connection is back. */
 function Missing({ isOutdated }: { isOutdated: boolean }) {
   const t = useT();
   const tx = useTx();

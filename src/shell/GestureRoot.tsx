@@ -1,2 +1,2 @@
-/** Gestures are recognised inside this view. */
+/** Gestures are only recognised inside this view. */
 export { GestureHandlerRootView as GestureRoot } from 'react-native-gesture-handler';

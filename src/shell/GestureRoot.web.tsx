@@ -1,2 +1,2 @@
-/** The browser needs no root for gestures, and a start without their package is lighter. */
+/** Browsers need no root view for gestures. Without its package, the app starts faster. */
 export { View as GestureRoot } from 'react-native';

@@ -2,7 +2,7 @@ import { useT } from '@/i18n/translate';
 import { EmptyState } from '@/ui/EmptyState';
 import { Screen } from '@/ui/Screen';
 
-/** All that is shown in a browser's window that keeps no files. */
+/** Shown in a browser window that can't store files, such as a private one. */
 export function NoFilesScreen() {
   const t = useT();
   return (

@@ -61,8 +61,9 @@ export function Rail({ active, onOpen }: RailProps) {
 }
 
 /**
- * The same rail beside screens that lie outside the tabs. These go: `navigate` would lift the tabs over
- * them, and a chat that was open there would begin at its oldest message.
+ * The same rail, beside screens outside the tabs. It closes those screens. `navigate` would instead
+ * move the tabs on top of them, and a chat that was open in the tabs would start at its oldest
+ * message.
  */
 export function AppRail({ active }: { active: TabName }) {
   return <Rail active={active} onOpen={(tab) => router.dismissTo(`/(tabs)/${tab}`)} />;

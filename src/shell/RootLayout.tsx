@@ -37,7 +37,7 @@ export function RootLayout() {
   const backgroundColor = useColorScheme() === 'light' ? light.bg : dark.bg;
 
   useEffect(() => {
-    // Android can move the running app to a new window, where the layout is mounted again.
+    // Android can move the running app to a new window, which mounts this layout again.
     if (!useAuthStore.getState().initialized) cleanUpAccountFiles();
     useAuthStore.getState().initialize();
     firstScreen.then(() => setReady(true));
@@ -48,7 +48,7 @@ export function RootLayout() {
       {isReady && (
         <ThemeProvider>
           <AppLockGate>
-            {/* Each lies over the ones before it. */}
+            {/* Each component is shown above the previous ones. */}
             <RoomAtTop>
               <Screens />
               <ArrivalsHost />
@@ -81,12 +81,12 @@ function Screens() {
 const UpdateBanner = lazy(() =>
   import('./updates/UpdateBanner').then(
     ({ UpdateBanner }) => ({ default: UpdateBanner }),
-    // Without a line its code does not come, and there would be no update to find.
+    // While offline, this code can't be loaded. But then there is no update to find either.
     () => ({ default: () => null }),
   ),
 );
 
-/** The first screen comes as it will stay: in its fonts, its theme and its language. */
+/** Resolves when the first screen can appear in its final fonts, theme and language. */
 const firstScreen = Promise.allSettled([
   loadFonts('latin'),
   prepareFiles(),

@@ -3,7 +3,7 @@ import { useLayout } from '@/ui/useLayout';
 import { AppRail } from './Rail';
 import { railSectionFor } from './tabs';
 
-/** On a wide window, beside the screens that belong to a tab. */
+/** In a wide window, shows the rail beside screens that belong to a tab. */
 export function ScreenRail() {
   const { isWide } = useLayout();
   const section = railSectionFor(usePathname());

@@ -12,7 +12,7 @@ import { animation, lasting, MotionView, startingAfter } from '@/ui/motion/Motio
 import { Ripple } from '@/ui/motion/Ripple';
 import { useLayout } from '@/ui/useLayout';
 
-/** The brand, while the account of the last run is brought back. */
+/** Shows the brand while the account of the last session is restored. */
 export function SplashScreen() {
   const t = useT();
   const { c } = useTheme();
@@ -66,7 +66,10 @@ const sinkIn = animation(
   { duration: 700, curve: cubicOut },
 );
 
-/** From beyond the left end of the track to beyond the right one, in widths of the bar. */
+/**
+ * Moves the bar from the left of the track to its right. The distances are relative to the bar's
+ * width.
+ */
 const sweep = animation(
   { from: { transform: 'translateX(-112.5%)' }, to: { transform: 'translateX(250%)' } },
   { duration: 1500, curve: Easing.bezier(0.6, 0, 0.3, 1), forever: true },

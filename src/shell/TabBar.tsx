@@ -7,7 +7,7 @@ import { Rail } from './Rail';
 import { BottomItem } from './TabItem';
 import { TAB_NAMES, type TabName } from './tabs';
 
-/** The sections: along the bottom edge, or at the left where the window is wide. */
+/** The app's sections, along the bottom edge or on the left of a wide window. */
 export function HaluTabBar({
   state,
   emitter,

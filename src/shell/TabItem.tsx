@@ -13,7 +13,7 @@ interface TabItemProps {
   name: TabName;
   focused: boolean;
   onPress: () => void;
-  /** How many are unread. */
+  /** Number of unread messages. */
   badge?: number;
 }
 
@@ -23,7 +23,7 @@ export function BottomItem({ name, focused, onPress, badge = 0 }: TabItemProps) 
   const t = useT();
   const styles = useStyles();
   const { labelKey, icon } = TAB_META[name];
-  // The longest label, in Tamil, is seven times as wide as high.
+  // The longest label, in Tamil, is seven times as wide as its font size.
   const fontSize = Math.min(11, (useLayout().width / TAB_NAMES.length - 6) / 7);
   return (
     <Pressy

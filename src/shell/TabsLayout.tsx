@@ -21,7 +21,7 @@ export function TabsLayout() {
         tabBarPosition: isWide ? 'left' : 'bottom',
       }}
       tabBar={(props) =>
-        // Spaces bring a rail of their own.
+        // Spaces have their own rail.
         props.state.routes[props.state.index]?.name !== 'spaces' && (
           <HaluTabBar {...props} wide={isWide} />
         )

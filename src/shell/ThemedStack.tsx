@@ -12,7 +12,7 @@ import { FetchedScreen } from './FetchedScreen';
 
 const ScreenRail = lazy(async () => ({ default: (await accountCode.rail()).ScreenRail }));
 
-/** All screens, in the colours of the theme, with the rail beside those that belong to a tab. */
+/** All screens in the theme's colours. Screens that belong to a tab have the rail beside them. */
 export function ThemedStack() {
   const { c, isDark } = useTheme();
   const { isWide } = useLayout();
@@ -50,14 +50,14 @@ export function ThemedStack() {
           <Stack.Screen name="index" options={{ animation: 'none' }} />
           <Stack.Screen name="splash" options={{ animation: 'none' }} />
           <Stack.Screen name="(auth)" options={{ animation: 'fade' }} />
-          {/* There is only one set of tabs: whoever comes back to it finds it as it was. */}
+          {/* There is only one set of tabs, so that going back to it shows it unchanged. */}
           <Stack.Screen name="(tabs)" options={{ animation: 'fade' }} dangerouslySingular />
-          {/* On a wide window it only hands the chat on to the tabs. */}
+          {/* In a wide window, this screen only passes the chat on to the tabs. */}
           <Stack.Screen
             name="chat/[id]"
             options={{ animation: isWide ? 'none' : 'slide_from_right' }}
           />
-          {/* There is one call at a time, and one screen for it. */}
+          {/* There is only one call at a time, so one screen is enough. */}
           <Stack.Screen
             name="call/[id]"
             dangerouslySingular={() => 'call'}

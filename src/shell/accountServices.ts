@@ -16,8 +16,8 @@ import { startNotifications } from './notifications/startNotifications';
 import { restartWhenDamaged } from './restartWhenDamaged';
 
 /**
- * What runs while somebody is signed in with a real account. It ends when they sign out, as long as
- * the backend still listens to them, or by the function that it gives.
+ * Starts everything that runs while a real account is signed in. It ends when the person signs out,
+ * while the server still accepts requests, or when the returned function is called.
  */
 export function startAccountServices(
   userId: string,
@@ -42,7 +42,7 @@ export function startAccountServices(
     void useChatsStore.getState().load();
   });
 
-  /** What was chosen on other devices. */
+  /** Loads settings that may have changed on other devices. */
   async function loadChoices() {
     void useMuteStore.getState().load();
     await loadPrivacySettings();

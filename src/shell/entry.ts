@@ -1,3 +1,3 @@
 import 'expo-router/entry';
-// Not from a screen: a push starts the app without any.
+// Imported here and not by a screen, because a push can start the app without any screen.
 import './notifications/callPushes';

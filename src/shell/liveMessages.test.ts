@@ -10,14 +10,14 @@ const backend = await ownBackend({
 vi.stubEnv('EXPO_PUBLIC_SUPABASE_URL', backend.address);
 
 test.for<[string, 'direct' | 'group', string]>([
-  // Nothing arrives until the service is connected again,
+  // No events arrive until the realtime service has reconnected.
   [
     'the service loses its database',
     'direct',
     `select pg_terminate_backend(pid) from pg_stat_activity
      where datname = current_database() and query like 'listen "realtime_messages"'`,
   ],
-  // and now for a minute.
+  // No events arrive for a minute.
   [
     'the rate is used up',
     'group',
@@ -25,7 +25,7 @@ test.for<[string, 'direct' | 'group', string]>([
      from generate_series(1, ${60 * EVENTS_PER_SECOND})`,
   ],
 ])(
-  'when %s, what is on the screen still gets its news, and a %s call rings',
+  'when %s, open chats and spaces still get new messages, and a %s call rings',
   async ([, kind, silence]) => {
     const [asha, bela] = await people('asha', 'bela');
     const chat = await asha.startsChat(bela);
@@ -33,7 +33,7 @@ test.for<[string, 'direct' | 'group', string]>([
     await bela.opens(chat);
     await asha.sends(chat, 'hello');
     await bela.sees(chat, 'hello');
-    // Her phone finds out that its clock was behind.
+    // Bela's phone corrects its clock, which was an hour behind.
     bela.phone.clockAheadMs += 3600_000;
     bela.phone.waits(30_000);
     const [ashas, belas] = [actorOf(asha), actorOf(bela)];

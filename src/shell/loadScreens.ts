@@ -1,4 +1,4 @@
-/** The phone has all screens from the start. */
+/** Phones have the code of all screens from the start. */
 export const loadScreens = async (_routes: string[]): Promise<void> => {};
 
 export const isScreenLoaded = (_route: string): boolean => true;

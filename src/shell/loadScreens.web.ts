@@ -3,7 +3,7 @@ import type * as phone from './loadScreens';
 
 const loaded = new Set<string>();
 
-/** Fetches the code of screens; a folder stands for its layout. */
+/** Loads the code of screens. The name of a folder loads its layout. */
 export const loadScreens: typeof phone.loadScreens = async (routes) => {
   await Promise.all(
     routes.map(async (route) => {
@@ -17,6 +17,9 @@ export const loadScreens: typeof phone.loadScreens = async (routes) => {
 export const isScreenLoaded: typeof phone.isScreenLoaded = (route) =>
   loaded.has(route) || !fileOf(route);
 
-/** The router has screens of its own, such as the one for unknown addresses. */
+/**
+ * Finds the file of a screen. The router's own screens have none, such as the one for unknown
+ * addresses.
+ */
 const fileOf = (route: string) =>
   [`./${route}.tsx`, `./${route}/_layout.tsx`].find((file) => ctx.keys().includes(file));

@@ -12,7 +12,10 @@ const LOCKED = expect.stringMatching(/^🔒 \*Locked for now\./);
 const scan = <Kind extends ScannedCode['kind']>(qr: string) =>
   parseQrPayload(qr) as ScannedCode<Kind>;
 
-/** The ways in which a person's history comes to another device, on which the app then runs. */
+/**
+ * The ways to bring a person's history to another device. Each returns the person with the app
+ * running there.
+ */
 const WAYS = {
   async linked(old: Person) {
     const fresh = new Person(old.name, undefined, old.username);
@@ -43,7 +46,7 @@ const WAYS = {
   restored: async (old: Person) => (await backsUp(old))(),
 };
 
-/** Gives the function that restores it on a new device. */
+/** Creates a backup. Returns a function that restores it on a new device. */
 async function backsUp(old: Person) {
   const { backups, generateRecoveryKey, getSodium } = old.phone.app;
   const [id, recoveryKey] = [old.id, generateRecoveryKey(await getSodium())];
@@ -73,7 +76,7 @@ const postsStory = (who: Person, text: string) =>
     .post({ kind: 'text', text, bg: '#1F4E40', font: 'sans' });
 
 test.for(['linked', 'moved', 'restored'] as const)(
-  'a %s device carries on in groups, polls, stories, channels and private spaces without the old one',
+  'a %s device can use groups, polls, stories, channels and private spaces without the old device',
   async (way) => {
     const [asha, bela] = await people('asha', 'bela');
     const chat = await asha.startsChat(bela);
@@ -148,7 +151,7 @@ test.for(['linked', 'moved', 'restored'] as const)(
     await fresh.sends(announcements, 'to all');
     await bela.seesInList(announcements, { lastMessage: { content: 'to all' } });
 
-    // Nobody who holds the key is there at first.
+    // At first, nobody who has the key is online.
     const actor = await started(fresh);
     await actor.store.loadMessages(general);
     await seesTexts(actor, general).toEqual([LOCKED]);
@@ -159,7 +162,7 @@ test.for(['linked', 'moved', 'restored'] as const)(
   },
 );
 
-test('what came between a backup and its restore is marked, and those who still have it send it again', async () => {
+test('messages that are newer than a restored backup are marked, and resent by other members', async () => {
   const [asha, bela, chandra] = await people('asha', 'bela', 'chandra');
   const group = await asha.startsGroup('Hikers', bela, chandra);
   const left = await bela.startsGroup('Left', asha);
@@ -193,7 +196,7 @@ test('what came between a backup and its restore is marked, and those who still 
   await fresh.sees(group, notice, 'from bela', UNREAD, 'from chandra');
 });
 
-test('a device that was left out because its keys were not published yet asks by itself', async () => {
+test('a device without published keys is skipped, and requests the message itself', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const group = await asha.startsGroup('Hikers', bela);
   const fresh = await asha.takesTablet();

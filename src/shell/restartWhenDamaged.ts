@@ -3,7 +3,10 @@ import { tx } from '@/i18n/phrases';
 import { codeUpdates } from '@/platform/system/codeUpdates';
 import { confirmAction } from '@/ui/confirmAction';
 
-/** Damage can also show later than at the start: in a chat that nobody has opened for long. */
+/**
+ * Offers a restart when SQLite finds the database damaged. That can be long after the start, for
+ * example in a chat that nobody has opened for a long time.
+ */
 export async function restartWhenDamaged(userId: string): Promise<void> {
   const { damaged } = await databaseService.db();
   await damaged;

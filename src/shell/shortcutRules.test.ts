@@ -13,7 +13,7 @@ const chat = (id: string, marks: Partial<ConversationRecord> = {}) =>
     ...marks,
   }) as ConversationRecord;
 
-test('the icon leads to favourites, then to pinned chats, four in all and none from the archive', () => {
+test('the app icon offers up to four chats: favourites, then pinned, none archived', () => {
   const chats = [
     chat('one', { pinnedAt: NOW }),
     chat('two', { pinnedAt: NOW }),
@@ -31,7 +31,7 @@ test('the icon leads to favourites, then to pinned chats, four in all and none f
   ]);
 });
 
-test('a shortcut opens a chat and nothing else', () => {
+test('a shortcut can only open a chat', () => {
   const id = '0b9c6f0e-5a70-4d8e-9d9a-2a52c4d1f0aa';
   expect(chatOfShortcut(`/chat/${id}`)).toBe(id);
   for (const href of [`/chat/${id}/`, `/group/${id}`, 'https://halu.example', undefined])

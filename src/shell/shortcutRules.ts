@@ -5,7 +5,7 @@ import type { Shortcut } from '@/platform/system/shortcuts';
 
 const MAX_SHORTCUTS = 4;
 
-/** The person's favourites, then what else is pinned; each in the order of the chat list. */
+/** Returns the person's favourites, then other pinned chats, each in the order of the chat list. */
 export function shortcutsFor(conversations: ConversationRecord[], favorites: Flags): Shortcut[] {
   const { active } = splitArchived(conversations);
   return [
@@ -21,6 +21,9 @@ export function shortcutsFor(conversations: ConversationRecord[], favorites: Fla
     }));
 }
 
-/** The id of the chat that a shortcut opens. Launchers keep them for long: anything else is ignored. */
+/**
+ * Returns the id of the chat that a shortcut opens. Launchers keep old shortcuts for a long time,
+ * so any other address is ignored.
+ */
 export const chatOfShortcut = (href: unknown): string | undefined =>
   /^\/chat\/([0-9a-f-]{36})$/i.exec(String(href))?.[1];

@@ -24,7 +24,7 @@ test.for([
   ['logged out', 'without a line'],
   ['logged out', 'closed'],
 ] as const)(
-  'an app that is %s while %s goes to the sign-in, and keeps its chats',
+  'an account that is %s while the app is %s is signed out, and its chats are kept',
   async ([ending, moment]) => {
     allowWarnings(REFUSED);
     const [asha, bela] = await people('asha', 'bela');
@@ -40,7 +40,7 @@ test.for([
     if (moment === 'without a line') phone.setNetwork(offline);
     if (moment === 'closed') phone.kill();
 
-    // A call that is over is shown only for a moment.
+    // Check both at the same time, because an ended call is only shown for a moment.
     await Promise.all([
       ENDINGS[ending]?.(asha, tablet),
       moment === 'in a call' && bela.seesCall({ status: 'ended' }),
@@ -56,7 +56,7 @@ test.for([
   },
 );
 
-test('after signing out no request leaves, and the next person finds nothing of the last', async () => {
+test('after signing out, no requests are sent, and the next person sees no old data', async () => {
   allowWarnings(REFUSED);
   const [asha, bela, chitra] = await people('asha', 'bela', 'chitra');
   const { phone, id } = asha;
@@ -66,7 +66,7 @@ test('after signing out no request leaves, and the next person finds nothing of 
   const traces = ['of Asha', chat, id, bela.id, '"lastSeen":"nobody"', '🦚'];
   expect(shownOf(phone, traces)).toEqual(traces);
 
-  // These have begun, and get their answers too late.
+  // These requests are pending during the sign-out, and get their responses too late.
   const late = Promise.withResolvers<void>();
   phone.setNetwork((send) => late.promise.then(send));
   const recoveryKey = app.generateRecoveryKey(await app.getSodium());
@@ -156,10 +156,10 @@ async function usesEverything(asha: Person, bela: Person, chat: string) {
   await calls(asha, bela, chat);
 }
 
-/** They hold what is each account's under its id. */
+/** Stores that keep the data of each account under its id. */
 const BY_ACCOUNT = ['useBackupStore', 'useStickerStore'];
 
-/** Those of the texts that any store holds. */
+/** Returns those of the texts that any store contains. */
 function shownOf({ app }: Device, texts: string[]): string[] {
   const states = Object.entries(app)
     .filter(([name]) => !BY_ACCOUNT.includes(name))

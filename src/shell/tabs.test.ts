@@ -8,12 +8,12 @@ test.each([
   ['/qr/scan', 'contacts'],
   ['/backup', 'settings'],
   ['/settings/privacy', 'settings'],
-  // The tabs draw the rail themselves.
+  // The tabs draw the rail themselves, and chats and calls have none.
   ['/settings', undefined],
   ['/chats', undefined],
   ['/chat/7', undefined],
   ['/call/7', undefined],
   ['/stories-of-mine', undefined],
-])('beside %s the rail shows the tab %s', (path, tab) => {
+])('beside the screen %s, the rail marks the tab %s', (path, tab) => {
   expect(railSectionFor(path)).toBe(tab);
 });

@@ -25,7 +25,10 @@ const SECTIONS: readonly [RegExp, TabName][] = [
   [/^\/settings\//, 'settings'],
 ];
 
-/** The tab to which a screen outside the tabs belongs; chats and calls fill the window alone. */
+/**
+ * Returns the tab that the rail marks beside a screen outside the tabs. Chats and calls have none,
+ * because they fill the window.
+ */
 export function railSectionFor(path: string): TabName | undefined {
   return SECTIONS.find(([pattern]) => pattern.test(path))?.[1];
 }

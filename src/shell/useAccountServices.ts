@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { accountCode } from './accountCode';
 
-/** They come and go with the account; the demo account needs none. */
+/** Starts and stops the services with the account. The demo account needs none. */
 export function useAccountServices(): void {
   const userId = useAuthStore(({ user }) => user?.id);
   const deviceId = useAuthStore((state) => state.deviceId);

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useAuthStore } from '@/core/auth/authStore';
 import { accountCode } from './accountCode';
 
-/** Spaces come and go with every account, the demo too. */
+/** Starts and stops spaces with the account. The demo account has spaces too. */
 export function useSpaces(): void {
   const userId = useAuthStore(({ user }) => user?.id);
   const deviceId = useAuthStore((state) => state.deviceId);

@@ -9,13 +9,14 @@ import { notify } from '@/ui/dialogs';
 import { Spinner } from '@/ui/Spinner';
 import { NewPasswordScreen } from './NewPasswordScreen';
 
-/** Where Google and the links of our mails lead back to. */
+/** Opens when the person returns from Google, or follows a link in one of our emails. */
 export function AuthCallback() {
   const t = useT();
   const { c } = useTheme();
   const styles = useStyles();
   const needsNewPassword = useAuthStore((state) => state.needsNewPassword);
-  // The screen that sent the person to Google still waits; a link in a mail finds nobody waiting.
+  // After signing in with Google, the screen that started it is still loading. After a link in an
+  // email, nothing is.
   const [isGoogle] = useState(() => useAuthStore.getState().isLoading);
   const [wasSignedIn] = useState(() => useAuthStore.getState().isAuthenticated);
   const link = `?${new URLSearchParams(useLocalSearchParams<Record<string, string>>())}`;
@@ -36,14 +37,15 @@ export function AuthCallback() {
 
 async function follow(link: string, wasSignedIn: boolean) {
   if (isAuthCallbackUrl(link)) {
-    // They have connected their Drive, and the screen of the backup lies below.
+    // The person has connected their Drive, so go back to the backup screen below.
     if (wasSignedIn && router.canGoBack()) return router.back();
     const result = await useAuthStore.getState().completeOAuth(link);
     if (useAuthStore.getState().needsNewPassword) return;
-    // The reason may be a text from the link itself, and so from anybody.
+    // Don't show the error, because its text may come from the link, which anybody could have
+    // written.
     if (result?.success === false) notify(t('auth.linkFailed'), t('auth.linkFailedBody'));
   }
-  // The sign-in screen below would lead to the chats, too.
+  // Close the sign-in screen below, because it would also redirect to the chats.
   if (router.canDismiss()) router.dismissAll();
   router.replace('/');
 }

@@ -4,11 +4,11 @@ import { useIncomingStore } from '@/devices/incomingStore';
 import { useTheme } from '@/theme/ThemeProvider';
 import { FetchedScreen } from '../FetchedScreen';
 
-/** The screens that sign somebody in. Whoever is signed in, by whichever of them, goes on to the chats. */
+/** The sign-in screens. They redirect to the chats as soon as the person is signed in. */
 export function AuthLayout() {
   const { c } = useTheme();
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  // A device that was linked is signed in before its history has come.
+  // A linked device is signed in before its history has arrived, so wait for that.
   const isHistoryComing = useIncomingStore(({ waiting }) => waiting > 0);
   if (isAuthenticated && !isHistoryComing) return <Redirect href="/(tabs)/chats" />;
   return (

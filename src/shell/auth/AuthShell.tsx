@@ -18,18 +18,18 @@ import { fittingSize } from './FormTitle';
 
 interface AuthShellProps {
   headline: string;
-  /** On a narrow window, instead of `headline`. */
+  /** Replaces `headline` in a narrow window. */
   mobileHeadline?: string;
-  /** Under the headline of a wide window. */
+  /** Shown below the headline in a wide window. */
   panel: ReactNode;
-  /** The brand stands on the colour of own messages, or on that of panels. */
+  /** The colour behind the brand: that of own messages ("pine"), or that of panels ("surface"). */
   tone?: 'pine' | 'surface';
-  /** Over the brand of a narrow window. */
+  /** Shown above the brand in a narrow window. */
   topBar?: ReactNode;
   children: ReactNode;
 }
 
-/** The brand beside the form, or above it where the window is narrow. */
+/** Shows the brand beside the form, or above it in a narrow window. */
 export function AuthShell(props: AuthShellProps) {
   useIsFirstScreen();
   const { isWide } = useLayout();
@@ -133,7 +133,7 @@ interface HeadlineProps {
   text: string;
   tone: Tone;
   size: number;
-  /** Width for the longest word. */
+  /** The available width, into which the longest word has to fit. */
   room: number;
 }
 
@@ -164,7 +164,7 @@ const slideUp = animation(
   { duration: 200, curve: cubicOut },
 );
 
-/** Below the floating messages, in their longest language. */
+/** The lower edge of the floating messages, in the language with the longest texts. */
 const FLOATERS_BOTTOM = 170;
 
 const useStyles = makeStyles((c, _type, f) => ({

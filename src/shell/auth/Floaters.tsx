@@ -3,7 +3,7 @@ import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { animation, MotionView } from '@/ui/motion/Motion';
 
-/** Two messages that float over the brand. Decoration only. */
+/** Two decorative messages that float above the brand. */
 export function Floaters() {
   const t = useT();
   const styles = useStyles();
@@ -40,7 +40,7 @@ const useStyles = makeStyles((c, _type, f) => ({
     width: 220,
     gap: 10,
     pointerEvents: 'none',
-    // As the motion begins, for those who see none.
+    // The first frame of the animation, for people who have turned animations off.
     transform: [{ rotate: '-4deg' }],
   },
   bubble: { paddingVertical: 10, paddingHorizontal: 14, borderRadius: 18 },

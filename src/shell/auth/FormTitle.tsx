@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { useTheme } from '@/theme/ThemeProvider';
 import { useLayout } from '@/ui/useLayout';
 
-/** The title over the fields of a sign-in screen. */
+/** The heading above the fields of a sign-in screen. */
 export function FormTitle({ children }: { children: string }) {
   const { type, f } = useTheme();
   const { isWide, width } = useLayout();
@@ -15,6 +15,9 @@ export function FormTitle({ children }: { children: string }) {
   );
 }
 
-/** Smaller where the longest word of a heading, in Tamil nine times as wide as high, would break. */
+/**
+ * Reduces a heading's font size so that its longest word fits into one line. That word is in Tamil,
+ * and nine times as wide as its font size.
+ */
 export const fittingSize = (fontSize: number, room: number): number =>
   Math.min(fontSize, room / 8.9);

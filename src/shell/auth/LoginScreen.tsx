@@ -43,7 +43,7 @@ export function LoginScreen() {
     setProblems(problems);
     if (hasProblems(problems)) return shake();
     const result = await login(email, entries.password);
-    // Before the dialog, which gives the focus back to what has it now.
+    // Set the focus before the dialog opens, because closing it restores the current focus.
     if (!result.success) passwordInput.current?.focus();
     report(result);
   }
@@ -52,7 +52,7 @@ export function LoginScreen() {
     if (hasBackend()) report(await loginWithGoogle());
   }
 
-  /** Null: the person closed the Google page. */
+  /** The result is null if the person closed the Google page. */
   function report(result: AuthResult | null) {
     if (!result || result.success) return;
     shake();
@@ -65,7 +65,8 @@ export function LoginScreen() {
       return shake();
     }
     if (!hasBackend()) return;
-    // Of two requests at once, the mail for one would lead to the other.
+    // A double tap must not send two requests. Each request replaces the secret that the link in
+    // the previous email needs.
     await runAlone('auth.resetFailed', async () => {
       const { success, error } = await authRepository.sendPasswordReset(email);
       if (!success) throw new Error(error);
@@ -92,7 +93,7 @@ export function LoginScreen() {
           ) : (
             <Text style={styles.muted}>{t('auth.welcomeSub')}</Text>
           )}
-          {/* Below the form, a phone would not show it. */}
+          {/* Below the form, a phone's screen would be too short to show this. */}
           {!isWide && newHere}
         </MotionView>
 

@@ -13,7 +13,7 @@ interface NewPasswordFieldsProps {
   ref?: Ref<ComponentRef<typeof TextInput>>;
 }
 
-/** A password is chosen by typing it twice. */
+/** Fields for a new password, which has to be typed twice. */
 export function NewPasswordFields({
   password,
   confirmation,

@@ -14,7 +14,7 @@ import { NewPasswordFields } from './NewPasswordFields';
 import { Points } from './Points';
 import { useEntries } from './useEntries';
 
-/** Follows the link of a reset mail. */
+/** Opens after the link in an email for resetting the password. */
 export function NewPasswordScreen() {
   const t = useT();
   const styles = useStyles();
@@ -33,7 +33,8 @@ export function NewPasswordScreen() {
       shake();
       notify(t('auth.savePasswordFailed'), error);
     }
-    // Saved, even where the sign-in after it has failed. Or a new link is needed.
+    // Either the password was saved, even if signing in failed afterwards, or the person needs a
+    // new link.
     if (!useAuthStore.getState().needsNewPassword) router.replace('/');
   }
 

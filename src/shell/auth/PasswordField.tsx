@@ -5,7 +5,7 @@ import { AS_TYPED, TextField } from '@/ui/TextField';
 
 interface PasswordFieldProps extends ComponentProps<typeof TextField> {
   isShown: boolean;
-  /** Adds the button that shows and hides the characters. */
+  /** If set, there is a button that shows and hides the characters. */
   onToggle?: () => void;
 }
 
@@ -15,7 +15,7 @@ export function PasswordField({ isShown, onToggle, ...props }: PasswordFieldProp
     <TextField
       icon="lock"
       secureTextEntry={!isShown}
-      // A keyboard would learn one that is shown.
+      // Otherwise, keyboards would learn a password while it is shown.
       {...AS_TYPED}
       right={
         onToggle && (

@@ -6,7 +6,7 @@ import { riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView, transition } from '@/ui/motion/Motion';
 import { passwordStrength } from './authRules';
 
-/** Advice on the password being typed. */
+/** Rates the password while it is typed. */
 export function PasswordStrength({ password }: { password: string }) {
   const t = useT();
   const { c } = useTheme();

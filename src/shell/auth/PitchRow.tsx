@@ -4,14 +4,14 @@ import { riseIn } from '@/ui/motion/entering';
 import { lasting, MotionView, startingAfter } from '@/ui/motion/Motion';
 
 interface PitchRowProps {
-  /** Place in the list: one row enters after the other. */
+  /** Position in the list. The rows appear one after another. */
   index: number;
   mark: ReactNode;
-  /** Its title and its text. */
+  /** The row's title and text. */
   children: ReactNode;
 }
 
-/** One row under the headline of a wide window. */
+/** A row below the headline of a wide window. */
 export function PitchRow({ index, mark, children }: PitchRowProps) {
   return (
     <MotionView style={[styles.row, riseIn, startingAfter(150 + 100 * index), lasting(600)]}>

@@ -4,7 +4,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon, type IconName } from '@/ui/icons/Icon';
 import { PitchRow } from './PitchRow';
 
-/** Reasons to trust Halu, on the colour of own messages. */
+/** Reasons to trust Halu. Its colours fit the background of own messages. */
 export function Points() {
   const t = useT();
   const styles = useStyles();

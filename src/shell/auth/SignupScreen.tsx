@@ -58,7 +58,7 @@ export function SignupScreen() {
       username: entries.username.trim().toLowerCase(),
       displayName: entries.displayName.trim(),
     });
-    // Before the dialog, which gives the focus back to what has it now.
+    // Set the focus before the dialog opens, because closing it restores the current focus.
     if (!result.success)
       (result.code === 'username_taken' ? usernameInput : emailInput).current?.focus();
     report(result);
@@ -73,7 +73,7 @@ export function SignupScreen() {
     if (hasBackend()) report(await loginWithGoogle());
   }
 
-  /** Null: the person closed the Google page. */
+  /** The result is null if the person closed the Google page. */
   function report(result: AuthResult | null) {
     if (!result || result.success) return;
     shake();

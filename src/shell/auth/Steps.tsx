@@ -3,7 +3,7 @@ import { useT } from '@/i18n/translate';
 import { makeStyles } from '@/theme/ThemeProvider';
 import { PitchRow } from './PitchRow';
 
-/** What lies between the newcomer and the first message. */
+/** The steps from a new account to the first message. */
 export function Steps() {
   const t = useT();
   const styles = useStyles();

@@ -5,10 +5,13 @@ test.each([
   [' a@b.c ', '      ', undefined, undefined],
   ['', '', 'auth.errEmailRequired', 'auth.errPasswordRequired'],
   ['a@b', '12345', 'auth.errEmailInvalid', 'auth.errPasswordShort'],
-])('signing in as "%s" with "%s"', (entry, secret, email, password) => {
-  const problems = checkSignIn(entry, secret);
-  expect([problems.email?.text, problems.password?.text]).toEqual([email, password]);
-});
+])(
+  'signing in as "%s" with the password "%s" reports the invalid fields',
+  (entry, secret, email, password) => {
+    const problems = checkSignIn(entry, secret);
+    expect([problems.email?.text, problems.password?.text]).toEqual([email, password]);
+  },
+);
 
 const ASHA = {
   displayName: 'A'.repeat(64),
@@ -30,7 +33,7 @@ test.each([
     { password: 'short', confirmation: 'short' },
     { password: { text: 'auth.errNewPasswordShort', count: 8 } },
   ],
-])('signing up with %o', (change, problems) => {
+])('signing up with %o reports the invalid fields', (change, problems) => {
   expect(checkSignUp({ ...ASHA, ...change })).toEqual(problems);
 });
 
@@ -40,6 +43,6 @@ test.each([
   ['Abcdefgh', 2],
   ['Abcdefg1!0', 3],
   ['Abcdefgh1!00', 4],
-])('"%s" scores %i', (password, score) => {
+])('the password "%s" has the strength %i', (password, score) => {
   expect(passwordStrength(password)).toBe(score);
 });

@@ -1,7 +1,7 @@
 import { cleanName } from '@/core/cleanName';
 import type { TextKey } from '@/i18n/translate';
 
-/** What is wrong with an entry, in words for the person. */
+/** A problem with an entry, as a text for the person. */
 export interface Problem {
   text: TextKey;
   count?: number;
@@ -42,7 +42,7 @@ export const checkNewPassword = (
   confirmation: confirmationProblem(password, confirmation),
 });
 
-/** Advice only, from 0 to 4. */
+/** Rates a password from 0 to 4. Only used as a hint. */
 export function passwordStrength(password: string): number {
   const signs = [
     password.length >= 8,

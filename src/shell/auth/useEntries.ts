@@ -8,13 +8,13 @@ export interface FieldProps {
   error?: string;
 }
 
-/** What the person has entered into a form, and what is wrong with it. */
+/** The texts in a form's fields, and the problems with them. */
 export function useEntries<Field extends string>(empty: Record<Field, string>) {
   const t = useT();
   const [entries, setEntries] = useState(empty);
   const [problems, setProblems] = useState<Problems<Field>>({});
 
-  /** Connects a text field. What was wrong with it is forgotten as soon as it changes. */
+  /** Returns the props of a text field. Its problem disappears as soon as the text changes. */
   function field(name: Field): FieldProps {
     const problem = problems[name];
     return {

@@ -6,7 +6,7 @@ import { LockScreen, PrivacyCover } from './LockScreen';
 
 const LockedCall = lazy(async () => ({ default: (await import('./LockedCall')).LockedCall }));
 
-/** Around the whole app, which goes on working under the lock. */
+/** Covers the whole app while it is locked. The app keeps running underneath. */
 export function AppLockGate({ children }: { children: ReactNode }) {
   const cover = useCover((state) => state.cover);
   return (
@@ -14,7 +14,7 @@ export function AppLockGate({ children }: { children: ReactNode }) {
       <View aria-hidden={!!cover} collapsable={false} style={[styles.app, cover && styles.hidden]}>
         {children}
       </View>
-      {/* Sheets and dialogs are windows, and only a newer window lies over them. */}
+      {/* Sheets and dialogs are windows, so only a newer window can cover them. */}
       {cover && (
         <Modal onRequestClose={BackHandler.exitApp} statusBarTranslucent navigationBarTranslucent>
           {cover === 'lock' ? (

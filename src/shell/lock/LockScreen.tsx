@@ -21,7 +21,7 @@ export function LockScreen() {
         {tx('Halu is locked')}
       </Text>
       <Text style={styles.text}>
-        {/* Whoever has taken the screen lock off the device learns how to get in again. */}
+        {/* If the device's screen lock was removed, explain how to get in again. */}
         {support?.available === false
           ? tx(support.reason)
           : tx('Unlock with your {{method}} to continue.', { method })}
@@ -31,7 +31,7 @@ export function LockScreen() {
   );
 }
 
-/** While the app is in the background. */
+/** Shown while the app is in the background. */
 export function PrivacyCover() {
   const { c } = useTheme();
   const styles = useStyles();

@@ -4,7 +4,10 @@ import { useTx } from '@/i18n/phrases';
 import { unlock } from './appLock';
 import { LockScreen } from './LockScreen';
 
-/** A call is answered, declined and ended without unlocking. Without one, the lock's own screen. */
+/**
+ * Shows a call above the lock, so that it can be answered, declined and ended without unlocking.
+ * Without a call, shows the lock screen.
+ */
 export function LockedCall() {
   const tx = useTx();
   const call = useCallStore((state) => state.call);

@@ -10,12 +10,15 @@ import { useAppLockStore } from './appLockStore';
 import { authenticate } from './appLockSupport';
 
 let backgroundedAt: number | null = null;
-/** The prompt itself can take the app out of the front and back: that locks nothing. */
+/** The system's prompt can send the app to the background and back. That must not lock it. */
 let isAuthenticating = false;
-/** The prompt opens by itself once each time the app locks, when it is in front; not over a call. */
+/**
+ * Whether the prompt still has to open by itself. It does so once after each locking, when the app
+ * is in the foreground, but not during a call.
+ */
 let owesPrompt = false;
 
-/** Once, before anything is drawn: an app with a lock starts locked. */
+/** Called once, before anything is shown. If the app lock is on, the app starts locked. */
 export async function startAppLock(): Promise<void> {
   await useAppLockStore.persist.rehydrate();
   useAppLockStore.subscribe(({ enabled }, before) => {
@@ -23,7 +26,7 @@ export async function startAppLock(): Promise<void> {
     hideFromRecentApps(enabled);
     if (!enabled) coverWith(null);
   });
-  // The prompt would lie over the buttons of a call that rings.
+  // The prompt would cover the buttons of a ringing call.
   whenCallTakes('speaker', () => isAuthenticating && deviceLock?.cancel());
   onForegroundChange((isInFront) => {
     if (isAuthenticating) return;
@@ -73,8 +76,8 @@ function promptIfOwed(): void {
 }
 
 /**
- * Android takes its picture for the recent apps before a cover can be drawn. A window that allows
- * no screenshots gives it none.
+ * Hides the app's content in the list of recent apps. Android takes a screenshot for that list
+ * before a cover can be drawn, but not of a window that blocks screenshots.
  */
 function hideFromRecentApps(isHidden: boolean): void {
   const changing = isHidden ? preventScreenCapture('app-lock') : allowScreenCapture('app-lock');

@@ -8,13 +8,13 @@ export const APP_LOCK_TIMEOUTS = [
 
 interface Absence {
   enabled: boolean;
-  /** Null when the app has not been away. */
+  /** Null if the app has not been in the background. */
   backgroundedAt: number | null;
   now: number;
   timeoutSeconds: number;
 }
 
-/** Asked when the app comes back to the front. */
+/** Whether the app has to lock when it returns to the foreground. */
 export function shouldLock({ enabled, backgroundedAt, now, timeoutSeconds }: Absence): boolean {
   if (!enabled || backgroundedAt === null) return false;
   return now - backgroundedAt >= Math.max(0, timeoutSeconds) * 1000;

@@ -12,7 +12,7 @@ interface AppLockState {
 
 const DEFAULT_TIMEOUT_SECONDS = 60;
 
-/** Belongs to the device, whoever is signed in. */
+/** These settings belong to the device, and apply to all accounts on it. */
 export const useAppLockStore = create<AppLockState>()(
   persist(
     (set) => ({
@@ -29,7 +29,7 @@ export const useAppLockStore = create<AppLockState>()(
       name: 'halu-app-lock',
       storage: createJSONStorage(() => keyValueStore),
       partialize: ({ enabled, timeoutSeconds }) => ({ enabled, timeoutSeconds }),
-      // Read by `startAppLock`, for which the first screen waits.
+      // `startAppLock` reads the stored settings, and the first screen waits for it.
       skipHydration: true,
     },
   ),

@@ -5,7 +5,10 @@ import { deviceLock, type UnlockMethod } from '@/platform/system/deviceLock';
 export type AppLockSupport =
   { available: true; label: UnlockMethod } | { available: false; reason: Phrase };
 
-/** Whether this device can tell its owner from others, and by what. Never fails. */
+/**
+ * Returns how the owner unlocks this device, or the reason why Halu can't use a screen lock here.
+ * Never fails.
+ */
 export async function appLockSupport(): Promise<AppLockSupport> {
   if (!deviceLock) return lacking('App lock needs the Android app. A browser can’t lock Halu.');
   try {
@@ -21,14 +24,14 @@ export async function appLockSupport(): Promise<AppLockSupport> {
 
 const lacking = (reason: Phrase): AppLockSupport => ({ available: false, reason });
 
-/** Null until the device has answered. */
+/** Returns null until the device has answered. */
 export function useAppLockSupport(): AppLockSupport | null {
   const [support, setSupport] = useState<AppLockSupport | null>(null);
   useEffect(() => void appLockSupport().then(setSupport), []);
   return support;
 }
 
-/** Opens the system's prompt. One that is cancelled or fails lets nobody in. */
+/** Opens the system's prompt. Returns false if it is cancelled or fails. */
 export async function authenticate(promptMessage: string): Promise<boolean> {
   return (await deviceLock?.ask(promptMessage, tx('Cancel')).catch(() => false)) ?? false;
 }

@@ -8,7 +8,7 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { takeKeptLink } from '../keptLink';
 import { useNotificationRouting } from './useNotificationRouting';
 
-/** Opens the screens that are asked for from outside: by a call, a notification or a link. */
+/** Opens screens for incoming calls, tapped notifications and links. */
 export function Arrivals() {
   const isDemo = useAuthStore((state) => state.isDemo);
   const ringingId = useCallStore(({ call }) => (call?.status === 'ringing' ? call.id : null));

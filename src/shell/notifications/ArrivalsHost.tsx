@@ -5,7 +5,10 @@ import { accountCode } from '../accountCode';
 
 const Arrivals = lazy(async () => ({ default: (await accountCode.arrivals()).Arrivals }));
 
-/** These are about to put the chats in place of whatever is on top. */
+/**
+ * Screens that are about to open the chats. The chats replace the top screen, so nothing else may
+ * open before.
+ */
 const WAY_IN = ['', 'splash', '(auth)', 'auth-callback'];
 
 export function ArrivalsHost() {

@@ -12,11 +12,11 @@ import { onDataPush, showNotification } from '@/platform/system/notifications';
 import { chosenLanguage } from '../chosenLanguage';
 
 /**
- * A call is pushed as data and shown here, because only so it has its buttons. This runs without
- * screens, account or database when the push has started the app.
+ * Calls are pushed as data, and their notifications are created here, because only those can have
+ * buttons. If the push has started the app, this runs without screens, account or database.
  */
 
-/** The push that ends a call can overtake the one that rings. */
+/** Ended calls. The push that ends a call can arrive before the one that makes it ring. */
 const over = new Set<unknown>();
 
 onDataPush(async (data) => {
@@ -39,7 +39,7 @@ onDataPush(async (data) => {
     channelId: CALLS_CHANNEL,
     categoryId: INCOMING_CALL_CATEGORY,
   });
-  // In front, Halu rings by itself.
+  // While the app is in the foreground, it rings by itself.
   if (over.has(callId) || isInForeground()) await dismissCallNotifications(callId);
   else if (isShown) callAudio.stopRingtone();
 });

@@ -6,8 +6,8 @@ import { dismissNotificationsOf } from '@/platform/system/notifications';
 type Chats = ReturnType<typeof useChatsStore.getState>;
 
 /**
- * Removes the notification of a chat when the chat is opened here, or read on any device. Returns the
- * function that ends this.
+ * Removes the notification of a chat when the chat is opened here, or read on any device. Returns a
+ * function that stops this.
  */
 export function dismissReadChats(): () => void {
   const endings = [

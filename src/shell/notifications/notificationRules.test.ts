@@ -3,7 +3,7 @@ import { routeForNotification, shouldPresentInForeground } from './notificationR
 
 const id = '0b0e7a5e-7d0b-4c43-9d55-0d1f6a1c2b3E';
 
-test('a tap opens only what an id names', () => {
+test('a tapped notification only opens screens with a valid id', () => {
   expect(routeForNotification({ type: 'channel_post', channelId: id })).toEqual({
     pathname: '/channels/[id]',
     params: { id },
@@ -24,7 +24,7 @@ test.for([
   [{ type: 'call' }, false],
   [{ type: 'call_over' }, false],
   [{ type: 'channel_post' }, true],
-] as const)('while Halu is in front, %j is shown: %s', ([data, isShown]) => {
+] as const)('while Halu is in the foreground, %j is shown: %s', ([data, isShown]) => {
   const foreground = { openConversationId: 'open', isMuted: (chat: string) => chat === 'muted' };
   expect(shouldPresentInForeground(data, foreground)).toBe(isShown);
 });

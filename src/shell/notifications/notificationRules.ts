@@ -6,7 +6,10 @@ interface Foreground {
   isMuted(conversationId: string): boolean;
 }
 
-/** Whoever knows a phone's token can push anything to it: only an id is taken from the data. */
+/**
+ * Returns the screen that a notification opens. Uses only an id from its data, because anybody who
+ * knows a phone's push token can send any data.
+ */
 export function routeForNotification(data: unknown): Href | null {
   const { type, conversationId, callId, channelId }: Record<string, unknown> = Object(data);
   if (type === 'message' && isUuid(conversationId))
@@ -21,6 +24,6 @@ export function shouldPresentInForeground(data: unknown, foreground: Foreground)
   const { type, conversationId }: Record<string, unknown> = Object(data);
   if (type === 'message' && typeof conversationId === 'string')
     return conversationId !== foreground.openConversationId && !foreground.isMuted(conversationId);
-  // A call has its screen.
+  // Calls have their own screen.
   return type !== 'call' && type !== 'call_over';
 }

@@ -28,10 +28,15 @@ export type PushRegistrationResult =
 
 let configuring: Promise<void> | null = null;
 let stopFollowingToken = () => {};
-/** The device of which the server is known to have no push token. Each account has its own device id. */
+/**
+ * The id of the device if the server has no push token for it. Each account has its own device id.
+ */
 let unregisteredId: string | null = null;
 
-/** Makes the channels and the buttons of a call, once. After a failure the next call tries again. */
+/**
+ * Creates the channels and the buttons of a call, once. After a failure, the next call of this
+ * function retries.
+ */
 export function configureNotifications(): Promise<void> {
   configuring ??= configure().catch(({ message }) => {
     configuring = null;
@@ -41,7 +46,7 @@ export function configureNotifications(): Promise<void> {
 }
 
 async function configure(): Promise<void> {
-  // The account can be known before the texts of its language are there.
+  // The account can be known before the texts of its language are loaded.
   await applyLanguage(await chosenLanguage());
   await setChannel({
     id: MESSAGES_CHANNEL,
@@ -60,7 +65,7 @@ async function configure(): Promise<void> {
   ]);
 }
 
-/** Tells the server where pushes find this device, now and whenever that changes. */
+/** Registers this device's push token with the server, now and whenever it changes. */
 export async function registerForPush(deviceId: string): Promise<PushRegistrationResult> {
   if (!canReceivePush) return 'unsupported';
   try {
@@ -84,7 +89,8 @@ export async function registerForPush(deviceId: string): Promise<PushRegistratio
     console.warn('[Push] registration failed:', (error as Error).message);
     return 'error';
   } finally {
-    // Not earlier: while the setting is being turned on, it is still off, and the token would go.
+    // Don't reset this earlier. While the setting is being turned on, it is still off, and
+    // `ensureUnregistered` would delete the new token.
     unregisteredId = null;
   }
 }
@@ -95,7 +101,10 @@ export async function unregisterPush(deviceId: string): Promise<void> {
   unregisteredId = deviceId;
 }
 
-/** For when the setting is off, however that came. Does nothing if pushes were turned off here. */
+/**
+ * Deletes the push token if the setting is off for any reason. Does nothing if pushes were turned
+ * off here.
+ */
 export async function ensureUnregistered(deviceId: string): Promise<void> {
   if (unregisteredId === deviceId) return;
   await unregisterPush(deviceId).catch(({ message }) =>

@@ -7,7 +7,7 @@ import { dismissReadChats } from './dismissReadChats';
 import { shouldPresentInForeground } from './notificationRules';
 import { configureNotifications, ensureUnregistered, registerForPush } from './pushRegistration';
 
-/** For a real account. Gives the function that ends it. */
+/** Starts notifications for a real account. Returns a function that stops them. */
 export function startNotifications(deviceId: string): () => void {
   if (!hasChannels) return () => {};
   showInForeground((data) =>
@@ -23,7 +23,8 @@ export function startNotifications(deviceId: string): () => void {
   const isWanted = () => useSettingsStore.getState().notifications;
   async function update() {
     if (!isWanted()) return ensureUnregistered(deviceId);
-    // Asked once. After a "no" only the system's settings change that.
+    // Android asks only once. After a refusal, the person has to allow notifications in the
+    // system's settings.
     if (isDenied && !(await mayNotify())) return;
     if (!isDue) return;
     isDue = false;
@@ -33,7 +34,8 @@ export function startNotifications(deviceId: string): () => void {
     if (!isWanted()) await ensureUnregistered(deviceId);
   }
   void update();
-  // Without a line or a permission at the start, the phone would be silent until the next one.
+  // Retry when the app returns to the foreground. If the connection or the permission was missing
+  // at the start, the phone would otherwise get no pushes until the next start.
   const endForeground = onForegroundChange((inForeground) => inForeground && update());
   const endDismissing = dismissReadChats();
   // A restored backup or a transfer can turn notifications off.

@@ -11,7 +11,7 @@ import { routeForNotification } from './notificationRules';
 
 const handled = new Set<string>();
 
-/** Opens what a tapped notification is about, once; also when the tap has started the app. */
+/** Opens the screen of a tapped notification, once. Also works if the tap has started the app. */
 export function useNotificationRouting(enabled: boolean): void {
   useEffect(() => (enabled ? onTap(follow) : undefined), [enabled]);
 }

@@ -2,7 +2,10 @@ import { Text, View } from 'react-native';
 import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { Icon } from '@/ui/icons/Icon';
 
-/** At the end of a row that leads to where it is changed. */
+/**
+ * The current value at the end of a settings row. The row leads to the place where it can be
+ * changed.
+ */
 export function ChosenValue({ value }: { value: string }) {
   const { c } = useTheme();
   const styles = useStyles();

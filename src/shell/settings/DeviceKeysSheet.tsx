@@ -13,7 +13,7 @@ import { Note } from '@/ui/flow/Note';
 import { IconButton } from '@/ui/IconButton';
 import { Sheet } from '@/ui/Sheet';
 
-/** By what others know this device. */
+/** Shows the key and the id by which other people's devices recognise this device. */
 export function DeviceKeysSheet({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const t = useT();
   const userId = useAuthStore((state) => state.user?.id);
@@ -21,7 +21,7 @@ export function DeviceKeysSheet({ visible, onClose }: { visible: boolean; onClos
   const [publicKey, setPublicKey] = useState<string | null>(null);
 
   useEffect(() => {
-    // One that cannot be read is shown as missing.
+    // If the key can't be read, it is shown as missing.
     if (userId) cryptoManager.getIdentityPublicKey(userId).then(setPublicKey, () => {});
   }, [userId]);
 

@@ -60,7 +60,7 @@ const useStyles = makeStyles((c, type) => ({
   hovered: { backgroundColor: c.tint },
   chosen: { backgroundColor: c.accentTint },
   names: { flex: 1 },
-  // Tall enough for the marks of every script.
+  // Tall enough for the accents and vowel signs of every script.
   native: { ...type.name, lineHeight: 26 },
   english: type.caption,
 }));

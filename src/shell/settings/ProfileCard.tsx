@@ -11,7 +11,7 @@ import { Sheet } from '@/ui/Sheet';
 import { useLayout } from '@/ui/useLayout';
 import { ProfileEditor } from './ProfileEditor';
 
-/** Who is signed in; a press opens the editor. */
+/** Shows the signed-in account. A tap opens the editor. */
 export function ProfileCard() {
   const t = useT();
   const { c } = useTheme();

@@ -13,12 +13,12 @@ const MAX_NAME = 64;
 const MAX_ABOUT = 280;
 
 interface ProfileEditorProps {
-  /** For the avatar, while no name is typed. */
+  /** The name for the avatar while the name field is empty. */
   shownName: string;
   onDone: () => void;
 }
 
-/** Begins with the profile as it is, each time its sheet opens. */
+/** Starts with the current profile each time its sheet opens. */
 export function ProfileEditor({ shownName, onDone }: ProfileEditorProps) {
   const t = useT();
   const user = useAuthStore((state) => state.user);

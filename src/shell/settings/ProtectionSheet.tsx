@@ -11,7 +11,7 @@ import { useLayout } from '@/ui/useLayout';
 const GUARANTEES = ['e2e', 'media', 'keys', 'acl', 'pin'] as const;
 const LIMITS = ['fs', 'meta'] as const;
 
-/** What Halu protects, and what it does not. */
+/** Explains what Halu protects and what it doesn't. */
 export function ProtectionSheet({ visible, onClose }: { visible: boolean; onClose: () => void }) {
   const t = useT();
   const { c } = useTheme();

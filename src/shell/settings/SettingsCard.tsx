@@ -8,11 +8,11 @@ import { Panel } from '@/ui/Panel';
 interface SettingsCardProps {
   title?: string;
   footer?: string;
-  /** Its turn when several enter together. */
+  /** Position among cards that appear together. They appear one after another. */
   index?: number;
-  /** For short choices, of which there are many. */
+  /** Puts less space between the rows, for long lists of short choices. */
   dense?: boolean;
-  /** Rows, each a child of its own: a line parts it from the next. */
+  /** The rows. Each has to be a separate child, because a line is drawn between children. */
   children: ReactNode;
 }
 

@@ -14,7 +14,7 @@ import { askToLogOut, useLogOutLabel } from './logOut';
 import { ProfileCard } from './ProfileCard';
 import { SECTIONS, type SettingsSection } from './sections';
 
-/** On a wide window: the list of sections, and beside it the chosen one. */
+/** The settings in a wide window: the list of sections, with the chosen section beside it. */
 export function SettingsPanes() {
   const t = useT();
   const styles = useStyles();

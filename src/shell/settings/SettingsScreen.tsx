@@ -16,7 +16,7 @@ export function SettingsScreen() {
   return useLayout().isWide ? <SettingsPanes /> : <SettingsPage />;
 }
 
-/** All sections, one below the other. */
+/** The settings in a narrow window: all sections, one below the other. */
 function SettingsPage() {
   const t = useT();
   const styles = useStyles();

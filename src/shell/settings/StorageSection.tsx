@@ -58,7 +58,7 @@ const askToClearCache = () =>
       ),
   });
 
-/** The sign-in screen follows by itself. */
+/** Asks before erasing. Afterwards, the app shows the sign-in screen by itself. */
 const askToErase = (onBegin: () => void) =>
   confirmAction({
     title: t('settings.erase'),

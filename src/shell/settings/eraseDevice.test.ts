@@ -7,41 +7,45 @@ import { type Person, people, person } from '../../../test/person.ts';
 
 import { allowWarnings } from '../../../test/warnings.ts';
 
-// Erasing stops the sessions first, and reading may be under way.
+// Erasing first stops the encrypted sessions. Messages that are still being read then log this
+// warning.
 beforeEach(() => allowWarnings(/Secure sessions are not ready/));
 
 test.for([
   ['with', online],
   ['without', offline],
-] as const)('erasing %s a line leaves nothing of the account, and all of another', async (row) => {
-  const [, network] = row;
-  const [asha, bela] = await people('asha', 'bela');
-  const { phone, id } = asha;
-  const [tablet, chitra] = await Promise.all([asha.addsDevice(), person('chitra')]);
+] as const)(
+  'erasing %s a connection removes all data of the account, and none of another one',
+  async (row) => {
+    const [, network] = row;
+    const [asha, bela] = await people('asha', 'bela');
+    const { phone, id } = asha;
+    const [tablet, chitra] = await Promise.all([asha.addsDevice(), person('chitra')]);
 
-  // Chitra has used this phone too.
-  await asha.account.logout();
-  await asha.account.login(chitra.email, chitra.password);
-  const hers = await leavesTraces(asha, bela, 'Chitra’s secret');
-  await asha.account.logout();
-  await asha.account.login(asha.email, asha.password);
-  asha.startsApp();
-  const { deviceId } = asha.account;
-  const traces = await leavesTraces(asha, bela, 'Asha’s secret');
-  expect(found(phone, [...hers, ...traces])).toEqual([...hers, ...traces]);
+    // Chitra has used this phone too.
+    await asha.account.logout();
+    await asha.account.login(chitra.email, chitra.password);
+    const hers = await leavesTraces(asha, bela, 'Chitra’s secret');
+    await asha.account.logout();
+    await asha.account.login(asha.email, asha.password);
+    asha.startsApp();
+    const { deviceId } = asha.account;
+    const traces = await leavesTraces(asha, bela, 'Asha’s secret');
+    expect(found(phone, [...hers, ...traces])).toEqual([...hers, ...traces]);
 
-  phone.setNetwork(network);
-  await phone.app.eraseDevice();
+    phone.setNetwork(network);
+    await phone.app.eraseDevice();
 
-  expect(asha.account.isAuthenticated).toBe(false);
-  expect(found(phone, [...traces, id, String(deviceId), asha.username])).toEqual([]);
-  expect(found(phone, hers)).toEqual(hers);
-  const devices = await tablet.app.authRepository.listDevices();
-  const isRevoked = devices.find((device) => device.id === deviceId)?.revokedAt !== null;
-  expect(isRevoked).toBe(network === online);
-});
+    expect(asha.account.isAuthenticated).toBe(false);
+    expect(found(phone, [...traces, id, String(deviceId), asha.username])).toEqual([]);
+    expect(found(phone, hers)).toEqual(hers);
+    const devices = await tablet.app.authRepository.listDevices();
+    const isRevoked = devices.find((device) => device.id === deviceId)?.revokedAt !== null;
+    expect(isRevoked).toBe(network === online);
+  },
+);
 
-test('the messages are gone before the server is asked, which may never answer', async () => {
+test('messages are deleted before the request to the server, which may never respond', async () => {
   const [asha, bela] = await people('asha', 'bela');
   const traces = await leavesTraces(asha, bela, 'Asha’s secret');
   const { phone } = asha;
@@ -56,14 +60,14 @@ test('the messages are gone before the server is asked, which may never answer',
   expect(found(phone, traces)).toEqual([]);
 });
 
-test('who could not erase everything is logged out all the same, and told', async () => {
+test("if something can't be erased, the person is still logged out, and the error is reported", async () => {
   const asha = await person('asha');
   asha.phone.app.secureStorage.remove = () => Promise.reject(new Error('Keystore is busy'));
   await expect(asha.phone.app.eraseDevice()).rejects.toThrow('Keystore is busy');
   expect(asha.account.isAuthenticated).toBe(false);
 });
 
-/** Uses each kind of storage, and gives the texts by which that can be told. */
+/** Stores something in each kind of storage. Returns texts that the stored data contains. */
 async function leavesTraces(somebody: Person, other: Person, text: string): Promise<string[]> {
   const { app, values } = somebody.phone;
   const chat = await somebody.startsChat(other);
@@ -75,7 +79,7 @@ async function leavesTraces(somebody: Person, other: Person, text: string): Prom
   values.set('picked file', JSON.stringify({ uri: 'photo' }));
   const sticker = await app.stickerService.createFromPhoto();
 
-  // As any feature does, without telling anybody.
+  // Stores data as any feature could, without registering it for deletion.
   const { id } = somebody;
   await app.secureStorage.set(`halu.some.${id}`, `secret: ${text}`);
   await app.keyValueStore.setItem(`halu-some:${id}`, `value: ${text}`);
@@ -85,7 +89,7 @@ async function leavesTraces(somebody: Person, other: Person, text: string): Prom
   return [text, chat, String(sticker?.id), ...kinds.map((kind) => `${kind}: ${text}`)];
 }
 
-/** Those of the texts that stand anywhere on the device, in a name or in a content. */
+/** Returns those of the texts that are in any name or content on the device. */
 function found({ folder, values, secrets }: Device, texts: string[]): string[] {
   const files = globSync('**', { cwd: folder }).flatMap((name) => {
     const file = path.join(folder, name);

@@ -12,30 +12,34 @@ import { cacheFolder, documentFolder, type Folder } from '@/platform/storage/fil
 import { keyValueStore } from '@/platform/storage/keyValueStore';
 import { secureStorage } from '@/platform/storage/secureStorage';
 
-/** Without an answer the device stays listed, until another one logs it out. */
+/**
+ * If the server doesn't respond in time, the account still lists this device until another device
+ * logs it out.
+ */
 const REVOKE_LIMIT_MS = 5000;
 
 /**
- * Takes the signed-in account off this device, and nothing of another. It always logs out, and
- * fails when something is left.
+ * Deletes all data of the signed-in account from this device, and none of other accounts. It always
+ * logs out, and fails if something is left.
  *
- * Whatever has the account's id in the name of its secret, key, file or folder is found without
- * anybody saying so. Only what shares an entry with other accounts needs a line in `removals`.
+ * Secrets, keys, files and folders with the account's id in their name are found automatically.
+ * Only entries that accounts share need a line in `removals`.
  */
 export async function eraseDevice(): Promise<void> {
   const { userId, deviceId, isDemo } = requireSession();
 
   await useAuthStore.getState().logoutAfter(async () => {
     sessionService.stop();
-    // First, and whatever the line does. What fails here has another try below.
+    // Delete the data first, because the server may not respond. Failed deletions are retried
+    // below.
     await Promise.allSettled([databaseService.clearAllData(), ...removals(userId)]);
     if (!isDemo) await within(REVOKE_LIMIT_MS, authRepository.revokeDevice(deviceId));
   });
 
-  // Work that was under way may have written since.
+  // Unfinished work may have stored something after the first deletion.
   await databaseService.close();
   const deletion = deleteDatabase(databaseNameOf(userId));
-  // On a full phone, the other removals need the space that the database leaves.
+  // On a full phone, the other removals need the space that deleting the database frees.
   await Promise.allSettled([deletion]);
   await Promise.all([deletion, ...removals(userId)]);
 }
@@ -59,7 +63,7 @@ async function removeSecretsAndValues(userId: string): Promise<void> {
 async function removeFiles(folder: Folder, userId: string): Promise<void> {
   if (folder.name.includes(userId)) return folder.delete();
   const { files, folders } = folder.list();
-  // The database goes when it is closed.
+  // The database is deleted separately, after it has been closed.
   const isOwn = (name: string) => name.includes(userId) && !name.startsWith(databaseNameOf(userId));
   await Promise.all([
     ...files.filter(({ name }) => isOwn(name)).map((file) => file.delete()),

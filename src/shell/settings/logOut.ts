@@ -2,7 +2,7 @@ import { useAuthStore } from '@/core/auth/authStore';
 import { t, useT } from '@/i18n/translate';
 import { confirmAction } from '@/ui/dialogs';
 
-/** Asks first. The sign-in screen follows by itself. */
+/** Asks before logging out. Afterwards, the app shows the sign-in screen by itself. */
 export function askToLogOut(): void {
   const { isDemo, logout } = useAuthStore.getState();
   confirmAction({

@@ -8,7 +8,10 @@ import { StorageSection } from './StorageSection';
 
 export type SettingsSection = (typeof SECTIONS)[number];
 
-/** In the order in which they are shown. The key names the texts of each. */
+/**
+ * The sections in the order in which they are shown. Each key is also used in the keys of the
+ * section's texts.
+ */
 export const SECTIONS = [
   { key: 'appearance', icon: 'moon', Cards: AppearanceSection },
   { key: 'privacy', icon: 'lock', Cards: PrivacySection },

@@ -10,7 +10,7 @@ vi.mock('@/platform/system/codeUpdates', () => ({
   codeUpdates: { fetchNewer: () => new Promise(() => {}) },
 }));
 
-test('an update that comes during a call waits for its end', () => {
+test('an update that becomes ready during a call is offered after the call', () => {
   render(
     <SafeAreaInsetsContext value={{ top: 0, bottom: 0, left: 0, right: 0 }}>
       <UpdateBanner />

@@ -16,7 +16,10 @@ import { closePrompt, installUpdate, startUpdates, useUpdateStore } from './upda
 const PILL_MARGIN = 6;
 const PILL_HEIGHT = 32;
 
-/** Over every screen, once there is something to install; not over a call, which it would end. */
+/**
+ * Offers an update above every screen when it can be installed. Hidden during a call, because
+ * installing would end the call.
+ */
 export function UpdateBanner() {
   const t = useT();
   const phase = useUpdateStore((state) => state.phase);
@@ -49,7 +52,9 @@ function UpdatePill({ icon, label }: { icon: IconName; label: string }) {
   );
 }
 
-/** A window of its own, so that the back key closes it and nothing behind it is read aloud. */
+/**
+ * A separate window, so that the back key closes it and screen readers skip everything behind it.
+ */
 function ReadyCard() {
   const t = useT();
   const { c } = useTheme();

@@ -74,7 +74,7 @@ function Status() {
   const styles = useStyles();
   const state = useUpdateStore();
   const { progress, error } = state;
-  // Only a check that has had its answer knows that there is nothing newer.
+  // Before the first check has finished, it is unknown whether there is a newer version.
   const phase = state.lastChecked === 0 ? 'checking' : state.phase;
   const status = phase === 'idle' && error ? 'updates.checkFailed' : STATUS[phase];
   const offer = phase === 'idle' ? null : state.offer;

@@ -2,6 +2,9 @@ import { Linking } from 'react-native';
 import { t } from '@/i18n/translate';
 import { notify } from '@/ui/dialogs';
 
-/** Outside the app. Where nothing opens it, the person gets the address to take elsewhere. */
+/**
+ * Opens the address outside the app. If that fails, shows the address, so that the person can open
+ * it elsewhere.
+ */
 export const openDownload = (url: string): Promise<void> =>
   Linking.openURL(url).catch(() => notify(t('apps.openFailed'), url));

@@ -6,7 +6,7 @@ import type { Packages } from '@/platform/system/packages';
 import { installedVersion, type Offer } from './updateCheck';
 import { compareVersions, packageName } from './updateManifest';
 
-/** Whence the file in the folder comes. How far it has come, its length tells. */
+/** The source of the package in the folder. The size of its file shows how much was downloaded. */
 interface SavedDownload {
   version: string;
   url: string;
@@ -18,7 +18,10 @@ const folder = documentFolder.folder('updates');
 
 export const fileOf = ({ version }: Offer): LocalFile => folder.file(packageName(version));
 
-/** From 0 to 1, which only a file reaches that is exactly what was published. */
+/**
+ * Returns how much of the package was downloaded, from 0 to 1. It is 1 only if the file is exactly
+ * the published one.
+ */
 export async function progressOnDisk(packages: Packages, offer: Offer): Promise<number> {
   const { size } = fileOf(offer);
   if (!offer.size || !(await isBegun(offer))) return 0;
@@ -28,7 +31,10 @@ export async function progressOnDisk(packages: Packages, offer: Offer): Promise<
   return 0;
 }
 
-/** Goes on from where an earlier try has ended. A file that turns out wrong does not stay. */
+/**
+ * Downloads the package, or resumes an earlier attempt. A file that differs from the published one
+ * is deleted.
+ */
 export async function fetchPackage(
   packages: Packages,
   offer: Offer,
@@ -53,7 +59,8 @@ export async function fetchPackage(
   try {
     await download();
   } catch (error) {
-    // A host that is in trouble may take the same range later; one that refuses it never will.
+    // After a server error, resuming may work later. But a host that refuses to resume will always
+    // refuse, so start over.
     const isRefused = error instanceof HttpError && error.status < 500;
     if (!isResumed || !isRefused) throw error;
     await file.delete();
@@ -64,14 +71,14 @@ export async function fetchPackage(
   throw new Error('Download was incomplete');
 }
 
-/** At the start: the package of the version that now runs has done its work. */
+/** Called at the start. Deletes the package if its version is already installed. */
 export async function removeInstalledPackage(): Promise<void> {
   const saved = await readSaved();
   if (saved && compareVersions(saved.version, installedVersion()) <= 0) await removePackages();
 }
 
 export async function removePackages(): Promise<void> {
-  // What stays is tried again by the next check.
+  // If something can't be deleted, the next check retries.
   await Promise.allSettled([folder.delete(), keyValueStore.removeItem(SAVED_KEY)]);
 }
 

@@ -10,7 +10,7 @@ import {
 } from './downloadAddresses';
 import { type ApkEntry, compareVersions, parseManifest, pickApk } from './updateManifest';
 
-/** A newer version, with the package that suits this device. */
+/** A newer version, with the package for this device. */
 export interface Offer extends ApkEntry {
   version: string;
   notes?: string;
@@ -19,18 +19,21 @@ export interface Offer extends ApkEntry {
 export type UpdateCheckResult =
   | { kind: 'none' }
   | { kind: 'android'; offer: Offer }
-  /** A restart brings newer code. */
+  /** Newer code, which is used after a restart. */
   | { kind: 'web' };
 
-/** A host that does not answer must not keep all later checks from running. */
+/** Without a timeout, a host that doesn't respond would block all later checks. */
 const ANSWER_LIMIT_MS = 30_000;
 
-/** An installed app that was told of no web host and no service has nobody to ask. */
+/**
+ * False in an installed app without a web host and over-the-air updates, because there is nowhere
+ * to check.
+ */
 export const canUpdate = !packages || hasDownloads || codeUpdates.overTheAir !== null;
 
 export const installedVersion = (): string => appVersion || '0.0.0';
 
-/** A newer package comes before newer code. Fails where it could not find out. */
+/** Looks for a newer package first, then for newer code. Throws if the check fails. */
 export async function checkForUpdate(): Promise<UpdateCheckResult> {
   const offer = packages && hasDownloads ? await findPackage(packages.abis) : null;
   if (offer) return { kind: 'android', offer };

@@ -24,12 +24,12 @@ test.for([
   expect(parse({ android: { url } })?.android?.url).toBe(isAccepted ? url : undefined);
 });
 
-test('a whole host is no folder to trust', () => {
+test('a whole host is not accepted as a trusted folder', () => {
   const manifest = { version: '2', android: { url } };
   expect(parseManifest(manifest, { trustedPrefixes: ['https://host/'] })?.android).toBeUndefined();
 });
 
-test('a bad version refuses the manifest; any other bad field is only left out', () => {
+test('an invalid version refuses the whole manifest, and other invalid fields are skipped', () => {
   for (const version of ['V1.4.2', '1.4.2.0.1', '1..2', '', 2])
     expect(parse({ version })).toBeNull();
   expect(parseManifest(null, sources)).toBeNull();
@@ -48,7 +48,7 @@ test('a bad version refuses the manifest; any other bad field is only left out',
   });
 });
 
-test('the package for the best processor is picked, or else the one for all', () => {
+test('the package for the best processor type is chosen, or else the one for all types', () => {
   const apks = { 'armeabi-v7a': { url, size: 1 }, x86: { url, size: 2 } };
   const manifest = parse({ android: { url, size: 3 }, apks });
   const sizeFor = (...abis: string[]) => manifest && pickApk(manifest, abis)?.size;
@@ -61,10 +61,10 @@ test.for([
   ['v1.0', '1.0.0', 0],
   ['2.0.0-beta.1', '2.0.0', 0],
   ['1.x', '1.0', 0],
-] as const)('%s against %s is %s', ([a, b, order]) => {
+] as const)('comparing version %s with %s returns %s', ([a, b, order]) => {
   expect(compareVersions(a, b)).toBe(order);
 });
 
-test('no version names a file outside the folder', () => {
+test("a version can't lead the package's file out of its folder", () => {
   expect(packageName('2.0-/../../SQLite\\x')).toBe('Halu-2.0-_.._.._SQLite_x.apk');
 });

@@ -1,25 +1,25 @@
-/** What the web host says of the newest version, as far as it can be trusted. */
+/** The web host's description of the newest version. Contains only fields that were checked. */
 export interface UpdateManifest {
   version: string;
   notes?: string;
-  /** The package that runs on every processor. */
+  /** The package for all processor types. */
   android?: ApkEntry;
-  /** Smaller ones, by the processor that they are made for. */
+  /** Smaller packages by processor type. */
   apks: Map<string, ApkEntry>;
 }
 
 export interface ApkEntry {
   url: string;
-  /** In lower case. */
+  /** Hexadecimal, in lower case. */
   sha256?: string;
   size?: number;
 }
 
-/** Whence packages may come. */
+/** The addresses from which packages may be downloaded. */
 export interface Sources {
-  /** Folders, as "https://host/folder/". */
+  /** Folders, such as "https://host/folder/". */
   trustedPrefixes: string[];
-  /** As "https://host". */
+  /** A host with releases, such as "https://host". */
   releaseHost?: string;
 }
 
@@ -27,10 +27,12 @@ const APK_ABIS = ['arm64-v8a', 'armeabi-v7a', 'x86_64', 'x86'];
 const VERSION = /^v?\d+(\.\d+){0,3}([-+].*)?$/;
 const MAX_NOTES = 2000;
 const RELEASE_PATH = /^\/[^/]+\/[^/]+\/releases\/download\/./;
-/** Parsers and servers read these as steps to another folder, or drop them. */
+/**
+ * Parts of an address that parsers or servers would remove, or treat as a step to another folder.
+ */
 const LEADS_ELSEWHERE = /\.\.|\/\.\/|[\\?#\s\p{Cc}]|%(2e|2f|5c)/iu;
 
-/** Null for what is no manifest. Within one, whatever is not valid is left out. */
+/** Returns null if `raw` is not a valid manifest. Skips other invalid fields. */
 export function parseManifest(raw: unknown, sources: Sources): UpdateManifest | null {
   const { version, notes, android, apks } = fieldsOf(raw);
   if (typeof version !== 'string' || !VERSION.test(version)) return null;
@@ -46,12 +48,18 @@ export function parseManifest(raw: unknown, sources: Sources): UpdateManifest | 
   };
 }
 
-/** `abis` are those of the device, the best first. */
+/**
+ * Returns the package for this device, or null. `abis` are the device's processor types, the best
+ * first.
+ */
 export function pickApk({ apks, android }: UpdateManifest, abis: readonly string[]) {
   return abis.map((abi) => apks.get(abi)).find(Boolean) ?? android ?? null;
 }
 
-/** 1 when `a` is newer, -1 when it is older. What follows a "-" or "+" does not count. */
+/**
+ * Returns 1 if `a` is newer, -1 if it is older, and 0 otherwise. Ignores everything after a "-" or
+ * "+".
+ */
 export function compareVersions(a: string, b: string): number {
   const [first, second] = [numbersOf(a), numbersOf(b)];
   for (let i = 0; i < Math.max(first.length, second.length); i++) {
@@ -61,7 +69,7 @@ export function compareVersions(a: string, b: string): number {
   return 0;
 }
 
-/** The end of a version can be any text, "-/../x" too. */
+/** Replaces unsafe characters, because the end of a version can be any text, even "-/../x". */
 export const packageName = (version: string): string =>
   `Halu-${version.replace(/[^\w.+-]/g, '_').slice(0, 64)}.apk`;
 

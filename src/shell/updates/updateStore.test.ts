@@ -20,7 +20,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a failed download is tried again at growing distances, for as long as it takes', async () => {
+test('a failed download is retried after growing delays, without a limit', async () => {
   const { checkNow, state } = await appWhoseHostOffers({ version: '2', android });
   const { HttpError } = await import('@/platform/network/httpError');
   const start = Date.now();
@@ -60,7 +60,7 @@ test('when a download fills the device, the part is deleted, and only the next c
   await expect.poll(() => device.download).toHaveBeenCalledTimes(2);
 });
 
-test('what is ready stays so when a check fails, and only a new version asks again', async () => {
+test('an update stays ready after a failed check, and only a newer version is offered again', async () => {
   const manifest = { version: '3', android };
   const { checkNow, closePrompt, state } = await appWhoseHostOffers(manifest);
   device.download.mockImplementation((_, file) => file.write('apk'));
@@ -90,7 +90,7 @@ test('what is ready stays so when a check fails, and only a new version asks aga
 test.for([
   ['the same version', { version: '1.0.0-beta', android }],
   ['no package for all processors', { version: '2', apks: { x86: android } }],
-] as const)('with %s on the host, newer code comes over the air', async ([, manifest]) => {
+] as const)('with %s on the host, newer code is loaded over the air', async ([, manifest]) => {
   const { checkNow, installUpdate, state } = await appWhoseHostOffers(manifest);
   await checkNow(true);
   expect(state()).toMatchObject({ phase: 'idle', error: null });

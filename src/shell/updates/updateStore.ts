@@ -17,29 +17,29 @@ import {
 import { canUpdate, checkForUpdate, type Offer } from './updateCheck';
 
 export type UpdatePhase =
-  /** Nothing is on offer, or the last check has failed. */
+  /** There is no update, or the last check has failed. */
   | 'idle'
   | 'checking'
   | 'available'
-  /** Also while it waits for its next try. */
+  /** Also while waiting for the next retry. */
   | 'downloading'
   | 'ready'
-  /** Downloads keep failing; they are still tried. */
+  /** Downloads have failed repeatedly. They are still retried. */
   | 'error'
-  /** A restart brings newer code. */
+  /** A restart loads newer code. */
   | 'web';
 
 interface UpdateState {
   phase: UpdatePhase;
   offer: Offer | null;
-  /** From 0 to 1. */
+  /** How much was downloaded, from 0 to 1. */
   progress: number;
-  /** Of the last failure, for the person. */
+  /** The last error, as a text for the person. */
   error: string | null;
-  /** The person has put off installing the version on offer. */
+  /** Whether the person has postponed installing the offered version. */
   promptClosed: boolean;
   autoDownload: boolean;
-  /** When the last check of this run began; 0 before the first. */
+  /** When the last check since the app's start began. 0 before the first check. */
   lastChecked: number;
 }
 
@@ -58,13 +58,19 @@ export const useUpdateStore = create<UpdateState>()(() => ({
 }));
 const { getState: get, setState: set } = useUpdateStore;
 
-/** Both change the folder, so they take turns. */
+/**
+ * Checks and downloads both change the folder with the package, so only one of them may run at a
+ * time.
+ */
 let checking: Promise<void> | null = null;
 let isDownloading = false;
 let failuresInARow = 0;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Looks for updates now and when the app comes back. Gives the function that ends the latter. */
+/**
+ * Checks for updates now, and whenever the app returns to the foreground. Returns a function that
+ * stops the later checks.
+ */
 export function startUpdates(): () => void {
   void prepare().then(() => checkNow(true));
   return onForegroundChange((isInFront) => isInFront && checkNow());
@@ -75,7 +81,7 @@ async function prepare(): Promise<void> {
   await removeInstalledPackage();
 }
 
-/** Never fails. */
+/** Never fails, because errors are stored in the state. */
 export async function checkNow(force = false): Promise<void> {
   const { phase, lastChecked } = get();
   if (!canUpdate || checking || isDownloading) return;
@@ -150,7 +156,7 @@ export async function download(): Promise<void> {
   }
 }
 
-/** Never fails. */
+/** Never fails, because errors are stored in the state. */
 export async function installUpdate(): Promise<void> {
   const { phase, offer } = get();
   const tell = (fallback: Phrase) => (error: unknown) =>
@@ -164,7 +170,8 @@ export const closePrompt = (): void => set({ promptClosed: true });
 
 export async function setAutoDownload(on: boolean): Promise<void> {
   set({ autoDownload: on });
-  await keyValueStore.setItem(AUTO_KEY, on ? '1' : '0').catch(() => {}); // It holds for this run.
+  // If this fails, the setting only applies until the next start.
+  await keyValueStore.setItem(AUTO_KEY, on ? '1' : '0').catch(() => {});
   if (on && get().phase === 'available') await download();
 }
 

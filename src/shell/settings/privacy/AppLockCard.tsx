@@ -13,7 +13,7 @@ export function AppLockCard() {
   const { enabled, timeoutSeconds, setEnabled, setTimeoutSeconds } = useAppLockStore();
   const isUnavailable = support?.available === false;
 
-  /** Only who can open the lock may put it on. */
+  /** Asks for an unlock first, so that only a person who can open the lock can turn it on. */
   async function turnOn() {
     const now = await appLockSupport();
     if (!now.available) notify(tx('App lock'), tx(now.reason));

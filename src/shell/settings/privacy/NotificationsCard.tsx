@@ -35,7 +35,7 @@ export function NotificationsCard() {
   useEffect(() => {
     const look = () => expectedResult().then(setResult);
     void look();
-    // The person may come back from the system's settings.
+    // The person may have changed the permission in the system's settings.
     return onForegroundChange((isInFront) => isInFront && look());
   }, []);
 
@@ -65,7 +65,7 @@ export function NotificationsCard() {
       <ToggleRow
         icon="bell"
         label={tx('Push notifications on this device')}
-        // Wanted is not enough where none can come.
+        // Shown as off if no pushes can arrive, even if the person wants them.
         value={notifications && (!deviceId || result === 'registered')}
         busy={isBusy}
         onChange={toggle}
@@ -80,7 +80,7 @@ export function NotificationsCard() {
   );
 }
 
-/** As far as that is known without asking the person or the server. */
+/** Returns the expected result of registering, without asking the person or the server. */
 async function expectedResult(): Promise<PushRegistrationResult> {
   if (!canReceivePush) return 'unsupported';
   if (!pushProjectId()) return 'no-project-id';

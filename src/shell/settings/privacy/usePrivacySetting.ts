@@ -6,7 +6,7 @@ import { useSettingsStore } from '@/core/settings/settingsStore';
 import { tx } from '@/i18n/phrases';
 import { notify } from '@/ui/dialogs';
 
-/** One setting of the account. Its value changes only once the backend has taken it. */
+/** A privacy setting of the account. Its value changes only after the server has stored it. */
 export function usePrivacySetting<Key extends keyof PrivacySettings>(key: Key) {
   const value = useSettingsStore((state): PrivacySettings[Key] => state[key]);
   const [busy, setBusy] = useState(false);

@@ -15,7 +15,7 @@ const FONTS = [
   { font: 'retro', label: 'themes.fontRetro', family: RETRO_FONT },
 ] as const;
 
-/** The person's own colours and heading font, laid over whichever theme is chosen. */
+/** Lets the person choose colours and a heading font, which replace those of any theme. */
 export function Customisation() {
   const t = useT();
   const { f } = useTheme();
@@ -82,7 +82,7 @@ export function Customisation() {
 
 const useStyles = makeStyles((c, type, f) => ({
   section: { gap: 10 },
-  // As high without the button as with it, so that no swatch moves away under the finger.
+  // Has a fixed height, so that the swatches don't move when the reset button appears.
   top: {
     height: 22,
     flexDirection: 'row',

@@ -6,7 +6,7 @@ import { makeStyles, useTheme } from '@/theme/ThemeProvider';
 import { THEME_BY_ID } from '@/theme/themes';
 import { Icon } from '@/ui/icons/Icon';
 
-/** A small chat as it looks with what is chosen. */
+/** A small chat with the chosen theme, colours and font. */
 export function Preview() {
   const t = useT();
   const { c } = useTheme();

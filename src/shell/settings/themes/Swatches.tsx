@@ -8,7 +8,7 @@ import { Pressy } from '@/ui/Pressy';
 interface SwatchesProps {
   label: string;
   colours: readonly string[];
-  /** Null is the colour of the theme, which is offered first. */
+  /** Null means the theme's own colour, which is the first choice. */
   chosen: string | null;
   onChoose: (colour: string | null) => void;
 }

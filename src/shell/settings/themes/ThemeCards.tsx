@@ -12,15 +12,15 @@ import { Pressy } from '@/ui/Pressy';
 import { Mini, SystemMini } from './Mini';
 
 interface ThemeCardsProps {
-  /** Gives each card its width. */
+  /** Sets the width of each card. */
   cardStyle: StyleProp<ViewStyle>;
-  /** With tagline, gradient and the theme's own font. */
+  /** Also shows the tagline, the gradient and the theme's own font. */
   detailed?: boolean;
 }
 
 export const CARD_GAP = 12;
 
-/** The choice among the device's scheme and the themes. */
+/** Lets the person choose a theme, or follow the device's light or dark mode. */
 export function ThemeCards(look: ThemeCardsProps) {
   const t = useT();
   const tx = useTx();
@@ -41,7 +41,7 @@ export function ThemeCards(look: ThemeCardsProps) {
 }
 
 interface ThemeCardProps extends ThemeCardsProps {
-  /** Without a palette, it follows the device. */
+  /** Without a palette, the card stands for the device's light or dark mode. */
   theme: Omit<ThemeDefinition, 'palette'> & Partial<ThemeDefinition>;
 }
 

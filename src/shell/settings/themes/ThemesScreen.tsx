@@ -14,11 +14,11 @@ import { CARD_GAP, ThemeCards } from './ThemeCards';
 const MAX_WIDTH = 860;
 const MARGIN = 16;
 
-/** Every choice redraws the whole app at once, this screen with it. */
+/** Each choice immediately changes the whole app, including this screen. */
 export function ThemesScreen() {
   const t = useT();
   const window = useLayout();
-  // Less than the window, where the rail or the system's buttons stand beside the screen.
+  // Narrower than the window if the rail or the system's buttons are beside the screen.
   const [width, setWidth] = useState(Math.min(window.width, MAX_WIDTH) - 2 * MARGIN);
   return (
     <Page>
