@@ -34,8 +34,7 @@ export async function startChromium(without: string[] = []): Promise<BrowserServ
   const installed = process.env.CHROME_PATH || findInPath();
   if (installed) return chromium.launchServer({ ...options, executablePath: installed });
 
-  // The packaged browser only runs on 64-bit Linux. Elsewhere, Playwright finds an installed
-  // Chrome.
+  // The packaged browser only runs on x64 Linux. Elsewhere, Playwright finds an installed Chrome.
   if (process.platform !== 'linux' || process.arch !== 'x64')
     return chromium.launchServer({ ...options, channel: 'chrome' });
 

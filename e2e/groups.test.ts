@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { people } from '../test/person.ts';
 import { desktop, idOf, phone, type Visitor, visitor } from './visitor.ts';
 
-test('a group is made, gets a picture, lets somebody in by link, and changes hands', async () => {
+test('a new group gets a photo, a member who asks to join by link, another owner, and is deleted', async () => {
   const [asha, bela, chitra] = await threePeople();
   await startsGroup(asha, 'Hikers', bela);
   await bela.opensChat('Hikers');
@@ -62,7 +62,7 @@ test('a group is made, gets a picture, lets somebody in by link, and changes han
   await chitra.sees('This group has been deleted.');
 });
 
-test('a public channel is found and a private one takes its link; posts and reactions come live', async () => {
+test('public channels are found by search and private ones by link, and posts and reactions appear live', async () => {
   const [asha, bela, chitra] = await threePeople();
   await asha.presses('Channels');
   await startsChannel(asha, `Weather ${asha.username}`);
@@ -102,7 +102,8 @@ test('a public channel is found and a private one takes its link; posts and reac
   await choosesOption(asha, 'Edit channel');
   await asha.fillsIn('Description', 'Only for us');
   await asha.presses('Save');
-  // Until then the sheet takes the focus back, and the words with it.
+  // Wait until the sheet has closed. Until then, it takes back the focus, and with it the typed
+  // text.
   await asha.page.locator('[aria-modal=true]').waitFor({ state: 'detached' });
   await posts(asha, 'Dinner at eight');
   await choosesOption(asha, 'Share channel');
@@ -124,7 +125,7 @@ test('a public channel is found and a private one takes its link; posts and reac
   await chitra.sees('This channel isn’t available.');
 });
 
-test('a community takes in a group with its members, who join another one from it', async () => {
+test('members of a group that is added to a community can join its other groups', async () => {
   const [asha, bela, chitra] = await threePeople();
   await startsGroup(bela, 'Hikers', asha);
   await bela.presses('Channels');
@@ -149,7 +150,8 @@ test('a community takes in a group with its members, who join another one from i
   await asha.presses('Join');
   await asha.sees('Cooks, open profile');
   await asha.presses('Back');
-  // The chat from which she came lies on itself, and is still alive when she is back there.
+  // This opens the same chat again, above itself. All screens below must still work on the way
+  // back.
   await asha.presses('Hikers');
   for (const text of ['Hikers, open profile', 'Community options', 'Part of a community']) {
     await asha.page.getByLabel(text).filter({ visible: true }).waitFor();
@@ -190,7 +192,7 @@ test('a community takes in a group with its members, who join another one from i
   await bela.sees('No communities yet');
 });
 
-test('an invite asks those who are not signed in to do that first', async () => {
+test('an invite link asks people who are signed out to sign in first', async () => {
   const dev = await visitor('dev');
   await dev.opensHalu(`/join/${'a'.repeat(22)}`);
   await dev.sees('Sign in first');
@@ -219,7 +221,10 @@ async function startsGroup(who: Visitor, name: string, other: Visitor) {
   await who.sees(`${name}, open profile`);
 }
 
-/** Newcomers are found once their browser has published its keys, which a busy machine puts off. */
+/**
+ * Retries the search, because new accounts are found only after their browser has published its
+ * keys.
+ */
 async function findsPerson(who: Visitor, other: Visitor) {
   const found = who.page.getByText(`@${other.username}`, { exact: true }).filter({ visible: true });
   await vi.waitFor(async () => {
@@ -243,13 +248,13 @@ async function startsChannel(who: Visitor, name: string, ...switches: string[]) 
   await who.sees('No updates yet');
 }
 
-test('a small picture that would fill the memory when drawn stays hidden', async () => {
+test('a group photo with huge dimensions stays hidden, because drawing it would fill the memory', async () => {
   const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
   const clip = { x: 0, y: 0, width: 16, height: 16 };
   const picture = await asha.page.screenshot({ type: 'jpeg', clip });
   await asha.signsUp();
   const group = await bela.startsGroup('Hikers', { id: await idOf(asha, bela) });
-  // Where a JPEG says how high and wide it is.
+  // Position of the height in the JPEG's header, followed by the width.
   const size = picture.indexOf(Buffer.from([0xff, 0xc0])) + 5;
   for (const place of [size, size + 2]) picture.writeUInt16BE(22_000, place);
   const avatarData = `data:image/jpeg;base64,${picture.toString('base64')}`;
@@ -280,7 +285,7 @@ async function picksPhoto({ page }: Visitor, openPicker: () => Promise<void>) {
 const widthOfImage = ({ page }: Visitor, address: string) =>
   page.locator(`img[src*="${address}"]`).evaluate((image: HTMLImageElement) => image.naturalWidth);
 
-/** Where a browser cannot share a link, it copies it and shows it. Gives its path. */
+/** Path of the invite link, which the app copies and shows because this browser cannot share it. */
 async function copiedLink(who: Visitor): Promise<string> {
   await who.sees('Link copied');
   const link = new URL(await who.page.getByText(/^http.*\/join\//).innerText());

@@ -7,7 +7,9 @@ import { askService } from '../test/askService.ts';
 import { type BenchRow, compare } from '../test/bench.ts';
 import { REPOSITORY } from '../test/bundle.ts';
 
-/** A chat of 10,000 messages beside one of 20, and cards beside texts, in a browser. */
+/**
+ * Compares opening a chat of 10,000 messages with one of 20, and a chat of cards with one of texts.
+ */
 export async function bench(): Promise<BenchRow[]> {
   const folder = mkdtempSync(path.join(REPOSITORY, '.cache/long-chat-'));
   const webFolder = path.join(folder, 'web');

@@ -1,7 +1,7 @@
 import { test } from 'vitest';
 import { desktop, visitor } from './visitor.ts';
 
-test('emoji and stickers are picked by finger and by keyboard', async () => {
+test('emoji and stickers can be chosen by touch, and emoji also by keyboard', async () => {
   const [asha, bela] = [await visitor('asha'), await visitor('bela', desktop)];
   await asha.signsUp();
   await bela.signsUp();
@@ -18,7 +18,7 @@ test('emoji and stickers are picked by finger and by keyboard', async () => {
   await keyboard.type('one ');
   await bela.presses('Emoji, stickers and more');
   await bela.fillsIn('Search emoji', 'mango');
-  // The tables are fetched when the panel is first opened.
+  // Wait for the result, because the emoji data is fetched when the panel is first opened.
   await bela.page.getByRole('button', { name: '🥭', exact: true }).waitFor();
   await keyboard.press('Enter');
   await keyboard.press('Enter');

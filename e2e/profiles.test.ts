@@ -4,7 +4,7 @@ import { PASSWORD } from './accountSteps.ts';
 import { holdBeforeCamera, photoOfCode, textInCode } from './camera.ts';
 import { desktop, idOf, phone, visitor } from './visitor.ts';
 
-test('a code that is read through the camera verifies the number, until a device comes', async () => {
+test('scanning a QR code verifies the safety number, until the other person adds a device', async () => {
   const [asha, bela] = await Promise.all([
     visitor('asha', { ...desktop, colorScheme: 'dark' }),
     visitor('bela', { ...phone, colorScheme: 'light' }),
@@ -55,7 +55,7 @@ test('a code that is read through the camera verifies the number, until a device
   await bela.sees('Safety number verified');
 });
 
-test('who is blocked can neither write nor ring until unblocked; a report is sent', async () => {
+test('a blocked person cannot write or call until unblocked, and can be reported', async () => {
   const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
   await asha.signsUp();
   const { conversationRepository } = bela.phone.app;
@@ -103,7 +103,7 @@ test('who is blocked can neither write nor ring until unblocked; a report is sen
   await asha.presses('Back');
   await asha.sees('Sorry');
 
-  // Without the live line, whose start would load the chats.
+  // Block the realtime connection, because the app loads the chats when it connects.
   await asha.page.context().routeWebSocket(/realtime/, () => {});
   await asha.opensHalu('/contacts');
   await asha.sees('Call bela');

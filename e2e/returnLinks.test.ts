@@ -4,7 +4,7 @@ import { askService } from '../test/askService.ts';
 import { person } from '../test/person.ts';
 import { visitor } from './visitor.ts';
 
-test('Google signs in from a window that closes by itself; a mailed link, opened beside Halu, sets a password', async () => {
+test('the window for signing in with Google closes by itself, and an emailed link sets a new password', async () => {
   const address = `asha-${crypto.randomUUID()}@halu.test`;
   const asha = await visitor('asha');
   const opened = asha.page.waitForEvent('popup');
@@ -15,12 +15,12 @@ test('Google signs in from a window that closes by itself; a mailed link, opened
   await google.getByRole('button', { name: 'Continue' }).click();
   await closed;
   await asha.sees('No chats yet');
-  // The new password will log this window out.
+  // Leave Halu, because the new password will log this window out.
   await asha.page.goto('about:blank');
 
   const atWork = await visitor('asha at work');
   await atWork.fillsIn('Email', address);
-  // The second press leaves the mail of the first good.
+  // Click twice: the link in the first email must still work.
   await atWork.page.getByRole('link', { name: 'Forgot password?' }).dblclick();
   await atWork.sees('Check your inbox');
   const mailbox = await atWork.page.context().newPage();
@@ -38,7 +38,7 @@ test('Google signs in from a window that closes by itself; a mailed link, opened
   await atWork.sees('No chats yet');
 });
 
-test('a link that was opened without an account opens after the sign-in, for that person only', async () => {
+test('a link that was opened while signed out opens after signing in, but not again after the next sign-in', async () => {
   const [account, bela, asha] = await Promise.all([
     person('asha'),
     person('bela'),
@@ -62,11 +62,11 @@ test('a link that was opened without an account opens after the sign-in, for tha
 
   await asha.opensHalu(`/s/${code}`);
   await asha.sees('Welcome back');
-  // As after the mail that confirms a new account.
+  // Open Halu without the link, as the email that confirms a new account does.
   await asha.page.waitForFunction(() => localStorage.getItem('halu.kept_link'));
   await asha.opensHalu();
   await asha.signsIn(account);
   await asha.sees('Club');
-  // The backend has told it that it is logged out by refusing.
+  // Ignore refused requests, from which the app learned that it was logged out.
   expect(asha.errors.splice(0).filter((error) => !/40[013]/.test(error))).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startChromium } from './chromium.ts';
 import { desktop, visitor } from './visitor.ts';
 
-test('with a mouse, lists keep no room for a bar, and the other bars have the colours of the theme', async () => {
+test('with a mouse, lists reserve no space for scroll bars, and scroll bars match the dark theme', async () => {
   const server = await startChromium(['--hide-scrollbars']);
   onTestFinished(() => server.close());
   const screen = {

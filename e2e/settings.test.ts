@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { people } from '../test/person.ts';
 import { desktop, idOf, type Visitor, visitor } from './visitor.ts';
 
-test('what is chosen reaches others, outlives a restart, and goes back when refused', async () => {
+test('privacy settings take effect for others, survive a restart, and are undone if saving fails', async () => {
   const [asha, [bela]] = await Promise.all([visitor('asha'), people('bela')]);
   await asha.signsUp();
   const { supabase, conversationRepository } = bela.phone.app;
@@ -14,7 +14,7 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   const isTyping = () => id in (bela.messages.chats[chat]?.typing ?? {});
   await bela.sends(chat, 'Hello');
   await asha.opensChat('bela');
-  // Bela may come to listen only after the first letters.
+  // Type more letters until Bela notices, because Bela may join the topic after the first ones.
   let text = '';
   const types = async () => {
     text += 'H';
@@ -78,12 +78,13 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   await asha.presses('Back');
   await expect.poll(() => chosenBy(asha)).toEqual(['System', 'Auto-download photos']);
 
-  // Read, and answered: Bela learns only that it has arrived, and sees nobody typing.
+  // Asha reads a message and answers it. Bela must see only "delivered", and nobody typing.
   let hasSeenTyping = false;
   bela.phone.app.useMessagesStore.subscribe(() => {
     hasSeenTyping ||= isTyping();
   });
-  // Its name tells how many messages are unread.
+  // Open the list before the message arrives, because the tab's label then includes the unread
+  // count.
   await asha.presses('Chats');
   await bela.sends(chat, 'Are you there?');
   await asha.opensChat('bela');
@@ -94,12 +95,12 @@ test('what is chosen reaches others, outlives a restart, and goes back when refu
   expect(hasSeenTyping).toBe(false);
 });
 
-test('a theme, an own accent and a language redraw the app and stay', async () => {
+test('a theme, a custom accent colour and a language apply at once, and are kept after a restart', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.presses('Settings');
   await asha.presses('Themes & customize');
-  // The settings, which are going, offer the same themes.
+  // Wait for the new screen, because the settings screen below it has buttons for the same themes.
   await asha.sees('Accent colour');
   for (const choice of ['Midnight', '#2FE6CB', 'Retro', 'Back', 'Language', 'தமிழ், Tamil'])
     await asha.presses(choice);
@@ -111,7 +112,7 @@ test('a theme, an own accent and a language redraw the app and stay', async () =
   await expect.poll(fill).toBe('rgb(47, 230, 203)');
 });
 
-test('a language chosen offline is spoken once the connection is back', async () => {
+test('a language that was chosen offline is applied after reconnecting', async () => {
   const asha = await visitor('asha');
   const { page } = asha;
   await asha.presses('Try the demo');
@@ -128,7 +129,7 @@ test('a language chosen offline is spoken once the connection is back', async ()
   expect(others).toEqual([]);
 });
 
-test('a browser learns of a newer build, and a check that fails says so', async () => {
+test('checking for updates in a browser finds a newer build, and shows an error if the check fails', async () => {
   const asha = await visitor('asha');
   await asha.presses('Try the demo');
   await asha.presses('Settings');
@@ -158,7 +159,7 @@ test('a browser learns of a newer build, and a check that fails says so', async 
   await asha.sees('Welcome back');
 });
 
-/** The switches that are on and the choices that are made, on the screen in front. */
+/** Labels of the switches that are on and the options that are selected on the visible screen. */
 const chosenBy = ({ page }: Visitor) =>
   page
     .locator('[aria-checked=true]:visible')

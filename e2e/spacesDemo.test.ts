@@ -4,17 +4,17 @@ import { desktop, visitor } from './visitor.ts';
 
 const KEY = 'halu_spaces_demo_v2.demo-user';
 
-test('spaces start with the account, not before, and the demo keeps its own', async () => {
+test('Spaces store nothing before signing in, and the demo has its own Spaces', async () => {
   const asha = await visitor('asha');
   const stored = () => asha.page.evaluate((key) => localStorage.getItem(key), KEY);
-  // Their code comes while the person types, and does nothing by itself.
+  // The code for Spaces is fetched during sign-in, and must not run by itself.
   await untilFetchedAhead(asha.page);
   expect(await stored()).toBeNull();
   await asha.presses('Try the demo');
   await expect.poll(stored).toContain('Halu Community');
 });
 
-test('the demo says that nobody can be invited, and has a chat with the people of its spaces', async () => {
+test('in the demo, inviting people needs a real account, and members of a Space can be messaged', async () => {
   const asha = await visitor('asha', desktop);
   await asha.presses('Try the demo');
   await asha.presses('Spaces');

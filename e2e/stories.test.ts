@@ -7,7 +7,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { fingerOn } from './finger.ts';
 import { desktop, type Visitor, visitor } from './visitor.ts';
 
-test('a story is posted, viewed, answered, hidden and deleted, and outlives a restart', async () => {
+test('a story can be posted, viewed, answered, hidden and deleted, and is still there after a restart', async () => {
   const [asha, bela, chandra] = await ashaWith(visitor('bela', desktop), visitor('chandra'));
   await asha.page.getByRole('button', { name: 'Answer the question of the day' }).click();
   await asha.fillsIn('Type your story…', 'The first rain, with @be');
@@ -56,7 +56,7 @@ test('a story is posted, viewed, answered, hidden and deleted, and outlives a re
   await asha.sees('Share something for 24 hours');
 });
 
-test('photos and videos play and stay off the disk; fingers, the mouse and keys move through them', async () => {
+test('stories with photos and videos are not stored on disk, and work by touch, mouse and keyboard', async () => {
   const [asha, bela] = await ashaWith(visitor('bela', desktop));
   await asha.presses('See all');
   await postsFile(asha, 'image/jpeg', await bela.page.screenshot({ type: 'jpeg' }), 'The photo');
@@ -84,7 +84,7 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   await bela.page.mouse.up();
   await hasLeft(bela);
 
-  // Held, so that nothing ends by itself.
+  // Pause the story, so that it doesn't end by itself.
   await bela.presses('asha');
   await holds(bela);
   await bela.page.keyboard.press('Shift+ArrowRight');
@@ -95,7 +95,7 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
   const finger = await fingerOn(stageOf(asha));
   await finger.presses();
   await asha.sees('paused');
-  // So long a press opens menus elsewhere.
+  // Elsewhere, such a long press opens a menu. Here, it must not.
   await sleep(700);
   await finger.letsGo();
   await asha.sees('The photo');
@@ -126,7 +126,7 @@ test('photos and videos play and stay off the disk; fingers, the mouse and keys 
 });
 
 test.runIf(process.env.SOAK)(
-  'a video of 45 MB keeps both windows alive',
+  "a story with a 45 MB video blocks neither the sender's nor the viewer's page for long",
   async () => {
     const [asha, bela] = await ashaWith(visitor('bela', desktop));
     const video = Buffer.concat([await film(asha)], 45 * 2 ** 20);
@@ -148,7 +148,7 @@ test.runIf(process.env.SOAK)(
   180_000,
 );
 
-/** Asha has written to each of the others, and is back in her list of chats. */
+/** Signs up Asha and her friends, who have all written to each other. Ends in the chat list. */
 async function ashaWith<Others extends Promise<Visitor>[]>(...others: Others) {
   const everybody = await Promise.all([visitor('asha'), ...others]);
   const [asha, ...friends] = everybody;
@@ -156,7 +156,7 @@ async function ashaWith<Others extends Promise<Visitor>[]>(...others: Others) {
   for (const friend of friends) {
     await asha.findsAndOpens(friend);
     await asha.writes('Hello!');
-    // Nobody gets the stories of somebody whom they have not answered.
+    // The friend has to answer, because people don't get stories from somebody they never wrote to.
     await friend.opensChat('asha');
     await friend.writes('Good morning!');
     await asha.sees('Good morning!');
@@ -178,7 +178,7 @@ async function holds(person: Visitor) {
 const postsFile = (person: Visitor, mimeType: string, buffer: Buffer, caption: string) =>
   posts(person, { name: mimeType.replace('/', '.'), mimeType, buffer }, caption);
 
-/** From the list of stories. */
+/** Posts this photo or video as a story. Starts in the list of stories. */
 async function posts(
   person: Visitor,
   file: Parameters<FileChooser['setFiles']>[0],
@@ -195,7 +195,7 @@ async function posts(
   await person.page.getByLabel('Share story').waitFor({ state: 'detached' });
 }
 
-/** A few seconds from the browser's made-up camera. */
+/** Records four seconds of video with the browser's fake camera. */
 async function film({ page }: Visitor): Promise<Buffer> {
   const bytes = await page.evaluate(async () => {
     const camera = await navigator.mediaDevices.getUserMedia({ video: { width: 160 } });
@@ -221,7 +221,7 @@ const filesOnDisk = ({ page }: Visitor) =>
     return done(database.transaction('files').objectStore('files').getAllKeys());
   });
 
-/** For how many milliseconds at most the page has not been able to answer. */
+/** Measures the longest time, in milliseconds, for which the page was blocked. */
 const watchesForPauses = ({ page }: Visitor) =>
   page.evaluateHandle(() => {
     const pauses = { longest: 0 };

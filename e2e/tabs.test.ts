@@ -2,7 +2,7 @@ import { test } from 'vitest';
 import { people } from '../test/person.ts';
 import { visitor } from './visitor.ts';
 
-test('Halu runs in one tab, and goes on in another when asked there or when the first is closed', async () => {
+test('Halu runs in only one tab, and another one takes over on request or when that tab is closed', async () => {
   const asha = await visitor('asha');
   await asha.signsUp();
   const first = asha.page;
@@ -20,13 +20,13 @@ test('Halu runs in one tab, and goes on in another when asked there or when the 
   await asha.sees('No chats yet');
 });
 
-test('after a quick reload, Halu waits until the page before it has let go of the database', async () => {
+test('after a quick reload, Halu waits until the previous page has closed the database', async () => {
   const asha = await visitor('asha');
   const [bela] = await people('bela');
   await asha.signsUp();
   await asha.findsAndOpens(bela);
   await asha.writes('Only I can read this again');
-  // What is shown has been stored.
+  // Messages are shown only after they have been stored.
   await asha.sees('Only I can read this again');
   const icon = new URL('/favicon.ico', asha.page.url()).href;
   await asha.page.goto(icon);
@@ -41,7 +41,9 @@ test('after a quick reload, Halu waits until the page before it has let go of th
   await asha.sees('You: Only I can read this again');
 });
 
-/** Only workers can open these files. */
+/**
+ * Script that keeps the database files open. It runs in a worker, because only workers can do that.
+ */
 const HOLD_DATABASE = `(async () => {
   // The page before this one needs a moment to let go of them.
   const hold = (file) => file.createSyncAccessHandle().catch(() =>

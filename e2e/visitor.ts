@@ -12,7 +12,7 @@ import { askService } from '../test/askService.ts';
 import type { Person } from '../test/person.ts';
 import { type Account, signIn, signUp } from './accountSteps.ts';
 
-/** Without motion, which is quicker; the large screen shows it. */
+/** Tests on a phone are faster without animations. Those on a large screen include them. */
 export const phone: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },
   hasTouch: true,
@@ -29,7 +29,7 @@ export const [site, browser] = await Promise.all([
   askService('browser').then((endpoint) => chromium.connect(endpoint)),
 ]);
 
-/** Somebody who opens Halu in a browser of their own, which then knows nothing of Halu yet. */
+/** Opens Halu for a new person, in a separate browser context without stored data. */
 export async function visitor(name: string, screen = phone, within = browser): Promise<Visitor> {
   const context = await within.newContext({ locale: 'en-GB', ...screen });
   const person = new Visitor(name, context);
@@ -45,10 +45,10 @@ export async function visitor(name: string, screen = phone, within = browser): P
 }
 
 export class Visitor {
-  /** What the page complains about. A test that provokes complaints takes them out. */
+  /** Errors of the page, which make the test fail. A test that expects some has to remove them. */
   readonly errors: string[] = [];
   readonly name: string;
-  /** All tests share one backend. */
+  /** Contains a random part, because all tests share one backend. */
   readonly username: string;
   page!: Page;
   readonly #context: BrowserContext;
@@ -61,7 +61,7 @@ export class Visitor {
     context.on('weberror', (failure) => this.errors.push(String(failure.error().stack)));
   }
 
-  /** The first time, or again after closing it. */
+  /** Opens Halu in a new tab, after closing the previous one. */
   async opensHalu(address = '/') {
     await this.page?.close();
     this.page = await this.#context.newPage();
@@ -69,9 +69,9 @@ export class Visitor {
     await this.page.goto(site + address);
   }
 
-  /** A text on the screen, or the name of something without text. */
+  /** Waits for a text on the screen, or for an element with this label. */
   async sees(text: string) {
-    // Quicker than waiting for a locator, which looks again only every half second.
+    // Faster than waiting for a locator, which checks only every half second.
     const isThere = (wanted: string) =>
       // biome-ignore lint/performance/useDomNodeTextContent: Nobody sees hidden text.
       document.body.innerText.includes(wanted) ||
@@ -96,7 +96,7 @@ export class Visitor {
   signsUp = () => signUp(this);
   signsIn = (account: Account) => signIn(this, account);
 
-  /** Looks somebody up among all people and opens the chat with them. */
+  /** Finds a person by username and opens the chat with them. */
   async findsAndOpens(other: { name: string; username: string }) {
     await this.presses('New chat');
     await this.fillsIn('Search by name or @username', other.username);
@@ -104,7 +104,7 @@ export class Visitor {
     await this.sees(`${other.name}, open profile`);
   }
 
-  /** From the list of chats. */
+  /** Opens a chat from the chat list. */
   async opensChat(name: string) {
     await this.page
       .getByRole('button', { name: new RegExp(`^${name},`) })
@@ -113,13 +113,13 @@ export class Visitor {
     await this.sees(`${name}, open profile`);
   }
 
-  /** In the open chat. */
+  /** Sends a message in the open chat. */
   async writes(text: string) {
     await this.fillsIn('Message', text);
     await this.presses('Send');
   }
 
-  /** Sends a file by one of the ways that the sheet for attachments offers. */
+  /** Sends a file with one of the options of the attachment sheet, such as "Gallery". */
   async attaches(way: string, name: string, mimeType: string, buffer: Buffer) {
     await this.presses('Attach');
     const chooser = this.page.waitForEvent('filechooser');
@@ -127,7 +127,7 @@ export class Visitor {
     await (await chooser).setFiles({ name, mimeType, buffer });
   }
 
-  /** Chooses what to do with the message that holds this text. */
+  /** Chooses an action in the menu of the message with this text. */
   async chooses(action: string, text: string) {
     await this.sees(text);
     await visible(this.page.getByRole('article').filter({ hasText: text })).click({
@@ -148,5 +148,5 @@ export async function idOf(person: Visitor, friend: Person): Promise<string> {
   return found.id;
 }
 
-/** The screens below the one on top are still part of the page. */
+/** Leaves out elements of covered screens, which are still part of the page. */
 const visible = (things: Locator) => things.filter({ visible: true });

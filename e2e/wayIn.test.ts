@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import hindi from '../src/i18n/texts/hi.json';
 import { desktop, visitor } from './visitor.ts';
 
-test('addresses, back and forward keep to who is signed in', async () => {
+test('URLs, "Back" and "Forward" show only screens that fit whether the person is signed in', async () => {
   const asha = await visitor('asha');
   await asha.opensHalu('/settings/privacy');
   await asha.sees('Welcome back');
@@ -30,12 +30,12 @@ test('addresses, back and forward keep to who is signed in', async () => {
   await bela.sees('Welcome back');
 });
 
-test('a window that keeps no files says so before anybody signs in', async () => {
+test('a browser window that cannot store files shows an error instead of the sign-in screen', async () => {
   const asha = await visitor('asha');
-  // As Firefox answers in a private window.
+  // Fail like Firefox in a private window.
   await asha.page.context().addInitScript(() => {
     const refusal = new DOMException('Security error when calling GetDirectory', 'SecurityError');
-    // An empty page has none.
+    // An empty page is not a secure context, so its `navigator.storage` is missing.
     if (isSecureContext) navigator.storage.getDirectory = () => Promise.reject(refusal);
   });
   await asha.opensHalu();
@@ -45,7 +45,7 @@ test('a window that keeps no files says so before anybody signs in', async () =>
 
 type Key = keyof typeof hindi;
 
-test('in Hindi nobody reads English, nor the names of texts', async () => {
+test('in Hindi, the app shows no English texts and no text keys', async () => {
   const asha = await visitor('asha', { ...desktop, locale: 'hi-IN' });
   const reads = async (key: Key) => {
     await asha.sees(hindi[key]);
@@ -88,7 +88,7 @@ test('in Hindi nobody reads English, nor the names of texts', async () => {
   await reads('auth.welcome');
 });
 
-/** The people of the demo speak English everywhere, and a theme keeps its name. */
+/** English texts that are expected: the demo's messages, the name of a theme and an example. */
 const samples = [
   'you@example.com',
   'You (Demo)',
@@ -99,7 +99,7 @@ const samples = [
   ),
 ];
 
-/** Texts and labels in which two English words follow each other, or a dot parts them. */
+/** Texts and labels with two English words in a row, or with a text key such as "auth.signIn". */
 const findEnglish = (page: Page) =>
   page.evaluate((samples) => {
     const labels = [...document.querySelectorAll('[aria-label], [placeholder]')].map(
